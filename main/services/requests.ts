@@ -1,0 +1,33 @@
+import type { CommandName, Commands, Queries, QueryName, Scope, Snapshot } from "../../shared/contracts";
+import type { AppServices } from "./app-services";
+
+/** Answers from the document as it stands. */
+export type QueryService<Name extends QueryName> = (
+  snapshot: Snapshot,
+  scope: Scope,
+  payload: NonNullable<Queries[Name]["payload"]>,
+) => Queries[Name]["result"];
+
+/** Changes the document, inside `mutate`. */
+export type ChangeService<Name extends CommandName> = (
+  draft: Snapshot,
+  scope: Scope,
+  payload: NonNullable<Commands[Name]["payload"]>,
+) => Commands[Name]["result"];
+
+/** Waits for files, the network or the desktop, and changes the document by short mutations of its own. */
+export type OperationService<Name extends CommandName> = (
+  services: AppServices,
+  scope: Scope,
+  payload: NonNullable<Commands[Name]["payload"]>,
+) => Promise<Commands[Name]["result"]>;
+
+/**
+ * What an area offers to the page, each request beside the function that serves it. A command stands either among the
+ * changes or among the operations. A missing payload arrives as an empty object.
+ */
+export interface AreaRequests {
+  queries?: { [Name in QueryName]?: QueryService<Name> };
+  changes?: { [Name in CommandName]?: ChangeService<Name> };
+  operations?: { [Name in CommandName]?: OperationService<Name> };
+}

@@ -1,0 +1,22 @@
+/**
+ * An amount in whole cents, as a number of euro. Halves go up. Stored files, both processes and the central server
+ * rely on exactly these cents, so the rule is not to be refined.
+ */
+export function roundMoney(value: number): number {
+  return Math.round((Number(value) + Number.EPSILON) * 100) / 100;
+}
+
+/** The whole cents of an amount: amounts that may differ by a cent are compared here, never as fractions. */
+export function cents(value: number): number {
+  return Math.round((Number(value) + Number.EPSILON) * 100);
+}
+
+/** Whether two amounts agree within one cent. */
+export function agree(left: number, right: number): boolean {
+  return Math.abs(cents(left) - cents(right)) <= 1;
+}
+
+/** Whether an amount lies more than one cent above its limit. */
+export function exceeds(amount: number, limit: number): boolean {
+  return cents(amount) - cents(limit) > 1;
+}

@@ -1,0 +1,10 @@
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  test: {
+    include: ["tests/**/*.test.ts"],
+    // Users live in Italian time; a test that passes only in UTC hides a wrong day.
+    env: { TZ: "Europe/Rome" },
+    testTimeout: 20_000,
+  },
+});
