@@ -10,6 +10,7 @@ export interface ManualFiscalDeadline {
 export interface ProfessionalNote {
   id: string;
   companyId: string;
+  visibility: "cliente" | "studio";
 }
 export interface StudioClientReport {
   id: string;

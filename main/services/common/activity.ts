@@ -1,0 +1,21 @@
+import type { Invoice, ManagementItem } from "../../../shared/contracts";
+
+function latestDate(invoices: Invoice[], items: ManagementItem[], fits: (date: string) => boolean): string | undefined {
+  let latest: string | undefined;
+  const consider = (date: string | undefined) => {
+    if (date && fits(date) && (latest === undefined || date > latest)) latest = date;
+  };
+  for (const invoice of invoices) consider(invoice.issueDate);
+  for (const item of items) consider(item.date);
+  return latest;
+}
+
+/** The last month with an invoice or a management item, YYYY-MM. */
+export function latestActivityMonth(invoices: Invoice[], items: ManagementItem[]): string | undefined {
+  return latestDate(invoices, items, (date) => /^\d{4}-\d{2}(-|$)/.test(date))?.slice(0, 7);
+}
+
+export function latestActivityYear(invoices: Invoice[], items: ManagementItem[]): number | undefined {
+  const latest = latestDate(invoices, items, () => true);
+  return latest === undefined ? undefined : Number(latest.slice(0, 4));
+}

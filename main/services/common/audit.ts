@@ -1,0 +1,56 @@
+import { randomUUID } from "node:crypto";
+import type { Scope, SdiLogEntry, Snapshot } from "../../../shared/contracts";
+import { recordById } from "../../storage/draft";
+
+const operationalAuditLimit = 5000;
+
+/** Records an operation beside the change it belongs to: both are stored, or neither. */
+export function appendOperationalAudit(
+  draft: Snapshot,
+  scope: Scope,
+  action: string,
+  companyId: string,
+  entityType: string,
+  entityId: string,
+  message: string,
+): void {
+  draft.securityEvents.unshift({
+    id: randomUUID(),
+    action,
+    entityType,
+    entityId,
+    userId: scope.id,
+    companyIds: [companyId],
+    status: "success",
+    message,
+    occurredAt: new Date().toISOString(),
+  });
+  draft.securityEvents.length = Math.min(draft.securityEvents.length, operationalAuditLimit);
+}
+
+export function addSdiLog(
+  draft: Snapshot,
+  invoiceId: string,
+  level: SdiLogEntry["level"],
+  operation: SdiLogEntry["operation"],
+  message: string,
+): void {
+  draft.sdiLogs.unshift({
+    id: randomUUID(),
+    invoiceId,
+    level,
+    operation,
+    message,
+    occurredAt: new Date().toISOString(),
+  });
+}
+
+/** The name under which a user signs his work. */
+export function userName(data: Snapshot, userId: string | undefined): string {
+  return recordById(data.users, userId)?.fullName ?? "Professionista";
+}
+
+/** Notes when data last left the archive as a file. */
+export function markExported(draft: Snapshot): void {
+  draft.securitySettings.lastExportAt = new Date().toISOString();
+}

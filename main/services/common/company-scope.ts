@@ -1,0 +1,72 @@
+import type { Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
+import { reading, recordById } from "../../storage/draft";
+
+/** The companies a scope reaches, in stored order. */
+export function scopedCompanyIds(data: Snapshot, scope: Scope): string[] {
+  const ids = reading(data.companies).map((company) => company.id);
+  return scope.scope === "platform" ? ids : ids.filter((id) => scope.companyIds.includes(id));
+}
+
+export function canAccessCompany(scope: Scope, companyId: string | undefined): boolean {
+  return !companyId || scope.scope === "platform" || scope.companyIds.includes(companyId);
+}
+
+export function assertCompanyAccess(scope: Scope, companyId: string | undefined): void {
+  if (!canAccessCompany(scope, companyId)) throw new Error("Accesso negato ai dati di un'altra azienda.");
+}
+
+/** The records of the companies a scope reaches; one without a company is seen by the platform alone. */
+export function scopedByCompany<Item extends { companyId?: string }>(
+  data: Snapshot,
+  records: Item[],
+  scope: Scope,
+): Item[] {
+  if (scope.scope === "platform") return [...records];
+  const reached = new Set(scopedCompanyIds(data, scope));
+  return records.filter((record) => record.companyId !== undefined && reached.has(record.companyId));
+}
+
+export function scopedInvoices(data: Snapshot, scope: Scope): Invoice[] {
+  return scopedByCompany(data, reading(data.invoices), scope);
+}
+
+export function requireInvoice(data: Snapshot, invoiceId: string | undefined, scope: Scope): Invoice {
+  const invoice = recordById(data.invoices, invoiceId);
+  if (!invoice) throw new Error("Fattura non trovata.");
+  assertCompanyAccess(scope, invoice.companyId);
+  return invoice;
+}
+
+export function requireUserAccount(data: Snapshot, userId: string | undefined): UserAccount {
+  const user = recordById(data.users, userId);
+  if (!user) throw new Error("Utente non trovato.");
+  return user;
+}
+
+/** The company to work on: the requested one, else the first that the scope reaches. */
+export function primaryCompanyId(data: Snapshot, scope: Scope, requestedCompanyId?: string): string {
+  if (requestedCompanyId) {
+    assertCompanyAccess(scope, requestedCompanyId);
+    if (!recordById(data.companies, requestedCompanyId)) throw new Error("Azienda non trovata.");
+    return requestedCompanyId;
+  }
+  const [first] = scopedCompanyIds(data, scope);
+  if (!first) throw new Error("Configura almeno una azienda prima di procedere.");
+  return first;
+}
+
+/**
+ * Narrows a scope to one company when a request names one. The result reads as a company user of that company, also
+ * for the platform: rights that come with the platform scope alone do not pass on.
+ */
+export function scopeForCompanySelection(data: Snapshot, scope: Scope, companyId?: string): Scope {
+  if (!companyId) return scope;
+  return {
+    id: scope.id,
+    scope: "company",
+    companyIds: [primaryCompanyId(data, scope, companyId)],
+    roleIds: scope.roleIds,
+    permissionCodes: scope.permissionCodes,
+    enabledModules: scope.enabledModules,
+  };
+}

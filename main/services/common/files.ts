@@ -1,0 +1,54 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { roundMoney } from "../../../shared/money";
+
+const plain = new Intl.NumberFormat("it-IT", {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+  useGrouping: "always",
+});
+
+/** An amount in a printed document: 1234.5 as "1.234,50". */
+export function formatPdfAmount(value: number | undefined): string {
+  return plain.format(value || 0);
+}
+
+/** An amount in a CSV file: 1234.5 as "1234,50". */
+export function formatCsvAmount(value: number): string {
+  return roundMoney(value).toFixed(2).replace(".", ",");
+}
+
+/** 2025-03-07, or a whole time, as "07/03/2025". */
+export function formatPdfDate(value: string | undefined): string {
+  if (!value) return "-";
+  const parts = value.slice(0, 10).split("-");
+  return parts.length === 3 ? parts.reverse().join("/") : value;
+}
+
+export function safeFileName(name: string): string {
+  return name.replace(/[<>:"/\\|?*]+/g, "-").replace(/\s+/g, "-");
+}
+
+export function timestampForFile(): string {
+  return new Date().toISOString().replace(/[:.]/g, "-");
+}
+
+/** The text of a CSV file as Italian spreadsheets open it: semicolons, quoted cells, byte-order mark. */
+export function buildSemicolonCsv(header: string[], rows: (string | number)[][]): string {
+  const line = (cells: (string | number)[]) => cells.map((cell) => `"${String(cell).replaceAll('"', '""')}"`).join(";");
+  return `\uFEFF${[header, ...rows].map((cells) => `${line(cells)}\r\n`).join("")}`;
+}
+
+/** Writes an export under the archive's folder, for example to `exports/iva`, and answers with its path. */
+export async function writeExport(
+  baseDir: string,
+  folder: string[],
+  fileName: string,
+  content: string | Uint8Array,
+): Promise<string> {
+  const directory = join(baseDir, "exports", ...folder);
+  await mkdir(directory, { recursive: true });
+  const path = join(directory, safeFileName(fileName));
+  await writeFile(path, content);
+  return path;
+}

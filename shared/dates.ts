@@ -1,0 +1,55 @@
+// Dates are texts YYYY-MM-DD and compare as texts; periods are texts YYYY-MM.
+
+const monthNames = [
+  "gennaio",
+  "febbraio",
+  "marzo",
+  "aprile",
+  "maggio",
+  "giugno",
+  "luglio",
+  "agosto",
+  "settembre",
+  "ottobre",
+  "novembre",
+  "dicembre",
+];
+
+const day = 86_400_000;
+
+/** Whether a text names a day of the calendar: 2025-02-30 does not. */
+export function isValidIsoDate(value: unknown): value is string {
+  if (typeof value !== "string" || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
+  const time = Date.parse(value);
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value);
+}
+
+export function isValidPeriod(value: unknown): value is string {
+  return typeof value === "string" && /^\d{4}-(0[1-9]|1[0-2])$/.test(value);
+}
+
+/** The calendar date; a month or day out of range rolls over. */
+export function dateIso(year: number, month: number, dayOfMonth: number): string {
+  return new Date(Date.UTC(year, month - 1, dayOfMonth)).toISOString().slice(0, 10);
+}
+
+export function addDaysIso(date: string, days: number): string {
+  return new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
+}
+
+/** Whole days from one date to another, negative when the second is earlier. */
+export function daysBetween(from: string, to: string): number {
+  return Math.floor((Date.parse(to) - Date.parse(from)) / day);
+}
+
+/** Moves a Saturday or Sunday to the Monday after it. */
+export function nextBusinessDate(date: string): string {
+  const weekday = new Date(date).getUTCDay();
+  return addDaysIso(date, weekday === 6 ? 2 : weekday === 0 ? 1 : 0);
+}
+
+/** "2026-03" as "marzo 2026". */
+export function monthLabel(period: string): string {
+  const [year, month] = period.split("-");
+  return `${monthNames[Number(month) - 1]} ${year}`;
+}

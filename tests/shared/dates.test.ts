@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { dateIso, daysBetween, isValidIsoDate, monthLabel, nextBusinessDate } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
+
+test("only days of the calendar are valid dates", () => {
+  const cases: [unknown, boolean][] = [
+    ["2024-02-29", true],
+    ["2025-02-29", false],
+    ["2025-02-30", false],
+    ["2025-13-01", false],
+    ["2025-1-1", false],
+    ["2025-01-01T00:00:00Z", false],
+    [undefined, false],
+  ];
+  for (const [value, valid] of cases) expect(isValidIsoDate(value), String(value)).toBe(valid);
+});
+
+test("calendar arithmetic does not depend on the local time zone", () => {
+  expect(dateIso(2025, 13, 31)).toBe("2026-01-31");
+  expect(nextBusinessDate("2026-02-28")).toBe("2026-03-02");
+  expect(daysBetween("2026-03-28", "2026-03-30")).toBe(2);
+  expect(daysBetween("2026-03-30", "2026-03-28")).toBe(-2);
+  expect(monthLabel("2026-03")).toBe("marzo 2026");
+});
+
+test("amounts group their thousands also below ten thousand", () => {
+  expect(formatEuro(1234.5)).toBe("1.234,50\u00a0€");
+});
