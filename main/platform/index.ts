@@ -1,3 +1,8 @@
+import type { UserEncryption } from "./encryption";
+
+export type { UserEncryption } from "./encryption";
+export { seal, unseal } from "./seal";
+
 /** What the desktop offers to the rest of the application. Which shell stands behind it is this folder's own matter. */
 export interface DesktopPlatform {
   /** An installed application, not a development run. */
@@ -14,15 +19,4 @@ export interface DesktopPlatform {
   openPath(path: string): Promise<void>;
   showInFolder(path: string): Promise<void>;
   quit(): void;
-}
-
-/** Encrypts a text so that only the same user on the same system can read it again. */
-export interface UserEncryption {
-  /** The tag that the stored file carries. */
-  readonly algorithm: string;
-  /** The facility's name as messages give it. */
-  readonly name: string;
-  isAvailable(): boolean;
-  encrypt(text: string): Promise<Buffer>;
-  decrypt(bytes: Buffer): Promise<string>;
 }

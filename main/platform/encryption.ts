@@ -1,0 +1,164 @@
+import { execFile } from "node:child_process";
+import { randomBytes, randomUUID } from "node:crypto";
+import { mkdir, open, readFile, rename } from "node:fs/promises";
+import { join } from "node:path";
+
+/**
+ * The system's encryption for one user: a key that only the same user on the same system gets again. Texts are
+ * encrypted with `seal` and read with `unseal`. Plain data, so that it can be handed to a worker thread.
+ */
+export interface UserEncryption {
+  /** The tag that the stored file carries. */
+  readonly algorithm: string;
+  /** The facility's name, as messages give it. */
+  readonly name: string;
+  /** Absent when the facility cannot be used. */
+  readonly key?: Uint8Array;
+}
+
+/** One of the system's ways to keep a secret for its user. */
+interface Keeper {
+  readonly name: string;
+  /** Keeps the secret, and gives the text with which `recall` finds it. */
+  keep(secret: string): Promise<string>;
+  recall(text: string): Promise<string>;
+}
+
+interface KeyRecord {
+  keeper: KeeperName;
+  secret: string;
+}
+
+type KeeperName = "windows-dpapi" | "macos-keychain" | "secret-service" | "user-file";
+
+const keepers: Record<KeeperName, Keeper> = {
+  "windows-dpapi": {
+    name: "Protezione dati di Windows",
+    keep: (secret) => protectedData("Protect", secret),
+    recall: (text) => protectedData("Unprotect", text),
+  },
+  "macos-keychain": {
+    name: "Portachiavi di macOS",
+    async keep(secret) {
+      const account = randomUUID();
+      // Commands are read from standard input: arguments can be seen by every user of the system.
+      await ask("/usr/bin/security", ["-i"], `add-generic-password -s Telvara -a ${account} -w ${secret}\n`);
+      return account;
+    },
+    recall: (account) => ask("/usr/bin/security", ["find-generic-password", "-s", "Telvara", "-a", account, "-w"]),
+  },
+  "secret-service": {
+    name: "Portachiavi del desktop",
+    async keep(secret) {
+      const archive = randomUUID();
+      await ask("secret-tool", ["store", "--label=Telvara", "application", "telvara", "archive", archive], secret);
+      return archive;
+    },
+    recall: (archive) => ask("secret-tool", ["lookup", "application", "telvara", "archive", archive]),
+  },
+  "user-file": {
+    name: "Chiave personale dell'utente",
+    keep: async (secret) => secret,
+    recall: async (secret) => secret,
+  },
+};
+
+/** The ways a system offers, the best first. */
+const keepersOfSystem: Partial<Record<NodeJS.Platform, KeeperName[]>> = {
+  win32: ["windows-dpapi"],
+  darwin: ["macos-keychain"],
+  linux: ["secret-service", "user-file"],
+};
+
+/**
+ * Opens the key of a user-data folder, making it on first use. The folder's `user-key.json` says who keeps the key, so
+ * that a keeper that is away for a while is never replaced by another with a new key.
+ */
+export async function openUserEncryption(userDataDir: string): Promise<UserEncryption> {
+  const path = join(userDataDir, "user-key.json");
+  const names = keepersOfSystem[process.platform] ?? ["user-file"];
+  let keeper = names[0]!;
+  try {
+    const record = (await readRecord(path)) ?? (await createRecord(path, names));
+    keeper = record.keeper;
+    const key = Uint8Array.from(Buffer.from(await keepers[keeper].recall(record.secret), "base64"));
+    if (key.length !== 32) throw new Error("La chiave conservata non e valida.");
+    return { ...facility(keeper), key };
+  } catch (error) {
+    console.warn("Cifratura dell'utente non disponibile:", error);
+    return facility(keeper);
+  }
+}
+
+function facility(keeper: KeeperName): UserEncryption {
+  return { algorithm: `${keeper}/aes-256-gcm`, name: keepers[keeper].name };
+}
+
+async function readRecord(path: string): Promise<KeyRecord | undefined> {
+  let text: string;
+  try {
+    text = await readFile(path, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+  const record: KeyRecord = JSON.parse(text);
+  if (!Object.hasOwn(keepers, record.keeper)) throw new Error(`Il file ${path} non e valido.`);
+  return record;
+}
+
+async function createRecord(path: string, names: KeeperName[]): Promise<KeyRecord> {
+  const record = await keepNewKey(names);
+  await writeRecord(path, record);
+  return record;
+}
+
+async function keepNewKey([keeper, ...others]: KeeperName[]): Promise<KeyRecord> {
+  if (!keeper) throw new Error("Nessun portachiavi utilizzabile.");
+  const key = randomBytes(32).toString("base64");
+  try {
+    const secret = await keepers[keeper].keep(key);
+    if ((await keepers[keeper].recall(secret)) === key) return { keeper, secret };
+    throw new Error(`${keepers[keeper].name} non ha conservato la chiave.`);
+  } catch (error) {
+    if (others.length === 0) throw error;
+    return keepNewKey(others);
+  }
+}
+
+/** On disk before anything is encrypted with it: an archive without its key is lost. */
+async function writeRecord(path: string, record: KeyRecord): Promise<void> {
+  await mkdir(join(path, ".."), { recursive: true });
+  const temporary = `${path}.tmp`;
+  const file = await open(temporary, "w", 0o600);
+  try {
+    await file.writeFile(JSON.stringify(record, null, 2) + "\n");
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  await rename(temporary, path);
+}
+
+function protectedData(operation: "Protect" | "Unprotect", base64: string): Promise<string> {
+  const script = [
+    "$ErrorActionPreference = 'Stop'",
+    "Add-Type -AssemblyName System.Security",
+    "$bytes = [Convert]::FromBase64String([Console]::In.ReadLine())",
+    `$result = [Security.Cryptography.ProtectedData]::${operation}($bytes, $null, 'CurrentUser')`,
+    "[Console]::Out.Write([Convert]::ToBase64String($result))",
+  ].join("; ");
+  const powershell = join(process.env["SystemRoot"] ?? "C:\\Windows", "System32/WindowsPowerShell/v1.0/powershell.exe");
+  return ask(powershell, ["-NoProfile", "-NonInteractive", "-Command", script], `${base64}\n`);
+}
+
+/** What a program of the system answers; a secret passes through its standard input, never its arguments. */
+function ask(program: string, args: string[], input = ""): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const child = execFile(program, args, { timeout: 60_000, windowsHide: true }, (error, stdout) =>
+      error ? reject(error) : resolve(stdout.trim()),
+    );
+    child.stdin?.on("error", reject);
+    child.stdin?.end(input);
+  });
+}
