@@ -1,36 +1,596 @@
-// The record types and requests of this area.
-export interface KanbanCard {
-  id: string;
+import type { CompanySelection, Request } from "./request";
+
+export type Priority = "critical" | "high" | "medium" | "low";
+
+/** Who is to act: the role that a task, a card or a deadline waits for. */
+export type OperationalRole = "cliente" | "contabile" | "commercialista" | "admin" | "nessuno";
+
+interface CompanyItem {
   companyId: string;
+  companyName: string;
 }
+
+// Work queue and data audit
+
+export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
+
+export interface WorkItem extends CompanyItem {
+  id: string;
+  role: WorkProfile;
+  area: "iva" | "contabilita" | "bilancio" | "fatture" | "sdi" | "pec" | "controllo" | "anagrafiche";
+  priority: Priority;
+  title: string;
+  detail: string;
+  impact: string;
+  actionLabel: string;
+  actionView: string;
+  entityType?: string;
+  entityId?: string;
+  dueDate?: string;
+}
+
+export interface WorkQueue {
+  profile: WorkProfile;
+  generatedAt: string;
+  totals: Record<Priority, number>;
+  items: WorkItem[];
+}
+
+export type AuditDomain =
+  "contabilita" | "iva" | "fatturapa" | "pec" | "studio" | "controllo" | "bilancio" | "conservazione" | "ai";
+
+export interface AuditCounts {
+  ok: number;
+  warning: number;
+  critical: number;
+}
+
+export interface AuditIssue extends CompanyItem {
+  id: string;
+  domain: AuditDomain;
+  severity: "critical" | "warning";
+  title: string;
+  detail: string;
+  impact: string;
+  action: string;
+  entityType: string;
+  entityId: string;
+}
+
+export interface DataAuditReport {
+  generatedAt: string;
+  score: number;
+  totals: AuditCounts;
+  domains: Record<AuditDomain, AuditCounts>;
+  issues: AuditIssue[];
+}
+
+// Deadlines and normative radar
+
 export interface ManualFiscalDeadline {
   id: string;
   companyId: string;
+  type: string;
+  title: string;
+  period: string;
+  dueDate: string;
+  amount?: number;
+  status: string;
+  detail: string;
+  actionView: string;
+  requestedRole: string;
+  createdByUserId: string;
+  createdByName: string;
+  createdAt: string;
+  updatedAt?: string;
+  completedAt?: string;
 }
+
+export interface FiscalDeadline extends CompanyItem {
+  id: string;
+  type: string;
+  title: string;
+  period: string;
+  dueDate: string;
+  amount?: number;
+  status: string;
+  detail: string;
+  actionView: string;
+  source: "calcolata" | "calendario" | "manuale";
+  applicability: "applicabile" | "non_applicabile" | "da_verificare";
+  ruleVersion: string;
+  authority: string;
+  sourceUrl?: string;
+  sourceUpdatedAt: string;
+  missingData?: string[];
+  criteria: string[];
+  professionalNote: string;
+}
+
+export type NormativeRadarStatus = "nuovo" | "preso_in_carico" | "non_applicabile";
+
+export interface NormativeRadarImpact extends CompanyItem {
+  id: string;
+  ruleId: string;
+  ruleVersion: string;
+  title: string;
+  summary: string;
+  authority: string;
+  sourceUrl: string;
+  area: "scadenze" | "iva" | "f24" | "fatture_sdi";
+  level: "critica" | "alta" | "attenzione" | "info";
+  effectiveFrom: string;
+  sourceUpdatedAt: string;
+  reasons: string[];
+  missingData: string[];
+  recommendedAction: string;
+  professionalValidation: boolean;
+  status: NormativeRadarStatus;
+  verifiedAt: string;
+  acknowledgedAt?: string;
+  acknowledgedByName?: string;
+}
+
+// Notes, document requests, reviews
+
 export interface ProfessionalNote {
   id: string;
   companyId: string;
+  authorUserId?: string;
+  authorName: string;
+  category: "fiscale" | "contabile" | "gestionale" | "documentale";
   visibility: "cliente" | "studio";
+  status: "aperta" | "chiusa";
+  title: string;
+  /** May end with bracket markers that tie the note to a work item, such as "[case:<id>]". */
+  content: string;
+  createdAt: string;
+  updatedAt?: string;
 }
-export interface StudioClientReport {
+
+export interface FileAttachment {
+  attachmentName?: string;
+  attachmentMimeType?: string;
+  attachmentSize?: number;
+  attachmentDataUrl?: string;
+}
+
+export type DocumentRequestStatus = "richiesta" | "caricata" | "in_verifica" | "verificata" | "archiviata" | "respinta";
+
+export interface StudioDocumentRequest extends FileAttachment {
   id: string;
   companyId: string;
+  title: string;
+  description: string;
+  category: string;
+  status: DocumentRequestStatus;
+  priority: Priority;
+  dueDate?: string;
+  requestedByUserId?: string;
+  requestedByName: string;
+  assignedUserId?: string;
+  visibility: "cliente_studio" | "solo_studio";
+  linkedEntityType?: string;
+  linkedEntityId?: string;
+  responseNote?: string;
+  uploadedAt?: string;
+  createdAt: string;
+  updatedAt?: string;
+  completedAt?: string;
+  archivedAt?: string;
 }
-export interface StudioClosureTask {
+
+export interface StudioReviewDocument extends CompanyItem {
   id: string;
-  companyId: string;
+  invoiceId?: string;
+  title: string;
+  documentType: "fattura_attiva" | "fattura_passiva" | "contabilita" | "anagrafica" | "iva";
+  priority: Priority;
+  reason: string;
+  amount?: number;
+  date?: string;
+  actionView: string;
 }
-export interface StudioDocumentRequest {
+
+// Open items, bank, F24, workload
+
+export type AgingBucket = "non_scaduto" | "0_30" | "31_60" | "61_90" | "oltre_90";
+
+export interface AgingItem extends CompanyItem {
   id: string;
-  companyId: string;
+  counterparty: string;
+  documentNumber: string;
+  cycle: "attiva" | "passiva";
+  dueDate: string;
+  daysOverdue: number;
+  bucket: AgingBucket;
+  amount: number;
+  originalAmount: number;
+  settledAmount: number;
+  residualAmount: number;
+  status: "non_scaduto" | "scaduto" | "critico";
+  invoiceId: string;
 }
+
+export interface AgingBucketTotal {
+  bucket: AgingBucket;
+  label: string;
+  amount: number;
+  count: number;
+}
+
+export interface CompanyAging extends CompanyItem {
+  receivablesTotal: number;
+  payablesTotal: number;
+  overdueReceivables: number;
+  overduePayables: number;
+  receivables: AgingBucketTotal[];
+  payables: AgingBucketTotal[];
+  rows: AgingItem[];
+}
+
+export interface BankReconciliationItem extends CompanyItem {
+  id: string;
+  type: "f24" | "banca" | "prima_nota" | "fattura";
+  direction: "entrata" | "uscita";
+  title: string;
+  counterparty: string;
+  date: string;
+  dueDate?: string;
+  amount: number;
+  status:
+    | "pagamento_scaduto"
+    | "manca_allegato"
+    | "movimento_assente"
+    | "candidato"
+    | "da_riconciliare"
+    | "riconciliato";
+  detail: string;
+  actionView: string;
+  entityId: string;
+  invoiceId?: string;
+  cashDocumentIds: string[];
+  matchedAmount?: number;
+  residualAmount?: number;
+  confidence?: number;
+}
+
+export interface F24OperationalItem extends CompanyItem {
+  id: string;
+  title: string;
+  period: string;
+  dueDate: string;
+  amount: number;
+  status: "bloccato" | "da_preparare" | "preparato" | "allegato" | "pagato" | "confermato";
+  detail: string;
+  fiscalDeadlineId?: string;
+  cashDocumentId?: string;
+  attachmentName?: string;
+  paidAt?: string;
+}
+
+export interface TeamWorkloadRow {
+  userId: string;
+  userName: string;
+  roleLabel: string;
+  companyIds: string[];
+  assignedRequests: number;
+  openKanbanCards: number;
+  openClosureTasks: number;
+  overdueItems: number;
+  due7Items: number;
+  loadScore: number;
+  nextDueDate?: string;
+}
+
+/** How much of one bank document an invoice uses. */
+export interface SettlementAllocation {
+  cashDocumentId: string;
+  amount: number;
+}
+
 export interface StudioSettlement {
   id: string;
   companyId: string;
+  invoiceId: string;
+  cashDocumentIds: string[];
+  allocations?: SettlementAllocation[];
+  amount: number;
+  status: "confermata";
+  method: "manuale";
+  accountingMovementId?: string;
+  note?: string;
+  actorUserId?: string;
+  actorName: string;
+  createdAt: string;
 }
+
 export interface StudioWorkflowRecord {
   id: string;
   companyId: string;
+  kind: "f24_confirmation" | "reconciliation" | "period_closure" | "period_reopen";
+  entityId: string;
+  status: "attivo" | "annullato";
+  period?: string;
+  version: number;
+  snapshotHash?: string;
+  relatedEntityIds: string[];
+  metadata: Record<string, string | number | boolean | null>;
+  actorUserId?: string;
+  actorName: string;
+  createdAt: string;
+  annulledAt?: string;
+  annulledByName?: string;
 }
-export type StudioQueries = Record<never, never>;
-export type StudioCommands = Record<never, never>;
+
+// Period closure and client reports
+
+export type ClosureTaskStatus = "da_fare" | "in_corso" | "completata" | "bloccata";
+
+export interface StudioClosureTask {
+  id: string;
+  companyId: string;
+  period: string;
+  area: string;
+  title: string;
+  detail: string;
+  status: ClosureTaskStatus;
+  priority: Priority;
+  dueDate?: string;
+  assignedTo: OperationalRole;
+  generated: boolean;
+  linkedEntityType?: string;
+  linkedEntityId?: string;
+  createdAt: string;
+  updatedAt?: string;
+  completedAt?: string;
+}
+
+export interface StudioClosureSummary extends CompanyItem {
+  period: string;
+  generatedAt: string;
+  status: "non_avviata" | "in_lavorazione" | "bloccata" | "pronta" | "chiusa";
+  completionPercentage: number;
+  counts: { total: number; completed: number; inProgress: number; open: number; blocked: number };
+  stages: { id: string; label: string; status: string; completed: number; total: number; taskIds: string[] }[];
+  blockers: { taskId: string; area: string; title: string; detail: string }[];
+  warnings: string[];
+  evidence: { label: string; value: string; status: "ok" | "warning" | "critical" }[];
+  closedAt?: string;
+  closedByName?: string;
+  closureVersion?: number;
+  closedSnapshotHash?: string;
+  currentSnapshotHash: string;
+  changedAfterClose: boolean;
+}
+
+export interface StudioClientReport {
+  id: string;
+  companyId: string;
+  period: string;
+  title: string;
+  summary: string;
+  generatedByUserId?: string;
+  generatedByName: string;
+  generatedAt: string;
+  metrics: {
+    revenues: number;
+    costs: number;
+    margin: number;
+    vatBalance: number;
+    receivables: number;
+    payables: number;
+    openIssues: number;
+  };
+  sections: { title: string; status: "ok" | "warning" | "critical"; detail: string }[];
+  pdfPath?: string;
+}
+
+// Kanban board
+
+export type KanbanStatus =
+  | "todo"
+  | "integration"
+  | "waiting_client"
+  | "waiting_studio"
+  | "waiting_professional"
+  | "waiting"
+  | "taken"
+  | "doing"
+  | "review"
+  | "blocked"
+  | "later"
+  | "done"
+  | "archived"
+  | "cancelled";
+
+export interface KanbanChecklistItem {
+  id: string;
+  text: string;
+  done: boolean;
+}
+
+export interface KanbanComment {
+  id: string;
+  authorUserId?: string;
+  authorName: string;
+  content: string;
+  createdAt: string;
+}
+
+export interface KanbanAttachment {
+  id: string;
+  name: string;
+  mimeType?: string;
+  size?: number;
+  dataUrl?: string;
+  url?: string;
+  createdAt: string;
+}
+
+export interface KanbanHistoryEntry {
+  id: string;
+  action:
+    | "created"
+    | "status_changed"
+    | "completed"
+    | "archived"
+    | "reopened"
+    | "assigned"
+    | "commented"
+    | "updated"
+    | "taken";
+  actorUserId?: string;
+  actorName: string;
+  createdAt: string;
+  fromStatus?: KanbanStatus;
+  toStatus?: KanbanStatus;
+  note?: string;
+}
+
+export interface KanbanCard {
+  id: string;
+  /** "ATT-<year>-<four digits>". */
+  code: string;
+  companyId: string;
+  title: string;
+  description: string;
+  status: KanbanStatus;
+  priority: Priority;
+  assignee: OperationalRole;
+  actionRequiredTo: OperationalRole;
+  department: string;
+  requestedBy: string;
+  visibility: "cliente_studio" | "solo_studio";
+  startDate: string;
+  dueDate?: string;
+  tags: string[];
+  assignedUserId?: string;
+  linkedEntityType: string;
+  linkedEntityId?: string;
+  checklist: KanbanChecklistItem[];
+  comments: KanbanComment[];
+  attachments: KanbanAttachment[];
+  coverColor?: string;
+  takenInChargeByUserId?: string;
+  takenInChargeByName?: string;
+  takenInChargeAt?: string;
+  assignmentLocked?: boolean;
+  completedAt?: string;
+  archivedAt?: string;
+  history: KanbanHistoryEntry[];
+  createdByUserId: string;
+  createdByName: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+// Requests
+
+type PeriodSelection = CompanySelection & { period?: string };
+
+export interface StudioQueries {
+  "work.today": Request<CompanySelection | undefined, WorkQueue>;
+  "audit.report": Request<CompanySelection | undefined, DataAuditReport>;
+  "studio.deadlines": Request<undefined, FiscalDeadline[]>;
+  "studio.reviewDocuments": Request<undefined, StudioReviewDocument[]>;
+  "studio.notes": Request<CompanySelection | undefined, ProfessionalNote[]>;
+  "studio.documentRequests": Request<CompanySelection | undefined, StudioDocumentRequest[]>;
+  "studio.closureTasks": Request<PeriodSelection | undefined, StudioClosureTask[]>;
+  "studio.closureSummaries": Request<PeriodSelection | undefined, StudioClosureSummary[]>;
+  "studio.normativeRadar": Request<CompanySelection | undefined, NormativeRadarImpact[]>;
+  "studio.aging": Request<CompanySelection | undefined, CompanyAging[]>;
+  "studio.bankReconciliation": Request<CompanySelection | undefined, BankReconciliationItem[]>;
+  "studio.f24Workflows": Request<CompanySelection | undefined, F24OperationalItem[]>;
+  "studio.teamWorkload": Request<CompanySelection | undefined, TeamWorkloadRow[]>;
+  "studio.clientReports": Request<CompanySelection | undefined, StudioClientReport[]>;
+  "kanban.cards": Request<CompanySelection | undefined, KanbanCard[]>;
+}
+
+type KanbanCardPayload = Pick<KanbanCard, "title" | "description" | "status" | "priority" | "assignee" | "visibility"> &
+  Pick<KanbanCard, "tags"> &
+  Partial<
+    Pick<
+      KanbanCard,
+      | "id"
+      | "actionRequiredTo"
+      | "department"
+      | "requestedBy"
+      | "startDate"
+      | "dueDate"
+      | "assignedUserId"
+      | "linkedEntityType"
+      | "linkedEntityId"
+      | "coverColor"
+    >
+  > & {
+    checklist?: (Omit<KanbanChecklistItem, "id"> & { id?: string })[];
+    comments?: (Pick<KanbanComment, "content"> & Partial<KanbanComment>)[];
+    attachments?: (Pick<KanbanAttachment, "name"> & Partial<KanbanAttachment>)[];
+  };
+
+export interface StudioCommands {
+  "studio.recordAudit": Request<
+    {
+      action: string;
+      entityType?: string;
+      entityId?: string;
+      previousValue?: string;
+      newValue?: string;
+      notes?: string;
+    } & CompanySelection,
+    { auditEventId: string }
+  >;
+  "studio.upsertNote": Request<
+    Pick<ProfessionalNote, "category" | "visibility" | "status" | "title" | "content"> & {
+      id?: string;
+    } & CompanySelection,
+    ProfessionalNote
+  >;
+  "studio.upsertDeadline": Request<
+    Pick<
+      ManualFiscalDeadline,
+      "type" | "title" | "period" | "dueDate" | "amount" | "status" | "detail" | "actionView" | "requestedRole"
+    > & { id?: string } & CompanySelection,
+    ManualFiscalDeadline
+  >;
+  "studio.updateDeadlineStatus": Request<{ deadlineId: string; status: string }, ManualFiscalDeadline>;
+  "studio.upsertDocumentRequest": Request<
+    Pick<StudioDocumentRequest, "title" | "description" | "category" | "priority" | "visibility"> &
+      Partial<
+        Pick<
+          StudioDocumentRequest,
+          "id" | "status" | "dueDate" | "assignedUserId" | "linkedEntityType" | "linkedEntityId" | "responseNote"
+        >
+      > &
+      FileAttachment &
+      CompanySelection,
+    StudioDocumentRequest
+  >;
+  "studio.updateDocumentRequestStatus": Request<
+    { requestId: string; status: DocumentRequestStatus; responseNote?: string },
+    StudioDocumentRequest
+  >;
+  "studio.generateClosureChecklist": Request<PeriodSelection, StudioClosureTask[]>;
+  "studio.updateClosureTaskStatus": Request<{ taskId: string; status: ClosureTaskStatus }, StudioClosureTask>;
+  "studio.finalizeClosure": Request<{ period: string; declaration: boolean } & CompanySelection, StudioClosureSummary>;
+  "studio.reopenClosure": Request<{ period: string; reason: string } & CompanySelection, StudioWorkflowRecord>;
+  "studio.acknowledgeNormativeRadar": Request<{ impactId: string; status: NormativeRadarStatus }, NormativeRadarImpact>;
+  "studio.exportClientReport": Request<PeriodSelection, { path: string; report: StudioClientReport }>;
+  "studio.confirmF24Payment": Request<
+    { itemId: string; paidAt?: string; protocol?: string; note?: string },
+    F24OperationalItem
+  >;
+  "studio.confirmReconciliation": Request<
+    { invoiceId: string; cashDocumentIds: string[]; amount: number; note?: string },
+    StudioSettlement
+  >;
+  "studio.confirmReconciliationBatch": Request<
+    { allocations: { invoiceId: string; cashDocumentId: string; amount: number }[]; note?: string },
+    StudioSettlement[]
+  >;
+  "kanban.upsertCard": Request<KanbanCardPayload & CompanySelection, KanbanCard>;
+  "kanban.moveCard": Request<{ cardId: string; status: KanbanStatus }, KanbanCard>;
+  "kanban.takeCard": Request<{ cardId: string }, KanbanCard>;
+  "kanban.deleteCard": Request<{ cardId: string }, { cardId: string }>;
+}
