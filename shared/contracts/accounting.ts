@@ -367,6 +367,54 @@ export interface RavvedimentoInput {
   notes?: string;
 }
 
+export interface RavvedimentoInterestPeriod {
+  year: number;
+  days: number;
+  rate: number;
+  interest: number;
+}
+
+/** One suggested line of the F24 form. */
+export interface RavvedimentoF24Row {
+  role: "tributo" | "sanzione" | "interessi";
+  section: "Erario" | "Regioni" | "INPS";
+  code: string;
+  amount: number;
+  label: string;
+  note: string;
+  requiresReview: boolean;
+}
+
+export interface RavvedimentoResult {
+  /** The normalised input: computing it again gives this same result. */
+  input: Required<Omit<RavvedimentoInput, "legalInterestRate">> & Pick<RavvedimentoInput, "legalInterestRate">;
+  taxAmount: number;
+  dueDate: string;
+  paymentDate: string;
+  daysLate: number;
+  taxType: RavvedimentoTaxType;
+  taxTypeLabel: string;
+  taxCode: string;
+  taxYear: string;
+  period: string;
+  bracket: string;
+  normativeRegime: "ante_2024_09" | "dal_2024_09";
+  normativeReference: string;
+  penaltyRate: number;
+  penalty: number;
+  interestRate: number;
+  interest: number;
+  interestBreakdown: RavvedimentoInterestPeriod[];
+  f24Codes: RavvedimentoF24Row[];
+  totalDue: number;
+  isBlocked: boolean;
+  blockingReasons: string[];
+  warnings: string[];
+  assumptions: string[];
+  warning: string;
+  disclaimer: string;
+}
+
 export interface RavvedimentoCalculation {
   id: string;
   companyId: string;

@@ -1,0 +1,77 @@
+import { expect, test } from "vitest";
+import { calculateRavvedimentoOperoso2026 as calculate } from "../../shared/ravvedimento";
+
+test("penalty and interest follow the regime of the due date and the legal rate of each year", () => {
+  const cases = [
+    // tax, due, paid, days late, penalty rate, penalty, interest, total
+    [1000, "2025-12-16", "2026-01-20", 35, 1.3889, 13.89, 1.7, 1015.59],
+    [1000, "2024-08-20", "2024-09-03", 14, 1.4, 14, 0.96, 1014.96],
+    [2500, "2023-06-16", "2026-02-10", 970, 5, 125, 184.97, 2809.97],
+    [100, "2026-03-16", "2026-03-17", 1, 0.0833, 0.08, 0, 100.08],
+    [100, "2026-03-16", "2026-03-16", 0, 0, 0, 0, 100],
+  ] as const;
+  for (const [taxAmount, dueDate, paymentDate, daysLate, penaltyRate, penalty, interest, totalDue] of cases) {
+    const result = calculate({ taxAmount, dueDate, paymentDate });
+    expect(result).toMatchObject({ daysLate, penaltyRate, penalty, interest, totalDue });
+    expect(calculate(result.input)).toEqual(result);
+  }
+  expect(calculate({ taxAmount: 1000, dueDate: "2025-12-16", paymentDate: "2026-01-20" })).toMatchObject({
+    interestRate: 1.7729,
+    interestBreakdown: [
+      { year: 2025, days: 15, rate: 2, interest: 0.82 },
+      { year: 2026, days: 20, rate: 1.6, interest: 0.88 },
+    ],
+  });
+});
+
+test("each bracket ends on its last day", () => {
+  const bracketsOf = (dueDate: string, days: number[]) =>
+    days.map((late) => {
+      const paymentDate = new Date(Date.parse(dueDate) + late * 86_400_000).toISOString().slice(0, 10);
+      return calculate({ taxAmount: 100, dueDate, paymentDate }).bracket.split(" - ")[0];
+    });
+  expect(bracketsOf("2022-01-10", [14, 15, 30, 31, 90, 91, 365, 366, 730, 731])).toEqual([
+    "Sprint 1-14 giorni",
+    "Breve 15-30 giorni",
+    "Breve 15-30 giorni",
+    "Intermedio 31-90 giorni",
+    "Intermedio 31-90 giorni",
+    "Entro un anno",
+    "Entro un anno",
+    "Entro due anni",
+    "Entro due anni",
+    "Oltre due anni",
+  ]);
+  expect(bracketsOf("2024-09-10", [14, 15, 365, 366])).toEqual([
+    "Sprint 1-14 giorni",
+    "Breve 15-30 giorni",
+    "Entro un anno",
+    "Oltre un anno, prima di atti o contestazioni",
+  ]);
+});
+
+test("a year without a legal rate needs a manual one", () => {
+  const late = { taxAmount: 100, dueDate: "2020-12-16", paymentDate: "2021-01-20" };
+  expect(() => calculate(late)).toThrow("Tasso legale mancante per l'anno 2020.");
+  expect(calculate({ ...late, legalInterestRate: 0 }).warnings).toContain(
+    "Anno 2020: usato il tasso manuale indicato perche non presente in tabella.",
+  );
+});
+
+test("contributions and served notices block the calculation but not its figures", () => {
+  const late = { taxAmount: 500, dueDate: "2026-02-16", paymentDate: "2026-03-20" };
+  const contributions = calculate({ ...late, taxType: "inps" });
+  expect(contributions.isBlocked).toBe(true);
+  expect(contributions.f24Codes.map((row) => row.section)).toEqual(["INPS", "INPS", "INPS"]);
+  const noticed = calculate({ ...late, hasPaymentNotice: true });
+  expect(noticed.totalDue).toBe(calculate(late).totalDue);
+  expect(noticed.warnings.at(-1)).toContain("elemento bloccante");
+});
+
+test("amount and dates are checked in this order", () => {
+  expect(() => calculate({ taxAmount: 0.004, dueDate: "", paymentDate: "" })).toThrow("Importo tributo positivo");
+  expect(() => calculate({ taxAmount: Number.NaN, dueDate: "", paymentDate: "" })).toThrow("Importo tributo positivo");
+  expect(() => calculate({ taxAmount: 1, dueDate: "2026-02-29", paymentDate: "2026-03-01" })).toThrow(
+    "Date ravvedimento non valide.",
+  );
+});
