@@ -1,0 +1,47 @@
+import { randomUUID } from "node:crypto";
+import { create } from "mutative";
+import type { SecurityEvent, Snapshot } from "../../shared/contracts";
+import type { NewSecurityEvent } from "./data-store";
+import { reading } from "./draft";
+
+const keptSecurityEvents = 500;
+
+/**
+ * Runs a change on a draft of the document. What it returns may be, or hold, records of the draft: they come back as
+ * the records of the next document.
+ */
+export function applyChange<Result>(
+  snapshot: Snapshot,
+  change: (draft: Snapshot) => Result,
+): { next: Snapshot; result: Result } {
+  const outcome: { next: Snapshot; result?: Result } = { next: snapshot };
+  const { next, result } = create(outcome, (draft: typeof outcome) => {
+    draft.result = change(draft.next);
+  });
+  return { next: freeze(next), result: result as Result };
+}
+
+/**
+ * Freezes what is not frozen yet. A stray write then fails at once, and a change that replaces a whole collection stays
+ * cheap, because a draft searches what it is given for other drafts and passes over frozen records.
+ */
+export function freeze<Value>(value: Value): Value {
+  if (typeof value !== "object" || value === null || Object.isFrozen(value)) return value;
+  Object.freeze(value);
+  for (const part of Object.values(value)) freeze(part);
+  return value;
+}
+
+/** Puts an event into the log, inside a change, and keeps the newest ones. */
+export function withSecurityEvent(draft: Snapshot, event: NewSecurityEvent, kept = keptSecurityEvents): SecurityEvent {
+  const added = { id: randomUUID(), occurredAt: new Date().toISOString(), ...event };
+  draft.securityEvents = newestFirst([added, ...reading(draft.securityEvents)]).slice(0, kept);
+  return added;
+}
+
+/** The central server keeps the log in an order of its own. */
+export function newestFirst(events: readonly SecurityEvent[]): SecurityEvent[] {
+  return events.toSorted(
+    (one, other) => Number(one.occurredAt < other.occurredAt) - Number(one.occurredAt > other.occurredAt),
+  );
+}
