@@ -1,0 +1,62 @@
+import { rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { generateTemporaryPassword, legacyPasswordHash } from "../../passwords";
+import type { DataStore } from "../../storage/data-store";
+
+const administratorId = "user-admin";
+
+/** The accounts that an installation sets up by itself, from the environment. */
+export interface AccountSettings {
+  TELVARA_ADMIN_EMAIL?: string;
+  TELVARA_ADMIN_PASSWORD?: string;
+  TELVARA_MIGRATED_PASSWORD?: string;
+}
+
+/**
+ * Gives a password to the accounts of the local archive that have none: the administrator of a new archive, accounts
+ * of an older one. Without a configured password the administrator gets a random one, which a file tells him. Never to
+ * be called on the central server's archive, whose passwords are kept by the server.
+ */
+export async function prepareFirstSignIn(store: DataStore, settings: AccountSettings): Promise<void> {
+  const { users } = await store.load();
+  const withoutPassword = new Set(users.filter((user) => !user.passwordHash).map((user) => user.id));
+  if (withoutPassword.size === 0) return;
+
+  const email = settings.TELVARA_ADMIN_EMAIL?.trim();
+  const migratedPassword = settings.TELVARA_MIGRATED_PASSWORD;
+  const administrator = users.find((user) => user.id === administratorId && withoutPassword.has(user.id));
+  const administratorPassword =
+    administrator && (settings.TELVARA_ADMIN_PASSWORD || (await announcePassword(store, email || administrator.email)));
+
+  if (!administratorPassword && !migratedPassword) return;
+  await store.mutate((draft) => {
+    for (const user of draft.users) {
+      if (!withoutPassword.has(user.id)) continue;
+      const isAdministrator = user.id === administratorId;
+      const password = isAdministrator ? administratorPassword : migratedPassword;
+      if (password) user.passwordHash = legacyPasswordHash(password);
+      if (isAdministrator && email) user.email = email;
+    }
+  });
+}
+
+/** The file is of no use once the administrator has another password. */
+export async function forgetFirstSignIn(store: DataStore, userId: string): Promise<void> {
+  if (userId === administratorId) await rm(announcementPath(store), { force: true });
+}
+
+async function announcePassword(store: DataStore, email: string): Promise<string> {
+  const password = generateTemporaryPassword();
+  const path = announcementPath(store);
+  await rm(path, { force: true });
+  await writeFile(path, `Primo accesso a Telvara\n\nEmail: ${email}\nPassword: ${password}\n`, {
+    flag: "wx",
+    mode: 0o600,
+  });
+  console.warn(`Primo accesso: email e password dell'amministratore si trovano in ${path}`);
+  return password;
+}
+
+function announcementPath(store: DataStore): string {
+  return join(store.getBaseDir(), "primo-accesso.txt");
+}

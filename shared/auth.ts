@@ -1,0 +1,62 @@
+import { hasSupportOperatorRole } from "./authorization";
+import type { AreaModule, Role, SessionUser, UserAccount } from "./contracts";
+
+/** Every area of the application, in the order in which it is shown. */
+export const allModules: readonly AreaModule[] = [
+  "fatture",
+  "sdi",
+  "pec",
+  "cash",
+  "contabilita",
+  "controllo",
+  "iva",
+  "bilancio",
+  "studio",
+  "ai",
+  "support",
+];
+
+/** The areas that a role opens; roles made by administrators open none. */
+const modulesOfRole: Record<string, AreaModule[]> = {
+  "role-customer-care": ["support"],
+  "role-customer-care-manager": ["support"],
+  "role-studio": ["fatture", "cash", "contabilita", "controllo", "iva", "bilancio", "studio", "ai"],
+  "role-accountant": ["fatture", "cash", "contabilita", "controllo", "iva", "bilancio", "ai"],
+  "role-admin": ["fatture", "sdi", "pec", "cash", "controllo", "iva", "bilancio", "ai"],
+  "role-operator": ["fatture"],
+};
+
+type AccountRights = Pick<UserAccount, "scope" | "roleIds">;
+
+/** The areas that the roles of an account open by themselves; the platform opens all. */
+export function roleModulesOfUser(user: AccountRights): AreaModule[] {
+  if (user.scope === "platform") return [...allModules];
+  const granted = Object.entries(modulesOfRole).filter(([roleId]) => user.roleIds.includes(roleId));
+  return [...new Set(granted.flatMap(([, modules]) => modules))];
+}
+
+/** The areas an account may use: customer care sees its desk alone, everybody else can ask it for help. */
+export function enabledModulesForUser(user: AccountRights): AreaModule[] {
+  if (user.scope === "platform") return [...allModules];
+  if (hasSupportOperatorRole(user.roleIds)) return ["support"];
+  return [...new Set([...roleModulesOfUser(user), "support" as const])];
+}
+
+/** The signed-in user as both processes see him: a copy, which later changes to the account do not reach. */
+export function createSessionUser(data: { roles: Role[] }, user: UserAccount, token = ""): SessionUser {
+  const roles = data.roles.filter((role) => user.roleIds.includes(role.id));
+  return {
+    id: user.id,
+    token,
+    email: user.email,
+    fullName: user.fullName,
+    scope: user.scope,
+    companyIds: [...user.companyIds],
+    roleIds: [...user.roleIds],
+    permissionCodes: [...new Set(roles.flatMap((role) => role.permissionCodes))],
+    enabledModules: enabledModulesForUser(user),
+    mustChangePassword: user.mustChangePassword,
+    legalAcceptances: (user.legalAcceptances ?? []).map((acceptance) => ({ ...acceptance })),
+    privacyPreferences: { ...(user.privacyPreferences ?? { telemetryEnabled: false, updatedAt: "" }) },
+  };
+}
