@@ -1,4 +1,10 @@
-import type { SecurityEvent, Snapshot } from "../../shared/contracts";
+import type {
+  PreloginSupportPayload,
+  PreloginSupportReceipt,
+  SecurityEvent,
+  SessionUser,
+  Snapshot,
+} from "../../shared/contracts";
 
 /** What a caller gives of a security event; the store adds its identity and time. */
 export type NewSecurityEvent = Omit<SecurityEvent, "id" | "occurredAt"> & Partial<SecurityEvent>;
@@ -18,4 +24,42 @@ export interface DataStore {
   getStorageLabel(): string;
   /** The encrypted text of the current document, as a backup keeps it. */
   exportBackupContent(): Promise<string>;
+}
+
+/** The signed-in user as the central server knows him. The server's token stays in the store. */
+export type CentralSession = Omit<SessionUser, "token">;
+
+/** One question to the central AI service. */
+export interface KelvoRequest {
+  messages: { role: "system" | "user"; content: string }[];
+  temperature: number;
+  maxTokens: number;
+  /** The service remembers a conversation under this name. */
+  conversationScope: string;
+}
+
+/** A store whose document lives on the central server, which also signs users in and runs the AI service. */
+export interface CentralStore extends DataStore {
+  checkHealth(): Promise<void>;
+  authenticate(email: string, password: string): Promise<CentralSession>;
+  changePassword(currentPassword: string, newPassword: string): Promise<CentralSession>;
+  acceptLegalDocuments(
+    acceptances: { documentId: string; version: string }[],
+    telemetryEnabled: boolean,
+    appVersion: string,
+  ): Promise<CentralSession>;
+  /** Forgets the user at once, also when the server can't be reached. */
+  logout(): Promise<void>;
+  /** The session as the server has it now, and with it the newest document. Fails when the user has signed out. */
+  refreshSession(force?: boolean): Promise<CentralSession>;
+  /** The revision of the held document, when one is held and the server numbers them. */
+  getRevision(): number | undefined;
+  createPreloginSupportTicket(request: PreloginSupportPayload): Promise<PreloginSupportReceipt>;
+  completeWithKelvo(request: KelvoRequest): Promise<{ content: string; model?: string }>;
+  checkKelvoHealth(): Promise<{ ok: boolean; model?: string; message: string }>;
+  resetKelvoMemory(): Promise<void>;
+}
+
+export function isCentralStore(store: DataStore): store is CentralStore {
+  return "refreshSession" in store;
 }
