@@ -20,3 +20,8 @@ export function agree(left: number, right: number): boolean {
 export function exceeds(amount: number, limit: number): boolean {
   return cents(amount) - cents(limit) > 1;
 }
+
+/** The sum of an amount over records, in whole cents. */
+export function sumMoney<Item>(items: readonly Item[], amount: (item: Item) => number): number {
+  return roundMoney(items.reduce((sum, item) => sum + amount(item), 0));
+}

@@ -1,6 +1,10 @@
-import type { AccountingMovement, Snapshot } from "../../../shared/contracts";
-import { roundMoney } from "../../../shared/money";
+import { randomUUID } from "node:crypto";
+import type { AccountingMovement, MovementLine, Scope, Snapshot } from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
+import { userName } from "../common/audit";
+import { recordsOfCompany } from "../common/remember";
 
 export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "cause">): boolean {
   return movement.cause === "INCASSO_FATTURA" || movement.cause === "PAGAMENTO_FATTURA";
@@ -8,14 +12,16 @@ export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "
 
 /** What a movement moves: the larger of its two sides. */
 export function accountingMovementAmount(movement: AccountingMovement): number {
-  const total = (side: "debit" | "credit") => movement.lines.reduce((sum, line) => sum + line[side], 0);
-  return roundMoney(Math.max(total("debit"), total("credit")));
+  return Math.max(
+    sumMoney(movement.lines, (line) => line.debit),
+    sumMoney(movement.lines, (line) => line.credit),
+  );
 }
 
 export function assertBalanced(movement: Pick<AccountingMovement, "lines">): void {
-  const total = (side: "debit" | "credit") => roundMoney(movement.lines.reduce((sum, line) => sum + line[side], 0));
-  if (total("debit") === total("credit")) return;
-  throw new Error(`Scrittura non bilanciata: dare ${total("debit")}, avere ${total("credit")}.`);
+  const debit = sumMoney(movement.lines, (line) => line.debit);
+  const credit = sumMoney(movement.lines, (line) => line.credit);
+  if (debit !== credit) throw new Error(`Scrittura non bilanciata: dare ${debit}, avere ${credit}.`);
 }
 
 /** Refuses codes that the chart of accounts does not hold; empty ones do not count. */
@@ -48,4 +54,61 @@ export function nextMovementSequence(data: Snapshot, companyId: string): number 
 export function accountingProtocol(date: string, sequenceNumber: number, register: "VEN" | "ACQ" | "GEN"): string {
   const year = /^\d{4}-/.test(date) ? date.slice(0, 4) : String(new Date().getFullYear());
   return `${register}-${year}-${String(sequenceNumber).padStart(6, "0")}`;
+}
+
+/** A line with an amount on one side; what is below zero stands on the other side. */
+export function movementLine(
+  side: "debit" | "credit",
+  accountCode: string,
+  description: string,
+  amount: number,
+  details: Pick<MovementLine, "customerId" | "costCenterCode" | "projectCode"> = {},
+): MovementLine {
+  const value = roundMoney(amount);
+  const [debit, credit] = (side === "debit") === value > 0 ? [Math.abs(value), 0] : [0, Math.abs(value)];
+  return { id: randomUUID(), accountCode: accountCode.trim(), description, debit, credit, ...details };
+}
+
+/** The next movement of a company that no user writes by hand: validated as soon as it is made. Not stored yet. */
+export function automaticMovement(
+  data: Snapshot,
+  content: Omit<AccountingMovement, "id" | "sequenceNumber" | "status" | "validatedAt" | "createdAt">,
+  createdAt: string,
+): AccountingMovement {
+  return {
+    id: randomUUID(),
+    ...content,
+    sequenceNumber: nextMovementSequence(data, content.companyId),
+    status: "validata",
+    validatedAt: createdAt,
+    createdAt,
+  };
+}
+
+/** Puts a movement into the journal, signed by the user, unless it is out of balance or names unknown accounts. */
+export function storeMovement(draft: Snapshot, scope: Scope, movement: AccountingMovement): AccountingMovement {
+  assertKnownAccounts(draft, movement);
+  assertBalanced(movement);
+  const createdByName = userName(draft, scope.id);
+  const signed = { ...movement, createdByUserId: scope.id, createdByName };
+  if (movement.status === "validata") signed.validatedByName = createdByName;
+  draft.movements.unshift(signed);
+  return signed;
+}
+
+/** A company's movements between two dates, either of them open, in the order of the journal. */
+export function accountingMovementsForPeriod(
+  data: Snapshot,
+  companyId: string,
+  fromDate?: string,
+  toDate?: string,
+): AccountingMovement[] {
+  return recordsOfCompany(data.movements, companyId)
+    .filter(({ date }) => (!fromDate || date >= fromDate) && (!toDate || date <= toDate))
+    .sort(
+      ascending(
+        ({ date }) => date,
+        ({ sequenceNumber }) => sequenceNumber ?? 0,
+      ),
+    );
 }

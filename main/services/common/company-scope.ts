@@ -70,3 +70,13 @@ export function scopeForCompanySelection(data: Snapshot, scope: Scope, companyId
     enabledModules: scope.enabledModules,
   };
 }
+
+/** What a list shows: the records of the requested company, else of all that the scope reaches. */
+export function selectedByCompany<Item extends { companyId?: string }>(
+  data: Snapshot,
+  records: Item[],
+  scope: Scope,
+  companyId?: string,
+): Item[] {
+  return scopedByCompany(data, records, scopeForCompanySelection(data, scope, companyId));
+}

@@ -1,0 +1,237 @@
+import type {
+  AccountingMovement,
+  CashLedgerDocument,
+  Invoice,
+  InvoiceInstallment,
+  Scope,
+  Settlement,
+  SettlementAllocation,
+  Snapshot,
+  StudioSettlement,
+} from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { groupBy } from "../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { reading, recordById } from "../../storage/draft";
+import { requireInvoice } from "../common/company-scope";
+import { remembered } from "../common/remember";
+import { invoicePayableAmount } from "../invoicing/invoice-amounts";
+import {
+  accountingMovementAmount,
+  automaticMovement,
+  isInvoiceSettlementMovement,
+  movementLine,
+  storeMovement,
+} from "./movements";
+
+// What is settled
+
+const settlementMovements = remembered((movements: AccountingMovement[]) =>
+  groupBy(movements.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId),
+);
+
+const confirmedSettlements = remembered((settlements: StudioSettlement[]) =>
+  settlements.filter(({ status }) => status === "confermata"),
+);
+
+const settlementsByInvoice = remembered((settlements: StudioSettlement[]) =>
+  groupBy(confirmedSettlements(settlements), ({ invoiceId }) => invoiceId),
+);
+
+/** Credit notes count against the invoice they adjust once they are posted or sent. */
+const creditNotesByOrigin = remembered((invoices: Invoice[]) =>
+  groupBy(
+    invoices.filter(
+      ({ type, state, sdiState, accountingMovementId }) =>
+        type === "TD04" &&
+        state !== "archiviata" &&
+        state !== "scartata" &&
+        (accountingMovementId || sdiState === "inviata" || sdiState === "consegnata"),
+    ),
+    ({ relatedInvoiceId }) => relatedInvoiceId,
+  ),
+);
+
+/** What an invoice is settled for: collections or payments, reconciliations without a movement, credit notes. */
+export function confirmedSettlementAmount(data: Snapshot, invoiceId: string): number {
+  const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
+  const settlements = settlementsByInvoice(data.studioSettlements).get(invoiceId) ?? [];
+  const creditNotes = creditNotesByOrigin(data.invoices).get(invoiceId) ?? [];
+  const withoutMovement = settlements.filter(
+    ({ accountingMovementId }) => !movements.some((movement) => movement.id === accountingMovementId),
+  );
+  return roundMoney(
+    sumMoney(movements, accountingMovementAmount) +
+      sumMoney(withoutMovement, ({ amount }) => amount) +
+      sumMoney(creditNotes, invoicePayableAmount),
+  );
+}
+
+/** What an instalment is settled for: only by movements that name it. */
+export function confirmedInstallmentAmount(data: Snapshot, invoiceId: string, installmentId: string): number {
+  const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
+  return sumMoney(
+    movements.filter((movement) => movement.installmentId === installmentId),
+    accountingMovementAmount,
+  );
+}
+
+export function invoiceResidual(data: Snapshot, invoice: Invoice): number {
+  return Math.max(0, roundMoney(invoicePayableAmount(invoice) - confirmedSettlementAmount(data, invoice.id)));
+}
+
+export function installmentResidual(data: Snapshot, invoice: Invoice, installment: InvoiceInstallment): number {
+  const settled = confirmedInstallmentAmount(data, invoice.id, installment.id);
+  return Math.max(0, roundMoney(installment.amount - settled));
+}
+
+// What is used of a bank statement
+
+const cashDocumentUse = remembered((settlements: StudioSettlement[]) => {
+  const used = new Map<string, number>();
+  for (const { allocations = [], cashDocumentIds, amount } of confirmedSettlements(settlements)) {
+    const [only, ...others] = cashDocumentIds;
+    const whole = only && others.length === 0 ? [{ cashDocumentId: only, amount }] : [];
+    for (const part of allocations.length > 0 ? allocations : whole) {
+      used.set(part.cashDocumentId, roundMoney((used.get(part.cashDocumentId) ?? 0) + part.amount));
+    }
+  }
+  return used;
+});
+
+export function confirmedCashDocumentAllocation(data: Snapshot, cashDocumentId: string): number {
+  return cashDocumentUse(data.studioSettlements).get(cashDocumentId) ?? 0;
+}
+
+/** What a cash document still has to give to invoices. */
+export function cashDocumentResidual(data: Snapshot, document: CashLedgerDocument): number {
+  return Math.max(0, roundMoney(Math.abs(document.total) - confirmedCashDocumentAllocation(data, document.id)));
+}
+
+/** Covers an amount from the documents in their order, none beyond what is free on it. */
+export function allocateCashDocuments(
+  data: Snapshot,
+  documents: CashLedgerDocument[],
+  requestedAmount: number,
+): SettlementAllocation[] {
+  const allocations: SettlementAllocation[] = [];
+  let rest = roundMoney(requestedAmount);
+  for (const document of documents) {
+    if (!exceeds(rest, 0)) break;
+    const amount = Math.min(cashDocumentResidual(data, document), rest);
+    if (amount <= 0) continue;
+    allocations.push({ cashDocumentId: document.id, amount });
+    rest = roundMoney(rest - amount);
+  }
+  if (exceeds(rest, 0)) throw new Error(`I movimenti selezionati non coprono ancora ${formatEuro(rest)}.`);
+  return allocations;
+}
+
+// Settling
+
+/** The movement that collects or pays an invoice; `storeMovement` puts it into the journal. */
+export function buildInvoiceSettlementMovement(
+  data: Snapshot,
+  invoice: Invoice,
+  { installmentId, date, amount, accountCode, note }: Omit<Settlement, "invoiceId">,
+  createdAt: string,
+): AccountingMovement {
+  const company = recordById(data.companies, invoice.companyId);
+  if (!company) throw new Error("Azienda della fattura non trovata.");
+
+  const number = `${invoice.number}/${invoice.year}`;
+  const installment = invoice.installments.find(({ id }) => id === installmentId);
+  const collects = invoice.cycle === "attiva";
+  const description = [
+    `${collects ? "Incasso" : "Pagamento"} fattura ${number}`,
+    installment && `rata scad. ${installment.dueDate}`,
+    note?.trim(),
+  ]
+    .filter(Boolean)
+    .join(" - ");
+  const partyAccount = collects
+    ? company.defaultCustomerAccount || "120.001"
+    : company.defaultSupplierAccount || "220.001";
+  const closing = `Chiusura ${collects ? "credito" : "debito"} fattura ${number}`;
+  const lines = [
+    movementLine(collects ? "debit" : "credit", accountCode, description, amount),
+    movementLine(collects ? "credit" : "debit", partyAccount, closing, amount, { customerId: invoice.customerId }),
+  ];
+  return automaticMovement(
+    data,
+    {
+      companyId: invoice.companyId,
+      invoiceId: invoice.id,
+      installmentId,
+      date,
+      cause: collects ? "INCASSO_FATTURA" : "PAGAMENTO_FATTURA",
+      description,
+      origin: "banca",
+      lines: collects ? lines : lines.reverse(),
+    },
+    createdAt,
+  );
+}
+
+/** Collects or pays an invoice, or one of its instalments, through a bank or cash account. */
+export function settleInvoice(draft: Snapshot, scope: Scope, request: Settlement): AccountingMovement {
+  assertSettlementRequest(request);
+  const invoice = reading(requireInvoice(draft, request.invoiceId, scope));
+  assertCanBeSettled(draft, invoice, request.date);
+  assertFinancialAccount(draft, request.accountCode);
+
+  const amount = roundMoney(request.amount);
+  const residual = invoiceResidual(draft, invoice);
+  if (residual <= 0) throw new Error("La fattura risulta gia completamente incassata o pagata.");
+  if (exceeds(amount, residual)) {
+    throw new Error(`L'importo supera il residuo della fattura (${formatEuro(residual)}).`);
+  }
+  if (request.installmentId) assertInstallmentOpen(draft, invoice, request.installmentId, amount);
+
+  const movement = buildInvoiceSettlementMovement(draft, invoice, { ...request, amount }, new Date().toISOString());
+  return storeMovement(draft, scope, movement);
+}
+
+function assertSettlementRequest({ date, amount, accountCode }: Settlement): void {
+  if (!date) throw new Error("Indica la data dell'incasso o del pagamento.");
+  if (!isValidIsoDate(date)) {
+    throw new Error("La data dell'incasso o del pagamento non e valida. Usa il formato AAAA-MM-GG.");
+  }
+  if (!Number.isFinite(amount) || roundMoney(amount) <= 0) throw new Error("Inserisci un importo maggiore di zero.");
+  if (!accountCode?.trim()) throw new Error("Seleziona il conto banca o cassa movimentato.");
+}
+
+function assertCanBeSettled(data: Snapshot, invoice: Invoice, date: string): void {
+  if (!reading(data.movements).some(({ id }) => id === invoice.accountingMovementId)) {
+    throw new Error("Registra prima la fattura in contabilita, poi rileva l'incasso o il pagamento.");
+  }
+  if (invoice.type === "TD04") {
+    throw new Error(
+      "La nota di credito rettifica la partita originaria: collegala alla fattura di origine e regola il saldo residuo di quella fattura.",
+    );
+  }
+  if (date < invoice.issueDate) {
+    throw new Error(
+      `La data del regolamento non puo precedere l'emissione della fattura (${invoice.issueDate}). Correggi la data e riprova.`,
+    );
+  }
+}
+
+function assertFinancialAccount(data: Snapshot, accountCode: string): void {
+  const account = reading(data.accounts).find(({ code }) => code === accountCode);
+  if (!account) throw new Error(`Il conto ${accountCode} non esiste nel piano dei conti.`);
+  if (account.nature !== "attivo") {
+    throw new Error("Per un incasso o pagamento seleziona un conto finanziario di banca o cassa.");
+  }
+}
+
+function assertInstallmentOpen(data: Snapshot, invoice: Invoice, installmentId: string, amount: number): void {
+  const installment = invoice.installments.find(({ id }) => id === installmentId);
+  if (!installment) throw new Error("La rata selezionata non esiste piu. Ricarica i dati e riprova.");
+  const residual = installmentResidual(data, invoice, installment);
+  if (residual <= 0) throw new Error("La rata selezionata risulta gia saldata.");
+  if (exceeds(amount, residual)) {
+    throw new Error(`L'importo supera il residuo della rata (${formatEuro(residual)}).`);
+  }
+}

@@ -1,0 +1,32 @@
+type Key<Item> = (item: Item) => string | number;
+
+function compareBy<Item>(keys: Key<Item>[], left: Item, right: Item): number {
+  for (const key of keys) {
+    const [one, other] = [key(left), key(right)];
+    if (one !== other) return one < other ? -1 : 1;
+  }
+  return 0;
+}
+
+/** An order for `sort`: by the first key, within equals by the next. Texts compare letter by letter, as dates need. */
+export function ascending<Item>(...keys: Key<Item>[]): (left: Item, right: Item) => number {
+  return (left, right) => compareBy(keys, left, right);
+}
+
+export function descending<Item>(...keys: Key<Item>[]): (left: Item, right: Item) => number {
+  return (left, right) => compareBy(keys, right, left);
+}
+
+/** The order in which an Italian reader looks for names. */
+export const compareItalian = new Intl.Collator("it").compare;
+
+/** The items under each key, in their order. */
+export function groupBy<Item, GroupKey>(items: readonly Item[], key: (item: Item) => GroupKey): Map<GroupKey, Item[]> {
+  const groups = new Map<GroupKey, Item[]>();
+  for (const item of items) {
+    const group = groups.get(key(item));
+    if (group) group.push(item);
+    else groups.set(key(item), [item]);
+  }
+  return groups;
+}

@@ -1,0 +1,98 @@
+import { applyChange, freeze } from "../../main/storage/changes";
+import {
+  type Company,
+  type Counterparty,
+  collectionKeys,
+  type Invoice,
+  type LedgerAccount,
+  type Scope,
+  type Snapshot,
+} from "../../shared/contracts";
+
+export const accountant: Scope = {
+  id: "user-anna",
+  scope: "company",
+  companyIds: ["alfa", "beta"],
+  roleIds: ["role-accountant"],
+  permissionCodes: ["accounting:manage"],
+  enabledModules: ["contabilita"],
+};
+
+const natures = { 1: "attivo", 2: "passivo", 6: "costo", 7: "ricavo" } as const;
+
+const accounts = [
+  "100.001 100.002 120.001 120.010 150.001 220.001 250.900 260.001 260.002 260.003 260.004 260.010 610.001 610.010",
+  "640.001 660.001 700.001 705.001 705.002 705.010",
+]
+  .join(" ")
+  .split(" ")
+  .map((code): LedgerAccount => {
+    const nature = code === "260.002" ? "attivo" : natures[code[0] as "1" | "2" | "6" | "7"];
+    return { id: code, code, description: `Conto ${code}`, nature, section: "dare" };
+  });
+
+/** An archive with two companies and a chart of accounts, and whatever a test adds. */
+export function books(parts: Partial<Snapshot> = {}): Snapshot {
+  const company = { accountingRegime: "ordinaria", regimeFiscale: "RF01", partitaIva: "01234567890" };
+  return freeze({
+    ...Object.fromEntries(collectionKeys.map((key) => [key, []])),
+    companies: [
+      { id: "alfa", ragioneSociale: "Alfa Srl", ...company } as Company,
+      { id: "beta", ragioneSociale: "Beta Snc", ...company } as Company,
+    ],
+    customers: [{ id: "rossi", companyId: "alfa", kind: "cliente", denominazione: "Rossi Spa" } as Counterparty],
+    users: [{ id: "user-anna", fullName: "Anna Bianchi" }],
+    accounts,
+    securitySettings: {},
+    ...parts,
+  } as unknown as Snapshot);
+}
+
+/** An active invoice of 1.000,00 euro plus VAT, sent and not yet posted. */
+export function invoice(parts: Partial<Invoice> = {}): Invoice {
+  return {
+    id: "f1",
+    companyId: "alfa",
+    customerId: "rossi",
+    cycle: "attiva",
+    number: "1",
+    year: 2026,
+    issueDate: "2026-03-10",
+    dueDate: "2026-04-10",
+    type: "TD01",
+    paymentMode: "MP05",
+    paymentTerms: "TP02",
+    bolloVirtuale: false,
+    bolloAmount: 0,
+    installments: [],
+    amountDue: 1220,
+    state: "inviata_sdi",
+    sdiState: "inviata",
+    lines: [{ id: "l1", description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+    imponibile: 1000,
+    imposta: 220,
+    totale: 1220,
+    createdAt: "2026-03-10T09:00:00.000Z",
+    updatedAt: "2026-03-10T09:00:00.000Z",
+    ...parts,
+  };
+}
+
+/** Runs one change after another, as the store does. */
+export function keeping(start: Snapshot) {
+  let snapshot = start;
+  return {
+    get data() {
+      return snapshot;
+    },
+    change<Payload, Result>(
+      service: (draft: Snapshot, scope: Scope, payload: Payload) => Result,
+      payload: Payload,
+      scope = accountant,
+    ): Result {
+      const { next, result } = applyChange(snapshot, (draft) => service(draft, scope, payload));
+      snapshot = next;
+      return result;
+    },
+  };
+}
