@@ -1,0 +1,161 @@
+import type {
+  AccountNature,
+  BalanceIndex,
+  BalanceLine,
+  BalanceReport,
+  LedgerAccount,
+  Queries,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { roundMoney } from "../../../shared/money";
+import { canAccessCompany, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { recordsOfCompany } from "../common/remember";
+import { type AccountBalances, balancesOf, inferAccountNature, netDebit } from "./account-balances";
+import { buildBalanceClosingSteps } from "./closing-steps";
+import { buildRegimeControls } from "./regime-controls";
+
+export function calculateBalanceFromMovements(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: NonNullable<Queries["balance.calculated"]["payload"]>,
+): BalanceReport {
+  return computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), new Date().getFullYear());
+}
+
+/** The newest saved closing that the scope reaches, of any year. */
+export function getCurrentBalance(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: NonNullable<Queries["balance.current"]["payload"]>,
+): BalanceReport | undefined {
+  const selected = scopeForCompanySelection(data, scope, companyId);
+  return data.balanceReports.find((report) => canAccessCompany(selected, report.companyId));
+}
+
+/** The balance of one company and year from its journal, drafts included. */
+export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: number): BalanceReport {
+  const companyId = primaryCompanyId(data, scope);
+  const movements = recordsOfCompany(data.movements, companyId).filter((movement) => movement.date <= `${year}-12-31`);
+  const closing = balancesOf(movements);
+  const period = balancesOf(movements.filter((movement) => movement.date.startsWith(`${year}-`)));
+
+  const { assets, liabilities, profitAndLoss, debt, equity } = classify(data.accounts, closing, period);
+  const result = total(profitAndLoss);
+  const earlierResult = roundMoney(cumulativeResult(data.accounts, closing) - result);
+  const onEitherSide = (amount: number, profit: [string, string], loss: [string, string]) => {
+    if (amount < 0) assets.push({ code: loss[0], label: loss[1], amount: -amount });
+    else liabilities.push({ code: profit[0], label: profit[1], amount });
+  };
+  onEitherSide(
+    earlierResult,
+    ["PN-PREG", "Risultati esercizi precedenti"],
+    ["PERD-PREG", "Perdite esercizi precedenti"],
+  );
+  onEitherSide(result, ["PN-RIS", "Risultato economico dell'esercizio"], ["PERDITA", "Perdita dell'esercizio"]);
+
+  const companyScope = scopeForCompanySelection(data, scope, companyId);
+  return {
+    id: `balance-calculated-${companyId}-${year}`,
+    companyId,
+    year,
+    assets: sortBalanceLines(assets),
+    liabilities: sortBalanceLines(liabilities),
+    profitAndLoss: sortBalanceLines([
+      ...profitAndLoss,
+      { code: "RIS", label: "Risultato dell'esercizio", amount: result },
+    ]),
+    indexes: balanceIndexes({
+      revenues: total(profitAndLoss.filter((line) => line.nature === "ricavo")),
+      result,
+      assets: total(assets),
+      debt,
+      equity: roundMoney(equity + earlierResult + result),
+    }),
+    closingSteps: buildBalanceClosingSteps(data, companyScope, companyId, closing, result, year),
+    regimeControls: buildRegimeControls(data, companyId, year),
+  };
+}
+
+interface ProfitAndLossLine extends BalanceLine {
+  nature: AccountNature;
+}
+
+/** Puts every account on its side. One that stands against its nature changes sides and says so. */
+function classify(accounts: LedgerAccount[], closing: AccountBalances, period: AccountBalances) {
+  const assets: BalanceLine[] = [];
+  const liabilities: BalanceLine[] = [];
+  const profitAndLoss: ProfitAndLossLine[] = [];
+  let debt = 0;
+  let equity = 0;
+
+  for (const code of closing.keys()) {
+    const { label, nature } = describeAccount(accounts, code);
+    if (nature === "ricavo" || nature === "costo") {
+      profitAndLoss.push({ code, label, amount: roundMoney(-netDebit(period, code)), nature });
+      continue;
+    }
+    const amount = netDebit(closing, code);
+    if (nature === "attivo" ? amount >= 0 : amount > 0) {
+      assets.push({ code, label: nature === "attivo" ? label : `${label} (saldo dare)`, amount });
+      continue;
+    }
+    liabilities.push({ code, label: nature === "attivo" ? `${label} (saldo avere)` : label, amount: -amount });
+    if (nature === "patrimonio") equity = roundMoney(equity - amount);
+    else debt = roundMoney(debt - amount);
+  }
+  return { assets, liabilities, profitAndLoss, debt, equity };
+}
+
+/** Revenues less costs of all years together. */
+function cumulativeResult(accounts: LedgerAccount[], closing: AccountBalances): number {
+  let result = 0;
+  for (const code of closing.keys()) {
+    const { nature } = describeAccount(accounts, code);
+    if (nature === "ricavo" || nature === "costo") result = roundMoney(result - netDebit(closing, code));
+  }
+  return result;
+}
+
+function describeAccount(accounts: LedgerAccount[], code: string): { label: string; nature: AccountNature } {
+  const account = accounts.find((candidate) => candidate.code === code);
+  return {
+    label: account?.description || `Conto ${code}`,
+    nature: account?.nature ?? inferAccountNature(code),
+  };
+}
+
+function total(lines: BalanceLine[]): number {
+  return lines.reduce((sum, line) => roundMoney(sum + line.amount), 0);
+}
+
+function balanceIndexes(figures: {
+  revenues: number;
+  result: number;
+  assets: number;
+  debt: number;
+  equity: number;
+}): BalanceIndex[] {
+  const { revenues, result, assets, debt, equity } = figures;
+  const index = (code: BalanceIndex["code"], label: string, value: number, unit: BalanceIndex["unit"]) => ({
+    code,
+    label,
+    value: roundMoney(value),
+    unit,
+  });
+  return [
+    index("ROS", "Risultato su ricavi", revenues === 0 ? 0 : (result / revenues) * 100, "%"),
+    index("ROI", "Risultato su totale attivo", assets === 0 ? 0 : (result / assets) * 100, "%"),
+    index("DEBT/EQ", "Debiti su patrimonio netto", equity <= 0 ? 0 : debt / equity, "x"),
+    index("CCN", "Attivo meno debiti operativi", assets - debt, "EUR"),
+  ];
+}
+
+/** Drops what is nothing and sorts the rest by code; the results come after the accounts. */
+function sortBalanceLines(lines: BalanceLine[]): BalanceLine[] {
+  const collator = new Intl.Collator("it-IT");
+  return lines
+    .filter((line) => Math.abs(line.amount) > 0.004)
+    .map(({ code, label, amount }) => ({ code, label, amount }))
+    .sort((left, right) => collator.compare(left.code, right.code));
+}

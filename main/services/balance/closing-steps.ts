@@ -1,0 +1,176 @@
+import type {
+  AccountingMovement,
+  BalanceClosingStep,
+  CashLedgerDocument,
+  Invoice,
+  ManagementItem,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { cents, roundMoney } from "../../../shared/money";
+import { recordById } from "../../storage/draft";
+import { latestActivityMonth } from "../common/activity";
+import { recordsOfCompany } from "../common/remember";
+import { canPostInvoiceAccounting, invoiceAccountingSign } from "../invoicing/invoice-amounts";
+import { settlesSamePeriod } from "../vat/liquidations";
+import { computeVatRegisters } from "../vat/registers";
+import { type AccountBalances, creditBalance, debitBalance } from "./account-balances";
+
+/** What is still to be done or looked at before a year's balance can be trusted. `scope` holds only the company. */
+export function buildBalanceClosingSteps(
+  data: Snapshot,
+  scope: Scope,
+  companyId: string,
+  balances: AccountBalances,
+  result: number,
+  year: number,
+): BalanceClosingStep[] {
+  const ofYear = (date: string) => date.startsWith(`${year}-`);
+  const invoices = recordsOfCompany(data.invoices, companyId).filter((invoice) => ofYear(invoice.issueDate));
+  const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter((document) => ofYear(document.date));
+  const movements = recordsOfCompany(data.movements, companyId).filter((movement) => ofYear(movement.date));
+  const items = recordsOfCompany(data.costRevenueItems, companyId).filter((item) => ofYear(item.date));
+  const entries = computeVatRegisters(data, scope).filter((entry) => ofYear(entry.date)).length;
+
+  return [
+    documentsStep(invoices, documents),
+    vatStep(data, companyId, balances, year, latestActivityMonth(invoices, items)),
+    assetsStep(documents, movements),
+    accrualsStep(movements),
+    inventoryStep(items),
+    resultStep(result, entries, movements.length),
+  ];
+}
+
+function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): BalanceClosingStep {
+  const unposted = invoices.filter(canPostInvoiceAccounting);
+  const cases = documents.filter((document) => document.professionalControls?.length);
+  const amount = roundMoney(
+    unposted.reduce((sum, invoice) => sum + invoice.totale * invoiceAccountingSign(invoice), 0),
+  );
+  const step = { id: "closing-documents", category: "documenti", title: "Documenti registrati", amount };
+  if (unposted.length > 0) {
+    return {
+      ...step,
+      status: "blocked",
+      detail: `${unposted.length} fatture possono ancora essere registrate in contabilita.`,
+      action: "Registra le fatture prima della chiusura.",
+    };
+  }
+  return {
+    ...step,
+    status: cases.length > 0 ? "warning" : "ok",
+    detail:
+      cases.length > 0
+        ? `${cases.length} documenti di prima nota hanno casi professionali da validare.`
+        : "Fatture registrabili e prima nota ordinaria risultano allineate.",
+    action: "Conserva il pacchetto documentale.",
+  };
+}
+
+function vatStep(
+  data: Snapshot,
+  companyId: string,
+  balances: AccountBalances,
+  year: number,
+  latestMonth: string | undefined,
+): BalanceClosingStep {
+  const company = recordById(data.companies, companyId);
+  const amount = roundMoney(creditBalance(balances, "260.001") - debitBalance(balances, "260.002"));
+  const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
+  if (company?.accountingRegime === "forfettario") {
+    return {
+      ...step,
+      status: "ok",
+      detail: "Regime forfettario: liquidazione IVA ordinaria non prevista, salvo casi particolari.",
+      action: "Verifica solo operazioni fuori regime.",
+    };
+  }
+  const settled =
+    company !== undefined &&
+    latestMonth !== undefined &&
+    data.vatLiquidations.some(
+      (liquidation) =>
+        liquidation.status === "chiusa" &&
+        liquidation.period.startsWith(`${year}-`) &&
+        settlesSamePeriod(company, liquidation, latestMonth),
+    );
+  return {
+    ...step,
+    status: cents(amount) !== 0 && !settled ? "warning" : "ok",
+    detail: `Saldo IVA contabile stimato ${formatEuro(amount)}${latestMonth ? ` sul periodo ${latestMonth}` : ""}.`,
+    action: "Chiudi liquidazioni e collega F24 prima del bilancio.",
+  };
+}
+
+function assetsStep(documents: CashLedgerDocument[], movements: AccountingMovement[]): BalanceClosingStep {
+  const amount = roundMoney(
+    documents.filter((document) => document.asset).reduce((sum, document) => sum + document.amount, 0),
+  );
+  const depreciated = movementsMention(movements, /ammort/i);
+  const step = { id: "closing-assets", category: "ammortamenti", title: "Cespiti e ammortamenti", amount };
+  if (amount <= 0) {
+    return {
+      ...step,
+      status: "ok",
+      detail: "Nessun cespite caricato in prima nota.",
+      action: "Aggiorna se vengono acquistati beni pluriennali.",
+    };
+  }
+  return {
+    ...step,
+    status: depreciated ? "ok" : "warning",
+    detail: `Cespiti caricati per ${formatEuro(amount)}${
+      depreciated ? " con evidenza ammortamenti." : " senza ammortamenti rilevati."
+    }`,
+    action: "Completa registro cespiti, fondo ammortamento e quota annua.",
+  };
+}
+
+function accrualsStep(movements: AccountingMovement[]): BalanceClosingStep {
+  const found = movementsMention(movements, /ratei|rateo|riscont/i);
+  return {
+    id: "closing-accruals",
+    category: "ratei_risconti",
+    title: "Ratei e risconti",
+    status: found || movements.length === 0 ? "ok" : "warning",
+    detail: found
+      ? "Sono presenti scritture o descrizioni di ratei/risconti."
+      : "Non risultano ratei o risconti espliciti nel periodo.",
+    action: "Verifica canoni, assicurazioni, interessi e costi/ricavi a cavallo d'anno.",
+  };
+}
+
+function inventoryStep(items: ManagementItem[]): BalanceClosingStep {
+  const found = items.some((item) => /rimanenz|magazzino|inventario/i.test(`${item.category} ${item.description}`));
+  return {
+    id: "closing-inventory",
+    category: "rimanenze",
+    title: "Rimanenze e magazzino",
+    status: found ? "ok" : "warning",
+    detail: found
+      ? "Sono presenti evidenze gestionali di rimanenze/magazzino."
+      : "Nessuna voce rimanenze/inventario rilevata.",
+    action: "Se l'azienda ha merci o lavori in corso, inserisci rimanenze finali prima della chiusura.",
+  };
+}
+
+function resultStep(result: number, entries: number, movements: number): BalanceClosingStep {
+  return {
+    id: "closing-result",
+    category: "risultato",
+    title: "Risultato dell'esercizio",
+    status: result < 0 ? "warning" : "ok",
+    detail: `Risultato economico calcolato ${formatEuro(result)} su ${entries} righe IVA e ${movements} movimenti.`,
+    amount: result,
+    action:
+      result < 0
+        ? "Analizza margini, costi e perdite prima di approvare il bilancio."
+        : "Salva il pacchetto bilancio quando i controlli sono chiusi.",
+  };
+}
+
+function movementsMention(movements: AccountingMovement[], words: RegExp): boolean {
+  return movements.some((movement) => words.test(`${movement.cause} ${movement.description}`));
+}

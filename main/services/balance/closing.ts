@@ -1,0 +1,104 @@
+import type { BalanceLine, BalanceReport, Commands, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
+import { roundMoney } from "../../../shared/money";
+import { recordById } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { exportWithAudit } from "../common/exports";
+import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, timestampForFile } from "../common/files";
+import { parseLogoDataUrl } from "../documents/pdf-logo";
+import { buildAccountingTablePdf } from "../documents/pdf-writer";
+import { computeBalanceFromMovements } from "./balance";
+
+/** Keeps a year's balance as it stands now; an earlier closing of that year is replaced. */
+export function saveBalanceClosing(
+  draft: Snapshot,
+  scope: Scope,
+  { companyId, year = new Date().getFullYear() }: NonNullable<Commands["balance.saveClosing"]["payload"]>,
+): BalanceReport {
+  if (!Number.isInteger(year) || year < 2000 || year > 2100) throw new Error("Anno di chiusura non valido.");
+  const balance = computeBalanceFromMovements(draft, scopeForCompanySelection(draft, scope, companyId), year);
+  const report: BalanceReport = {
+    ...balance,
+    id: `balance-closing-${balance.companyId}-${year}`,
+    savedAt: new Date().toISOString(),
+  };
+  draft.balanceReports = [
+    report,
+    ...draft.balanceReports.filter((earlier) => earlier.companyId !== report.companyId || earlier.year !== year),
+  ];
+  return report;
+}
+
+const balanceTitles: Record<string, string> = {
+  patrimoniale: "STATO PATRIMONIALE",
+  economico: "CONTO ECONOMICO",
+};
+
+export async function exportBalanceReport(
+  services: AppServices,
+  scope: Scope,
+  { companyId, year = new Date().getFullYear(), reportType, format }: Commands["balance.exportReport"]["payload"],
+): Promise<ExportedFile> {
+  const data = await services.store.load();
+  const company = recordById(data.companies, primaryCompanyId(data, scope, companyId))!;
+  const balance = computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, company.id), year);
+  const sections = sectionsOf(balance, reportType);
+  const rows = sections.flatMap(({ title, lines }) => lines.map((line) => ({ title, ...line })));
+
+  const content =
+    format === "csv"
+      ? buildSemicolonCsv(
+          ["Sezione", "Codice", "Voce", "Importo"],
+          rows.map((row) => [row.title, row.code, row.label, formatCsvAmount(row.amount)]),
+        )
+      : buildAccountingTablePdf({
+          title: balanceTitles[reportType] ?? "BILANCIO COMPLETO",
+          company,
+          period: `Esercizio ${year}`,
+          columns: [
+            { label: "Sezione", width: 165 },
+            { label: "Codice", width: 90 },
+            { label: "Voce", width: 410 },
+            { label: "Importo", width: 105, align: "right" },
+          ],
+          rows: sections.flatMap(({ title, lines }) => [
+            ...lines.map((line) => [title, line.code, line.label, formatPdfAmount(line.amount)]),
+            [title, "", `TOTALE ${title}`, formatPdfAmount(sectionTotal(lines))],
+          ]),
+          totals: [`Risultato d'esercizio ${formatPdfAmount(resultOf(balance))}`],
+          note: "Documento gestionale, da validare dal professionista. Non sostituisce il bilancio civilistico definitivo.",
+          logo: parseLogoDataUrl(company.logoDataUrl),
+        });
+
+  const path = await exportWithAudit(services, scope, {
+    folder: ["bilancio"],
+    fileName: `bilancio-${reportType}-${company.ragioneSociale}-${year}-${timestampForFile()}.${format}`,
+    content,
+    companyId: company.id,
+    action: "balance.exportReport",
+    entityType: "balance",
+    entityId: String(year),
+    message: `${reportType} esportato in ${format.toUpperCase()}.`,
+  });
+  return { path, rows: rows.length };
+}
+
+function sectionsOf(balance: BalanceReport, reportType: string): { title: string; lines: BalanceLine[] }[] {
+  const sheet = [
+    { title: "ATTIVO", lines: balance.assets },
+    { title: "PASSIVO E PATRIMONIO NETTO", lines: balance.liabilities },
+  ];
+  const profitAndLoss = { title: "CONTO ECONOMICO", lines: balance.profitAndLoss };
+  if (reportType === "patrimoniale") return sheet;
+  if (reportType === "economico") return [profitAndLoss];
+  return [...sheet, profitAndLoss];
+}
+
+/** The year's result stands among the lines that make it and does not count twice. */
+function sectionTotal(lines: BalanceLine[]): number {
+  return roundMoney(lines.filter((line) => line.code !== "RIS").reduce((sum, line) => sum + line.amount, 0));
+}
+
+function resultOf(balance: BalanceReport): number {
+  return balance.profitAndLoss.find((line) => line.code === "RIS")?.amount ?? 0;
+}

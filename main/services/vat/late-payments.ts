@@ -1,0 +1,207 @@
+import { randomUUID } from "node:crypto";
+import type {
+  CashLedgerDocument,
+  Company,
+  Queries,
+  RavvedimentoCalculation,
+  RavvedimentoInput,
+  RavvedimentoResult,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { cents } from "../../../shared/money";
+import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
+import { findRecord, reading, recordById } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { appendOperationalAudit, markExported, userName } from "../common/audit";
+import { primaryCompanyId, scopedByCompany, scopeForCompanySelection } from "../common/company-scope";
+import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
+import { parseLogoDataUrl } from "../documents/pdf-logo";
+import { buildAccountingTablePdf } from "../documents/pdf-writer";
+
+type Request = RavvedimentoInput & { companyId?: string };
+
+export function listRavvedimentoHistory(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: NonNullable<Queries["accounting.ravvedimentoHistory"]["payload"]>,
+): RavvedimentoCalculation[] {
+  const selected = scopeForCompanySelection(data, scope, companyId);
+  return scopedByCompany(data, data.ravvedimentoCalculations, selected).sort((left, right) =>
+    left.generatedAt < right.generatedAt ? 1 : left.generatedAt > right.generatedAt ? -1 : 0,
+  );
+}
+
+export async function exportRavvedimentoPdf(
+  services: AppServices,
+  scope: Scope,
+  request: Request,
+): Promise<{ path: string }> {
+  const data = await services.store.load();
+  const result = calculateRavvedimentoOperoso2026(request);
+  const company = recordById(data.companies, primaryCompanyId(data, scope, request.companyId))!;
+  const path = await writeExport(
+    services.store.getBaseDir(),
+    ["ravvedimenti"],
+    `ravvedimento-${result.taxType}-${result.taxYear}-${result.period}-${timestampForFile()}.pdf`,
+    buildRavvedimentoPdf(result, company),
+  );
+
+  await services.store.mutate((draft) => {
+    const exportedAt = new Date().toISOString();
+    const calculation = findOrAddCalculation(draft, scope, company.id, result);
+    calculation.exportedAt = exportedAt;
+    calculation.pdfPath = path;
+    appendOperationalAudit(
+      draft,
+      scope,
+      "ravvedimento.exportPdf",
+      company.id,
+      "ravvedimento",
+      result.period,
+      `Prospetto ravvedimento ${result.taxType} esportato.`,
+    );
+    markExported(draft);
+  });
+  return { path };
+}
+
+export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: Request): CashLedgerDocument {
+  const result = calculateRavvedimentoOperoso2026(request);
+  if (result.isBlocked) {
+    throw new Error("Il calcolo presenta elementi bloccanti: serve la verifica professionale prima di creare l'F24.");
+  }
+  const companyId = primaryCompanyId(draft, scope, request.companyId);
+  const calculation = findOrAddCalculation(draft, scope, companyId, result);
+  const prepared = recordById(draft.cashLedgerDocuments, calculation.linkedF24DocumentId);
+  if (prepared) return prepared;
+
+  const document = f24Document(draft, companyId, result);
+  draft.cashLedgerDocuments.unshift(document);
+  calculation.linkedF24DocumentId = document.id;
+  calculation.status = "f24_creato";
+  appendOperationalAudit(
+    draft,
+    scope,
+    "ravvedimento.createF24",
+    companyId,
+    "cashDocument",
+    document.id,
+    `F24 ravvedimento ${result.period} predisposto e collegato.`,
+  );
+  return document;
+}
+
+/** A company keeps one calculation for each tax, code, period, dates and amount; a later request finds it again. */
+function findOrAddCalculation(
+  draft: Snapshot,
+  scope: Scope,
+  companyId: string,
+  result: RavvedimentoResult,
+): RavvedimentoCalculation {
+  const existing = findRecord(
+    draft.ravvedimentoCalculations,
+    (calculation) =>
+      calculation.companyId === companyId &&
+      calculation.taxType === result.taxType &&
+      (calculation.taxCode ?? "") === result.taxCode &&
+      calculation.period === result.period &&
+      calculation.dueDate === result.dueDate &&
+      calculation.paymentDate === result.paymentDate &&
+      cents(calculation.taxAmount) === cents(result.taxAmount),
+  );
+  if (existing) return existing;
+
+  const notes = result.input.notes;
+  draft.ravvedimentoCalculations.unshift({
+    id: randomUUID(),
+    companyId,
+    taxType: result.taxType,
+    ...(result.taxCode && { taxCode: result.taxCode }),
+    period: result.period,
+    dueDate: result.dueDate,
+    paymentDate: result.paymentDate,
+    taxAmount: result.taxAmount,
+    penaltyAmount: result.penalty,
+    interestAmount: result.interest,
+    totalAmount: result.totalDue,
+    generatedAt: new Date().toISOString(),
+    generatedByUserId: scope.id,
+    generatedByName: userName(draft, scope.id),
+    status: "calcolato",
+    ...(notes && { notes }),
+  });
+  return draft.ravvedimentoCalculations[0]!;
+}
+
+function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResult): CashLedgerDocument {
+  const createdAt = new Date().toISOString();
+  const earlier = reading(data.cashLedgerDocuments).filter(
+    (document) => document.companyId === companyId && document.type === "f24",
+  ).length;
+  return {
+    id: randomUUID(),
+    companyId,
+    date: createdAt.slice(0, 10),
+    type: "f24",
+    direction: "uscita",
+    subjectType: "altro",
+    subjectName: "Agenzia delle Entrate",
+    category: "Ravvedimento operoso",
+    description: `F24 ravvedimento ${result.taxTypeLabel} - ${result.period}`,
+    amount: result.totalDue,
+    vatRate: 0,
+    total: result.totalDue,
+    paymentStatus: "non_pagato",
+    dueDate: result.paymentDate,
+    accountCode: "260.001",
+    deductible: "no",
+    costDeductibilityPercent: 0,
+    vatRecoverabilityPercent: 0,
+    deductibilityReason: "Tributi, sanzioni e interessi da verificare separatamente con il professionista.",
+    f24DocumentType: "modello",
+    f24Protocol: `RAVV-${result.taxYear}-${String(earlier + 1).padStart(4, "0")}`,
+    notes: result.f24Codes
+      .map((row) => `${row.section} ${row.code} ${formatEuro(row.amount)} - ${row.label}`)
+      .join(" | "),
+    risk: {
+      level: "giallo",
+      message: "F24 predisposto da verificare",
+      reasons: ["Controllare codici tributo, anno, sezione e importi prima del versamento."],
+    },
+    createdAt,
+  };
+}
+
+export function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Uint8Array {
+  return buildAccountingTablePdf({
+    title: "PROSPETTO RAVVEDIMENTO OPEROSO",
+    company,
+    period: `${result.taxYear} | ${result.period} | Pagamento previsto ${formatPdfDate(result.paymentDate)}`,
+    columns: [
+      { label: "Sezione", width: 80 },
+      { label: "Codice", width: 80 },
+      { label: "Descrizione", width: 430 },
+      { label: "Importo", width: 110, align: "right" },
+      { label: "Verifica", width: 70 },
+    ],
+    rows: result.f24Codes.map((row) => [
+      row.section,
+      row.code,
+      row.label,
+      formatPdfAmount(row.amount),
+      row.requiresReview ? "Richiesta" : "Ordinaria",
+    ]),
+    totals: [
+      `Tributo non versato ${formatPdfAmount(result.taxAmount)} | Sanzione ${formatPdfAmount(result.penalty)} | Interessi ${formatPdfAmount(result.interest)}`,
+      `Totale stimato da versare ${formatPdfAmount(result.totalDue)}`,
+      `Ritardo ${result.daysLate} giorni | Fascia ${result.bracket}`,
+      result.isBlocked
+        ? "ESITO: BLOCCATO fino alla verifica professionale"
+        : "ESITO: predisposto, da validare prima dell'invio F24",
+    ],
+    note: `${result.normativeReference} Calcolo operativo da verificare con il professionista prima dell'invio F24.`,
+    logo: parseLogoDataUrl(company.logoDataUrl),
+  });
+}

@@ -1,0 +1,147 @@
+import { randomUUID } from "node:crypto";
+import type {
+  Commands,
+  Company,
+  Invoice,
+  Scope,
+  SecurityEvent,
+  Snapshot,
+  VatLiquidation,
+} from "../../../shared/contracts";
+import { isValidPeriod } from "../../../shared/dates";
+import { recordById } from "../../storage/draft";
+import { userName } from "../common/audit";
+import { assertCompanyAccess, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { recordsOfCompany } from "../common/remember";
+import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
+
+export function generateVatLiquidation(
+  draft: Snapshot,
+  scope: Scope,
+  { period, companyId: requested }: Commands["vat.generateLiquidation"]["payload"],
+): VatLiquidation {
+  const companyId = primaryCompanyId(draft, scope, requested);
+  const company = recordById(draft.companies, companyId)!;
+  if (company.accountingRegime === "forfettario") {
+    throw new Error(
+      "Regime forfettario: la liquidazione IVA ordinaria non e prevista. Usa il controllo regime in Bilancio/IVA e verifica eventuali casi particolari con il professionista.",
+    );
+  }
+  if (!isValidPeriod(period)) throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
+
+  const companyScope = scopeForCompanySelection(draft, scope, companyId);
+  const liquidation: VatLiquidation = {
+    id: randomUUID(),
+    companyId,
+    period,
+    ...vatTotals(entriesForVatPeriod(draft, company, companyScope, period)),
+    status: "calcolata",
+    generatedAt: new Date().toISOString(),
+  };
+  draft.vatLiquidations = [
+    liquidation,
+    ...draft.vatLiquidations.filter((earlier) => !settlesSamePeriod(company, earlier, period)),
+  ];
+  return liquidation;
+}
+
+/** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */
+export function settlesSamePeriod(company: Company, liquidation: VatLiquidation, period: string): boolean {
+  return liquidation.companyId === company.id && vatPeriodMonths(company, period).includes(liquidation.period);
+}
+
+export function closeVatLiquidation(
+  draft: Snapshot,
+  scope: Scope,
+  { liquidationId }: Commands["vat.closeLiquidation"]["payload"],
+): VatLiquidation {
+  const liquidation = requireLiquidation(draft, scope, liquidationId);
+  if (liquidation.status === "chiusa") return liquidation;
+
+  const unposted = unpostedInvoices(draft, liquidation).length;
+  if (unposted > 0) {
+    throw new Error(
+      `Periodo non chiudibile: ${unposted} fatture non risultano registrate in contabilita. Registra o verifica i documenti e riprova.`,
+    );
+  }
+
+  const closedByName = userName(draft, scope.id);
+  const closedAt = new Date().toISOString();
+  Object.assign(liquidation, { status: "chiusa", closedAt, closedByUserId: scope.id, closedByName });
+  delete liquidation.reopenedAt;
+  delete liquidation.reopenedByUserId;
+  delete liquidation.reopenedByName;
+  delete liquidation.reopenReason;
+  recordPeriodEvent(draft, scope, liquidation, {
+    action: "vat.closePeriod",
+    message: `Periodo IVA ${liquidation.period} chiuso da ${closedByName}.`,
+    occurredAt: closedAt,
+  });
+  return liquidation;
+}
+
+/** Drafts and unsent invoices hold the period open; rejected and archived ones will never be posted. */
+function unpostedInvoices(data: Snapshot, liquidation: VatLiquidation): Invoice[] {
+  const company = recordById(data.companies, liquidation.companyId);
+  const months = company ? vatPeriodMonths(company, liquidation.period) : [liquidation.period];
+  return recordsOfCompany(data.invoices, liquidation.companyId).filter(
+    (invoice) =>
+      !invoice.accountingMovementId &&
+      invoice.state !== "scartata" &&
+      invoice.state !== "archiviata" &&
+      invoice.sdiState !== "scartata" &&
+      months.some((month) => invoice.issueDate.startsWith(month)),
+  );
+}
+
+export function reopenVatLiquidation(
+  draft: Snapshot,
+  scope: Scope,
+  payload: Commands["vat.reopenLiquidation"]["payload"],
+): VatLiquidation {
+  const reason = payload.reason?.trim() ?? "";
+  if (reason.length < 8) {
+    throw new Error("Indica una motivazione di almeno 8 caratteri per riaprire il periodo IVA.");
+  }
+  const liquidation = requireLiquidation(draft, scope, payload.liquidationId);
+  if (liquidation.status !== "chiusa") throw new Error("Solo un periodo IVA chiuso puo essere riaperto.");
+
+  const reopenedAt = new Date().toISOString();
+  Object.assign(liquidation, {
+    status: "calcolata",
+    reopenedAt,
+    reopenedByUserId: scope.id,
+    reopenedByName: userName(draft, scope.id),
+    reopenReason: reason,
+  });
+  recordPeriodEvent(draft, scope, liquidation, {
+    action: "vat.reopenPeriod",
+    message: `Periodo IVA ${liquidation.period} riaperto. Motivo: ${reason}`,
+    occurredAt: reopenedAt,
+  });
+  return liquidation;
+}
+
+function requireLiquidation(draft: Snapshot, scope: Scope, liquidationId: string): VatLiquidation {
+  const liquidation = recordById(draft.vatLiquidations, liquidationId);
+  if (!liquidation) throw new Error("Liquidazione IVA non trovata.");
+  assertCompanyAccess(scope, liquidation.companyId);
+  return liquidation;
+}
+
+function recordPeriodEvent(
+  draft: Snapshot,
+  scope: Scope,
+  liquidation: VatLiquidation,
+  event: Pick<SecurityEvent, "action" | "message" | "occurredAt">,
+): void {
+  draft.securityEvents.unshift({
+    id: randomUUID(),
+    entityType: "vatLiquidation",
+    entityId: liquidation.id,
+    userId: scope.id,
+    companyIds: [liquidation.companyId],
+    status: "success",
+    ...event,
+  });
+}

@@ -1,0 +1,145 @@
+import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry } from "../../../shared/contracts";
+import { roundMoney } from "../../../shared/money";
+import { recordById } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { dateRangeLabel, exportWithAudit } from "../common/exports";
+import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, formatPdfDate, timestampForFile } from "../common/files";
+import { parseLogoDataUrl } from "../documents/pdf-logo";
+import { buildAccountingTablePdf } from "../documents/pdf-writer";
+import { computeVatRegisters } from "./registers";
+
+type Selection = NonNullable<Commands["vat.exportRegistersPdf"]["payload"]>;
+
+export async function exportVatRegisters(
+  services: AppServices,
+  scope: Scope,
+  selection: NonNullable<Commands["vat.exportRegisters"]["payload"]>,
+): Promise<ExportedFile> {
+  const { company, entries } = selectEntries(await services.store.load(), scope, selection);
+  entries.sort((left, right) => compare(left.date, right.date) || compare(left.invoiceNumber, right.invoiceNumber));
+
+  const label = periodLabel(selection) ?? "completo";
+  const path = await exportWithAudit(services, scope, {
+    folder: ["iva"],
+    fileName: `registri-iva-${company.ragioneSociale}-${label}-${timestampForFile()}.csv`,
+    content: buildSemicolonCsv(
+      [
+        "Data",
+        "Registro",
+        "Sezionale",
+        "Numero documento",
+        "Soggetto",
+        "Imponibile",
+        "IVA",
+        "Aliquota",
+        "Natura",
+        "ID fattura",
+      ],
+      entries.map((entry) => [
+        entry.date,
+        entry.registerType,
+        entry.sectional,
+        entry.invoiceNumber,
+        entry.subjectName,
+        formatCsvAmount(entry.taxable),
+        formatCsvAmount(entry.vat),
+        formatCsvAmount(entry.vatRate),
+        entry.vatNature ?? "",
+        entry.invoiceId,
+      ]),
+    ),
+    companyId: company.id,
+    action: "vat.exportRegisters",
+    entityType: "vatRegister",
+    entityId: label,
+    message: `Registri IVA esportati: ${entries.length} righe (${label}).`,
+  });
+  return { path, rows: entries.length };
+}
+
+export async function exportVatRegistersPdf(
+  services: AppServices,
+  scope: Scope,
+  selection: Selection,
+): Promise<ExportedFile> {
+  const registerTypes = selection.registerTypes?.length
+    ? selection.registerTypes
+    : (["vendite", "acquisti", "corrispettivi"] as const);
+  const selected = selectEntries(await services.store.load(), scope, selection);
+  const entries = selected.entries
+    .filter((entry) => registerTypes.includes(entry.registerType))
+    .sort((left, right) => compare(left.registerType, right.registerType) || compare(left.date, right.date));
+
+  const { company } = selected;
+  const label = periodLabel(selection);
+  const taxable = roundMoney(entries.reduce((sum, entry) => sum + entry.taxable, 0));
+  const vat = roundMoney(entries.reduce((sum, entry) => sum + entry.vat, 0));
+  const path = await exportWithAudit(services, scope, {
+    folder: ["iva"],
+    fileName: `registri-iva-${company.ragioneSociale}-${label ?? "completo"}-${timestampForFile()}.pdf`,
+    content: buildAccountingTablePdf({
+      title: "REGISTRI IVA",
+      company,
+      period: `${label ?? "periodo completo"} | ${registerTypes.join(", ")}`,
+      columns: [
+        { label: "Data", width: 60 },
+        { label: "Registro", width: 72 },
+        { label: "Sezionale", width: 100 },
+        { label: "Documento", width: 76 },
+        { label: "Soggetto", width: 180 },
+        { label: "Imponibile", width: 82, align: "right" },
+        { label: "IVA", width: 75, align: "right" },
+        { label: "Aliquota/Natura", width: 92 },
+      ],
+      rows: entries.map((entry) => [
+        formatPdfDate(entry.date),
+        entry.registerType,
+        entry.sectional,
+        entry.invoiceNumber,
+        entry.subjectName,
+        formatPdfAmount(entry.taxable),
+        formatPdfAmount(entry.vat),
+        entry.vatNature || `${entry.vatRate}%`,
+      ]),
+      totals: [
+        `Imponibile ${formatPdfAmount(taxable)}`,
+        `IVA ${formatPdfAmount(vat)}`,
+        `Totale ${formatPdfAmount(roundMoney(taxable + vat))}`,
+      ],
+      note: "Registro IVA gestionale da verificare con il professionista prima degli adempimenti.",
+      logo: parseLogoDataUrl(company.logoDataUrl),
+    }),
+    companyId: company.id,
+    action: "vat.exportRegistersPdf",
+    entityType: "vatRegister",
+    entityId: label ?? "completo",
+    message: `Registri IVA PDF esportati: ${entries.length} righe.`,
+  });
+  return { path, rows: entries.length };
+}
+
+/** The entries of one company that a request asks for, in a list of its own. */
+function selectEntries(
+  data: Snapshot,
+  scope: Scope,
+  { companyId, period, fromDate, toDate, sectionals }: Selection,
+): { company: Company; entries: VatRegisterEntry[] } {
+  const company = recordById(data.companies, primaryCompanyId(data, scope, companyId))!;
+  const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, company.id)).filter(
+    (entry) =>
+      (!period || entry.date.startsWith(period)) &&
+      (!fromDate || entry.date >= fromDate) &&
+      (!toDate || entry.date <= toDate) &&
+      (!sectionals?.length || sectionals.includes(entry.sectional)),
+  );
+  return { company, entries };
+}
+
+function periodLabel({ period, fromDate, toDate }: Selection): string | undefined {
+  return period || dateRangeLabel(fromDate, toDate);
+}
+
+function compare(left: string, right: string): number {
+  return left < right ? -1 : left > right ? 1 : 0;
+}

@@ -1,0 +1,158 @@
+import type {
+  CashLedgerDocument,
+  Company,
+  Counterparty,
+  Invoice,
+  Scope,
+  Snapshot,
+  VatRegisterEntry,
+} from "../../../shared/contracts";
+import { dateIso } from "../../../shared/dates";
+import { roundMoney } from "../../../shared/money";
+import { vatSectional } from "../../../shared/vat-sectional";
+import { reading } from "../../storage/draft";
+import { scopedCompanyIds } from "../common/company-scope";
+import { recordsById, recordsOfCompany, remembered } from "../common/remember";
+import {
+  invoiceAccountingSign,
+  invoiceLineTaxable,
+  invoiceLineVat,
+  isEconomicallyRelevantInvoice,
+} from "../invoicing/invoice-amounts";
+
+/** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
+export function computeVatRegisters(data: Snapshot, scope: Scope): VatRegisterEntry[] {
+  const customers = reading(data.customers);
+  const companies = recordsById(data.companies);
+  const reached = scopedCompanyIds(data, scope).map((companyId) =>
+    entriesOfCompany(
+      recordsOfCompany(data.invoices, companyId),
+      recordsOfCompany(data.cashLedgerDocuments, companyId),
+      customers,
+      companies.get(companyId),
+    ),
+  );
+  return reached.length === 1 ? reached[0]! : newestFirst(reached.flat());
+}
+
+const entriesOfCompany = remembered(
+  (
+    invoices: Invoice[],
+    documents: CashLedgerDocument[],
+    customers: Counterparty[],
+    company: Company | undefined,
+  ): VatRegisterEntry[] => {
+    if (company?.accountingRegime === "forfettario") return [];
+    const counterparties = recordsById(customers);
+    return newestFirst([
+      ...invoices
+        .filter(isEconomicallyRelevantInvoice)
+        .flatMap((invoice) => invoiceEntries(invoice, counterparties.get(invoice.customerId))),
+      ...documents.filter(isVatDocument).map(documentEntry),
+    ]);
+  },
+);
+
+function newestFirst(entries: VatRegisterEntry[]): VatRegisterEntry[] {
+  return entries
+    .map((entry) => ({ entry, key: `${entry.date}-${entry.invoiceNumber}` }))
+    .sort((left, right) => (left.key < right.key ? 1 : left.key > right.key ? -1 : 0))
+    .map(({ entry }) => entry);
+}
+
+/** One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. */
+function invoiceEntries(invoice: Invoice, counterparty: Counterparty | undefined): VatRegisterEntry[] {
+  const sign = invoiceAccountingSign(invoice);
+  const entry = (id: string, taxable: number, vat: number, vatRate: number, vatNature: string | undefined) => ({
+    id: `${invoice.id}-${id}`,
+    companyId: invoice.companyId,
+    invoiceId: invoice.id,
+    date: invoice.issueDate,
+    registerType: invoice.cycle === "attiva" ? ("vendite" as const) : ("acquisti" as const),
+    sectional: vatSectional(invoice.cycle, counterparty?.paese),
+    invoiceNumber: `${invoice.number}/${invoice.year}`,
+    subjectName: counterparty?.denominazione || invoice.supplierName || invoice.customerId,
+    taxable: sign * taxable,
+    vat: sign * vat,
+    vatRate,
+    ...(vatNature && { vatNature }),
+  });
+
+  const entries = invoice.lines.map((line) =>
+    entry(line.id, invoiceLineTaxable(line), invoiceLineVat(line), line.vatRate, line.vatNature),
+  );
+  const fund = invoice.pensionFund;
+  if (!fund) return entries;
+  const contribution = roundMoney(fund.contributionAmount);
+  const vat = roundMoney((contribution * fund.vatRate) / 100);
+  return [...entries, entry("cassa", contribution, vat, fund.vatRate, fund.vatNature)];
+}
+
+function isVatDocument(document: CashLedgerDocument): boolean {
+  if (document.type === "f24" || document.type === "estratto_conto") return false;
+  return document.vatRate > 0 || Boolean(document.vatNature);
+}
+
+function documentEntry(document: CashLedgerDocument): VatRegisterEntry {
+  const taking = document.direction === "entrata";
+  return {
+    id: `cash-${document.id}`,
+    companyId: document.companyId,
+    invoiceId: `cash:${document.id}`,
+    date: document.date,
+    registerType: taking ? "corrispettivi" : "acquisti",
+    sectional: taking ? "corrispettivi" : "acquisti_italia",
+    invoiceNumber: `${document.type.toUpperCase()}-${document.date}`,
+    subjectName: document.subjectName,
+    taxable: document.amount,
+    vat: roundMoney((document.amount * document.vatRate) / 100),
+    vatRate: document.vatRate,
+    ...(document.vatNature && { vatNature: document.vatNature }),
+  };
+}
+
+/** Output VAT, as against the input VAT of purchases. */
+export function isSalesVatEntry(entry: VatRegisterEntry): boolean {
+  return entry.registerType !== "acquisti";
+}
+
+/** Output VAT, input VAT and what remains between them. */
+export function vatTotals(entries: VatRegisterEntry[]): { salesVat: number; purchaseVat: number; balance: number } {
+  let salesVat = 0;
+  let purchaseVat = 0;
+  for (const entry of entries) {
+    if (isSalesVatEntry(entry)) salesVat += entry.vat;
+    else purchaseVat += entry.vat;
+  }
+  salesVat = roundMoney(salesVat);
+  purchaseVat = roundMoney(purchaseVat);
+  return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
+}
+
+/** The months that a company settles together with the given one: itself, or its calendar quarter. */
+export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period: string): string[] {
+  if (company.ivaPeriodicity !== "trimestrale") return [period];
+  const [year, month] = yearAndMonth(period);
+  const first = Math.floor((month - 1) / 3) * 3 + 1;
+  return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
+}
+
+export function entriesForVatPeriod(
+  data: Snapshot,
+  company: Company,
+  scope: Scope,
+  period: string,
+): VatRegisterEntry[] {
+  const months = vatPeriodMonths(company, period);
+  return computeVatRegisters(data, scope).filter((entry) => months.some((month) => entry.date.startsWith(month)));
+}
+
+/** The day on which the VAT of a period is to be paid. */
+export function vatDueDate(company: Pick<Company, "ivaPeriodicity">, period: string): string {
+  const [year, lastMonth] = yearAndMonth(vatPeriodMonths(company, period).at(-1)!);
+  return dateIso(year, lastMonth + (company.ivaPeriodicity === "trimestrale" ? 2 : 1), 16);
+}
+
+function yearAndMonth(period: string): [number, number] {
+  return [Number(period.slice(0, 4)), Number(period.slice(5, 7))];
+}
