@@ -1,10 +1,16 @@
 import { randomUUID } from "node:crypto";
 import type { Scope, SdiLogEntry, Snapshot } from "../../../shared/contracts";
+import { withSecurityEvent } from "../../storage/changes";
+import type { NewSecurityEvent } from "../../storage/data-store";
 import { recordById } from "../../storage/draft";
 
 const operationalAuditLimit = 5000;
 
-/** Records an operation beside the change it belongs to: both are stored, or neither. */
+/** Records what happened beside the change it belongs to: both are stored, or neither. */
+export function appendAuditEvent(draft: Snapshot, event: NewSecurityEvent): void {
+  withSecurityEvent(draft, event, operationalAuditLimit);
+}
+
 export function appendOperationalAudit(
   draft: Snapshot,
   scope: Scope,
@@ -14,8 +20,7 @@ export function appendOperationalAudit(
   entityId: string,
   message: string,
 ): void {
-  draft.securityEvents.unshift({
-    id: randomUUID(),
+  appendAuditEvent(draft, {
     action,
     entityType,
     entityId,
@@ -23,9 +28,7 @@ export function appendOperationalAudit(
     companyIds: [companyId],
     status: "success",
     message,
-    occurredAt: new Date().toISOString(),
   });
-  draft.securityEvents.length = Math.min(draft.securityEvents.length, operationalAuditLimit);
 }
 
 export function addSdiLog(

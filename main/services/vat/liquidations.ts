@@ -10,7 +10,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { recordById } from "../../storage/draft";
-import { userName } from "../common/audit";
+import { appendAuditEvent, userName } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
 import { recordsOfCompany } from "../common/remember";
 import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
@@ -135,8 +135,7 @@ function recordPeriodEvent(
   liquidation: VatLiquidation,
   event: Pick<SecurityEvent, "action" | "message" | "occurredAt">,
 ): void {
-  draft.securityEvents.unshift({
-    id: randomUUID(),
+  appendAuditEvent(draft, {
     entityType: "vatLiquidation",
     entityId: liquidation.id,
     userId: scope.id,
