@@ -8,7 +8,8 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { roundMoney } from "../../../shared/money";
+import { compareItalian } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { canAccessCompany, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
 import { recordsOfCompany } from "../common/remember";
 import { type AccountBalances, balancesOf, inferAccountNature, netDebit } from "./account-balances";
@@ -41,7 +42,7 @@ export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: 
   const period = balancesOf(movements.filter((movement) => movement.date.startsWith(`${year}-`)));
 
   const { assets, liabilities, profitAndLoss, debt, equity } = classify(data.accounts, closing, period);
-  const result = total(profitAndLoss);
+  const result = totalOf(profitAndLoss);
   const earlierResult = roundMoney(cumulativeResult(data.accounts, closing) - result);
   const onEitherSide = (amount: number, profit: [string, string], loss: [string, string]) => {
     if (amount < 0) assets.push({ code: loss[0], label: loss[1], amount: -amount });
@@ -66,9 +67,9 @@ export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: 
       { code: "RIS", label: "Risultato dell'esercizio", amount: result },
     ]),
     indexes: balanceIndexes({
-      revenues: total(profitAndLoss.filter((line) => line.nature === "ricavo")),
+      revenues: totalOf(profitAndLoss.filter((line) => line.nature === "ricavo")),
       result,
-      assets: total(assets),
+      assets: totalOf(assets),
       debt,
       equity: roundMoney(equity + earlierResult + result),
     }),
@@ -76,6 +77,8 @@ export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: 
     regimeControls: buildRegimeControls(data, companyId, year),
   };
 }
+
+const totalOf = (lines: BalanceLine[]) => sumMoney(lines, (line) => line.amount);
 
 interface ProfitAndLossLine extends BalanceLine {
   nature: AccountNature;
@@ -125,10 +128,6 @@ function describeAccount(accounts: LedgerAccount[], code: string): { label: stri
   };
 }
 
-function total(lines: BalanceLine[]): number {
-  return lines.reduce((sum, line) => roundMoney(sum + line.amount), 0);
-}
-
 function balanceIndexes(figures: {
   revenues: number;
   result: number;
@@ -153,9 +152,8 @@ function balanceIndexes(figures: {
 
 /** Drops what is nothing and sorts the rest by code; the results come after the accounts. */
 function sortBalanceLines(lines: BalanceLine[]): BalanceLine[] {
-  const collator = new Intl.Collator("it-IT");
   return lines
     .filter((line) => Math.abs(line.amount) > 0.004)
     .map(({ code, label, amount }) => ({ code, label, amount }))
-    .sort((left, right) => collator.compare(left.code, right.code));
+    .sort((left, right) => compareItalian(left.code, right.code));
 }

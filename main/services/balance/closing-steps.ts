@@ -8,7 +8,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { cents, roundMoney } from "../../../shared/money";
+import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { latestActivityMonth } from "../common/activity";
 import { recordsOfCompany } from "../common/remember";
@@ -46,9 +46,7 @@ export function buildBalanceClosingSteps(
 function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): BalanceClosingStep {
   const unposted = invoices.filter(canPostInvoiceAccounting);
   const cases = documents.filter((document) => document.professionalControls?.length);
-  const amount = roundMoney(
-    unposted.reduce((sum, invoice) => sum + invoice.totale * invoiceAccountingSign(invoice), 0),
-  );
+  const amount = sumMoney(unposted, (invoice) => invoice.totale * invoiceAccountingSign(invoice));
   const step = { id: "closing-documents", category: "documenti", title: "Documenti registrati", amount };
   if (unposted.length > 0) {
     return {
@@ -105,9 +103,7 @@ function vatStep(
 }
 
 function assetsStep(documents: CashLedgerDocument[], movements: AccountingMovement[]): BalanceClosingStep {
-  const amount = roundMoney(
-    documents.filter((document) => document.asset).reduce((sum, document) => sum + document.amount, 0),
-  );
+  const amount = sumMoney(documents, (document) => (document.asset ? document.amount : 0));
   const depreciated = movementsMention(movements, /ammort/i);
   const step = { id: "closing-assets", category: "ammortamenti", title: "Cespiti e ammortamenti", amount };
   if (amount <= 0) {

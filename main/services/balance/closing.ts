@@ -1,5 +1,5 @@
 import type { BalanceLine, BalanceReport, Commands, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
-import { roundMoney } from "../../../shared/money";
+import { sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
@@ -96,7 +96,7 @@ function sectionsOf(balance: BalanceReport, reportType: string): { title: string
 
 /** The year's result stands among the lines that make it and does not count twice. */
 function sectionTotal(lines: BalanceLine[]): number {
-  return roundMoney(lines.filter((line) => line.code !== "RIS").reduce((sum, line) => sum + line.amount, 0));
+  return sumMoney(lines, (line) => (line.code === "RIS" ? 0 : line.amount));
 }
 
 function resultOf(balance: BalanceReport): number {

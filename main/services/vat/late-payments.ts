@@ -10,6 +10,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { descending } from "../../../shared/lists";
 import { cents } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { findRecord, reading, recordById } from "../../storage/draft";
@@ -28,8 +29,8 @@ export function listRavvedimentoHistory(
   { companyId }: NonNullable<Queries["accounting.ravvedimentoHistory"]["payload"]>,
 ): RavvedimentoCalculation[] {
   const selected = scopeForCompanySelection(data, scope, companyId);
-  return scopedByCompany(data, data.ravvedimentoCalculations, selected).sort((left, right) =>
-    left.generatedAt < right.generatedAt ? 1 : left.generatedAt > right.generatedAt ? -1 : 0,
+  return scopedByCompany(data, data.ravvedimentoCalculations, selected).sort(
+    descending(({ generatedAt }) => generatedAt),
   );
 }
 

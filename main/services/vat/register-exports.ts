@@ -1,5 +1,6 @@
 import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry } from "../../../shared/contracts";
-import { roundMoney } from "../../../shared/money";
+import { ascending } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
@@ -17,7 +18,12 @@ export async function exportVatRegisters(
   selection: NonNullable<Commands["vat.exportRegisters"]["payload"]>,
 ): Promise<ExportedFile> {
   const { company, entries } = selectEntries(await services.store.load(), scope, selection);
-  entries.sort((left, right) => compare(left.date, right.date) || compare(left.invoiceNumber, right.invoiceNumber));
+  entries.sort(
+    ascending(
+      ({ date }) => date,
+      ({ invoiceNumber }) => invoiceNumber,
+    ),
+  );
 
   const label = periodLabel(selection) ?? "completo";
   const path = await exportWithAudit(services, scope, {
@@ -69,12 +75,17 @@ export async function exportVatRegistersPdf(
   const selected = selectEntries(await services.store.load(), scope, selection);
   const entries = selected.entries
     .filter((entry) => registerTypes.includes(entry.registerType))
-    .sort((left, right) => compare(left.registerType, right.registerType) || compare(left.date, right.date));
+    .sort(
+      ascending(
+        ({ registerType }) => registerType,
+        ({ date }) => date,
+      ),
+    );
 
   const { company } = selected;
   const label = periodLabel(selection);
-  const taxable = roundMoney(entries.reduce((sum, entry) => sum + entry.taxable, 0));
-  const vat = roundMoney(entries.reduce((sum, entry) => sum + entry.vat, 0));
+  const taxable = sumMoney(entries, (entry) => entry.taxable);
+  const vat = sumMoney(entries, (entry) => entry.vat);
   const path = await exportWithAudit(services, scope, {
     folder: ["iva"],
     fileName: `registri-iva-${company.ragioneSociale}-${label ?? "completo"}-${timestampForFile()}.pdf`,
@@ -138,8 +149,4 @@ function selectEntries(
 
 function periodLabel({ period, fromDate, toDate }: Selection): string | undefined {
   return period || dateRangeLabel(fromDate, toDate);
-}
-
-function compare(left: string, right: string): number {
-  return left < right ? -1 : left > right ? 1 : 0;
 }

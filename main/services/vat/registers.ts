@@ -8,7 +8,8 @@ import type {
   VatRegisterEntry,
 } from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
-import { roundMoney } from "../../../shared/money";
+import { descending } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/vat-sectional";
 import { reading } from "../../storage/draft";
 import { scopedCompanyIds } from "../common/company-scope";
@@ -54,10 +55,12 @@ const entriesOfCompany = remembered(
 );
 
 function newestFirst(entries: VatRegisterEntry[]): VatRegisterEntry[] {
-  return entries
-    .map((entry) => ({ entry, key: `${entry.date}-${entry.invoiceNumber}` }))
-    .sort((left, right) => (left.key < right.key ? 1 : left.key > right.key ? -1 : 0))
-    .map(({ entry }) => entry);
+  return entries.sort(
+    descending(
+      ({ date }) => date,
+      ({ invoiceNumber }) => invoiceNumber,
+    ),
+  );
 }
 
 /** One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. */
@@ -118,14 +121,8 @@ export function isSalesVatEntry(entry: VatRegisterEntry): boolean {
 
 /** Output VAT, input VAT and what remains between them. */
 export function vatTotals(entries: VatRegisterEntry[]): { salesVat: number; purchaseVat: number; balance: number } {
-  let salesVat = 0;
-  let purchaseVat = 0;
-  for (const entry of entries) {
-    if (isSalesVatEntry(entry)) salesVat += entry.vat;
-    else purchaseVat += entry.vat;
-  }
-  salesVat = roundMoney(salesVat);
-  purchaseVat = roundMoney(purchaseVat);
+  const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? entry.vat : 0));
+  const purchaseVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? 0 : entry.vat));
   return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
 }
 
