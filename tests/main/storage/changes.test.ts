@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import { applyChange, freeze, withSecurityEvent } from "../../../main/storage/changes";
-import type { SecurityEvent, Snapshot, UserAccount } from "../../../shared/contracts";
+import { applyChange, withSecurityEvent } from "../../../main/storage/changes";
+import type { SecurityEvent } from "../../../shared/contracts";
+import { archive } from "../../support/archive";
 
-const user = (id: string) => ({ id, fullName: id, companyIds: ["c1"], passwordHash: "digest" }) as UserAccount;
+const user = (id: string) => ({ id, fullName: id, companyIds: ["c1"], passwordHash: "digest" });
 const event = (minute: number): SecurityEvent => ({
   id: `event-${minute}`,
   occurredAt: new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString(),
@@ -10,8 +11,6 @@ const event = (minute: number): SecurityEvent => ({
   status: "success",
   message: "",
 });
-const archive = (parts: Partial<Snapshot>) =>
-  freeze({ users: [], securityEvents: [], ...parts } as unknown as Snapshot);
 
 test("a change copies what it touches and returns records of the next document", () => {
   const before = archive({ users: [user("anna"), user("bruno")] });
