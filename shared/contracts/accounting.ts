@@ -92,7 +92,7 @@ export interface MovementPayload {
   date: string;
   cause: string;
   description: string;
-  lines: Omit<MovementLine, "id">[];
+  lines: (Omit<MovementLine, "id"> & { id?: string })[];
 }
 
 export interface Settlement {

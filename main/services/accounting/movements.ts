@@ -56,17 +56,28 @@ export function accountingProtocol(date: string, sequenceNumber: number, registe
   return `${register}-${year}-${String(sequenceNumber).padStart(6, "0")}`;
 }
 
-/** A line with an amount on one side; what is below zero stands on the other side. */
-export function movementLine(
-  side: "debit" | "credit",
-  accountCode: string,
-  description: string,
-  amount: number,
-  details: Pick<MovementLine, "customerId" | "costCenterCode" | "projectCode"> = {},
-): MovementLine {
-  const value = roundMoney(amount);
-  const [debit, credit] = (side === "debit") === value > 0 ? [Math.abs(value), 0] : [0, Math.abs(value)];
-  return { id: randomUUID(), accountCode: accountCode.trim(), description, debit, credit, ...details };
+/** One amount of a movement, before it is known on which side it stands. */
+export interface MovementEntry extends Omit<MovementLine, "id" | "debit" | "credit"> {
+  amount: number;
+}
+
+export function debitLine(entry: MovementEntry): MovementLine {
+  return lineInDebit(entry, roundMoney(entry.amount));
+}
+
+export function creditLine(entry: MovementEntry): MovementLine {
+  return lineInDebit(entry, -roundMoney(entry.amount));
+}
+
+/** What is below zero stands on the other side. */
+function lineInDebit({ amount: _, ...entry }: MovementEntry, value: number): MovementLine {
+  return {
+    id: randomUUID(),
+    ...entry,
+    accountCode: entry.accountCode.trim(),
+    debit: Math.max(0, value),
+    credit: Math.max(0, -value),
+  };
 }
 
 /** The next movement of a company that no user writes by hand: validated as soon as it is made. Not stored yet. */

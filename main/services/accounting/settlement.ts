@@ -20,8 +20,9 @@ import { invoicePayableAmount } from "../invoicing/invoice-amounts";
 import {
   accountingMovementAmount,
   automaticMovement,
+  creditLine,
+  debitLine,
   isInvoiceSettlementMovement,
-  movementLine,
   storeMovement,
 } from "./movements";
 
@@ -150,14 +151,13 @@ export function buildInvoiceSettlementMovement(
   ]
     .filter(Boolean)
     .join(" - ");
-  const partyAccount = collects
-    ? company.defaultCustomerAccount || "120.001"
-    : company.defaultSupplierAccount || "220.001";
-  const closing = `Chiusura ${collects ? "credito" : "debito"} fattura ${number}`;
-  const lines = [
-    movementLine(collects ? "debit" : "credit", accountCode, description, amount),
-    movementLine(collects ? "credit" : "debit", partyAccount, closing, amount, { customerId: invoice.customerId }),
-  ];
+  const financial = { accountCode, description, amount };
+  const party = {
+    accountCode: collects ? company.defaultCustomerAccount || "120.001" : company.defaultSupplierAccount || "220.001",
+    description: `Chiusura ${collects ? "credito" : "debito"} fattura ${number}`,
+    amount,
+    customerId: invoice.customerId,
+  };
   return automaticMovement(
     data,
     {
@@ -168,7 +168,7 @@ export function buildInvoiceSettlementMovement(
       cause: collects ? "INCASSO_FATTURA" : "PAGAMENTO_FATTURA",
       description,
       origin: "banca",
-      lines: collects ? lines : lines.reverse(),
+      lines: collects ? [debitLine(financial), creditLine(party)] : [debitLine(party), creditLine(financial)],
     },
     createdAt,
   );

@@ -1,0 +1,118 @@
+import { randomUUID } from "node:crypto";
+import type {
+  AccountingMovement,
+  CompanySelection,
+  MovementLine,
+  MovementPayload,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
+import { sumMoney } from "../../../shared/money";
+import { recordById } from "../../storage/draft";
+import { appendOperationalAudit } from "../common/audit";
+import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import {
+  accountingProtocol,
+  assertBalanced,
+  assertKnownAccounts,
+  nextMovementSequence,
+  storeMovement,
+} from "./movements";
+
+export function listAccountingMovements(
+  snapshot: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): AccountingMovement[] {
+  return selectedByCompany(snapshot, snapshot.movements, scope, companyId);
+}
+
+export function createAccountingMovement(
+  draft: Snapshot,
+  scope: Scope,
+  payload: MovementPayload & CompanySelection,
+): AccountingMovement {
+  validateAccountingMovementPayload(payload);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const sequenceNumber = nextMovementSequence(draft, companyId);
+  return storeMovement(draft, scope, {
+    id: randomUUID(),
+    companyId,
+    sequenceNumber,
+    protocolNumber: accountingProtocol(payload.date, sequenceNumber, "GEN"),
+    ...movementContent(payload),
+    origin: "manuale",
+    status: "bozza",
+    createdAt: new Date().toISOString(),
+  });
+}
+
+/** Rewrites a manual movement; its numbers stay, also when its date moves to another year. */
+export function updateAccountingMovement(
+  draft: Snapshot,
+  scope: Scope,
+  payload: MovementPayload & { movementId: string },
+): AccountingMovement {
+  validateAccountingMovementPayload(payload);
+  const movement = recordById(draft.movements, payload.movementId);
+  if (!movement) throw new Error("Registrazione contabile non trovata.");
+  assertCompanyAccess(scope, movement.companyId);
+  if (movement.origin !== "manuale" || movement.status === "validata") {
+    throw new Error("Registrazione validata. Per modificarla e necessario riaprirla o creare una rettifica.");
+  }
+  const content = movementContent(payload);
+  assertKnownAccounts(draft, content);
+  assertBalanced(content);
+
+  Object.assign(movement, content);
+  appendOperationalAudit(
+    draft,
+    scope,
+    "accounting.updateMovement",
+    movement.companyId,
+    "accountingMovement",
+    movement.id,
+    `Registrazione ${movement.sequenceNumber ?? movement.id} modificata.`,
+  );
+  return movement;
+}
+
+function movementContent({ date, cause, description, lines }: MovementPayload) {
+  return { date, cause, description, lines: lines.map(manualLine) };
+}
+
+function manualLine(line: MovementPayload["lines"][number]): MovementLine {
+  return {
+    id: line.id || randomUUID(),
+    accountCode: line.accountCode.trim(),
+    description: line.description,
+    debit: line.debit,
+    credit: line.credit,
+    customerId: line.customerId,
+    costCenterCode: line.costCenterCode,
+    projectCode: line.projectCode,
+  };
+}
+
+/** Refuses a movement written by hand at the first rule it breaks. */
+export function validateAccountingMovementPayload({ date, cause, description, lines }: MovementPayload): void {
+  if (!date) throw new Error("Data movimento obbligatoria.");
+  if (!isValidIsoDate(date)) throw new Error("Data movimento non valida. Usa il formato AAAA-MM-GG.");
+  if (!cause?.trim()) throw new Error("Causale movimento obbligatoria.");
+  if (!description?.trim()) throw new Error("Descrizione movimento obbligatoria.");
+  if (!lines || lines.length < 2) throw new Error("Un movimento deve avere almeno due righe.");
+  for (const { accountCode, debit, credit } of lines) {
+    if (!accountCode?.trim()) throw new Error("Ogni riga deve avere un conto.");
+    if (!isAmount(debit) || !isAmount(credit)) throw new Error("Dare/Avere non possono essere negativi.");
+    if (debit > 0 && credit > 0) throw new Error("Una riga non puo avere sia Dare sia Avere.");
+  }
+  const debit = sumMoney(lines, (line) => line.debit);
+  const credit = sumMoney(lines, (line) => line.credit);
+  if (debit <= 0 || credit <= 0) throw new Error("Il movimento deve avere un importo maggiore di zero.");
+  if (debit !== credit) throw new Error(`Movimento non bilanciato: dare ${debit}, avere ${credit}.`);
+}
+
+function isAmount(value: number): boolean {
+  return Number.isFinite(value) && value >= 0;
+}

@@ -1,0 +1,176 @@
+import type {
+  AccountingMovement,
+  Invoice,
+  InvoiceRegistration,
+  MovementLine,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { vatSectional } from "../../../shared/vat-sectional";
+import { reading, recordById } from "../../storage/draft";
+import { userName } from "../common/audit";
+import { requireInvoice } from "../common/company-scope";
+import {
+  invoiceAccountingSign,
+  invoiceCounterpartyName,
+  invoiceLineTaxable,
+  invoicePayableAmount,
+} from "../invoicing/invoice-amounts";
+import {
+  accountingProtocol,
+  automaticMovement,
+  creditLine,
+  debitLine,
+  type MovementEntry,
+  storeMovement,
+} from "./movements";
+
+/** The accounts of an invoice's parts and how their lines read. */
+const postings = {
+  attiva: {
+    lineAccount: "705.002",
+    fundAccount: "705.010",
+    vat: { accountCode: "260.001", description: "IVA a debito" },
+    stampDuty: { accountCode: "705.002", description: "Addebito bollo virtuale" },
+    party: { accountCode: "120.001", name: "Cliente" },
+    withholding: { accountCode: "120.010", name: "Ritenuta subita" },
+  },
+  passiva: {
+    lineAccount: "610.001",
+    fundAccount: "610.010",
+    vat: { accountCode: "260.002", description: "IVA a credito" },
+    stampDuty: { accountCode: "640.001", description: "Bollo su fattura ricevuta" },
+    party: { accountCode: "220.001", name: "Fornitore" },
+    withholding: { accountCode: "260.010", name: "Ritenuta da versare" },
+  },
+};
+
+/** Enters an invoice into the journal, once: asked again, it answers with the movement made then. */
+export function postAccounting(
+  draft: Snapshot,
+  scope: Scope,
+  { invoiceId }: { invoiceId: string },
+): AccountingMovement {
+  const record = requireInvoice(draft, invoiceId, scope);
+  const invoice = reading(record);
+  const posted = reading(draft.movements).find(({ id }) => id === invoice.accountingMovementId);
+  if (posted) return posted;
+  assertCanBePosted(invoice);
+
+  const now = new Date().toISOString();
+  const purchase = invoice.cycle === "passiva";
+  const movement = invoiceMovement(draft, invoice, now);
+  const { id, date, sequenceNumber } = movement;
+  const protocolNumber = accountingProtocol(date, sequenceNumber, purchase ? "ACQ" : "VEN");
+  const registration: InvoiceRegistration = {
+    accountingMovementId: id,
+    accountingProtocol: protocolNumber,
+    accountingRegisteredAt: now,
+    accountingProtocolDate: date,
+    accountingRegister: purchase ? "iva_acquisti" : "iva_vendite",
+    accountingSectional: vatSectional(invoice.cycle, recordById(draft.customers, invoice.customerId)?.paese),
+    accountingAnnualSequence: sequenceNumber,
+    accountingRegisteredByName: userName(draft, scope.id),
+    accountingRegistrationStatus: "registrato",
+  };
+  Object.assign(record, registration, { updatedAt: now });
+  return storeMovement(draft, scope, { ...movement, protocolNumber });
+}
+
+function assertCanBePosted({ cycle, state, sdiState }: Invoice): void {
+  if (state === "bozza") throw new Error("La fattura deve essere emessa prima della registrazione contabile.");
+  if (cycle === "attiva" && sdiState === "non_inviata") {
+    throw new Error(
+      "La fattura attiva non e ancora stata inviata allo SDI: inviala o esporta XML prima della registrazione contabile definitiva.",
+    );
+  }
+  if (state === "scartata" || sdiState === "scartata") {
+    throw new Error("La fattura e scartata: correggi il documento prima della registrazione contabile.");
+  }
+}
+
+function invoiceMovement(data: Snapshot, invoice: Invoice, createdAt: string): AccountingMovement {
+  const { companyId, cycle, issueDate } = invoice;
+  const number = `${invoice.number}/${invoice.year}`;
+  const creditNote = invoiceAccountingSign(invoice) === -1;
+  const registration = `Registrazione fattura ${cycle === "passiva" ? "ricevuta" : "emessa"} ${number}`;
+  return automaticMovement(
+    data,
+    {
+      companyId,
+      invoiceId: invoice.id,
+      date: issueDate,
+      cause: `${creditNote ? "NOTA_CREDITO" : "FATTURA"}_${cycle === "passiva" ? "PASSIVA" : "ATTIVA"}`,
+      description: creditNote ? `Storno nota di credito ${number}` : registration,
+      origin: "fattura",
+      lines: invoiceMovementLines(data, invoice, creditNote),
+    },
+    createdAt,
+  );
+}
+
+/** The document's parts on one side, its counterparty on the other; a credit note has them the other way round. */
+function invoiceMovementLines(data: Snapshot, invoice: Invoice, creditNote: boolean): MovementLine[] {
+  const purchase = invoice.cycle === "passiva";
+  const parts = documentEntries(data, invoice);
+  const party = partyEntries(data, invoice);
+  const [partLine, partyLine] = purchase === creditNote ? [creditLine, debitLine] : [debitLine, creditLine];
+  return purchase
+    ? [...parts.map(partLine), ...party.map(partyLine)]
+    : [...party.map(partyLine), ...parts.map(partLine)];
+}
+
+function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
+  const { pensionFund, imposta, bolloAmount } = invoice;
+  const { lineAccount, fundAccount, vat, stampDuty } = postings[invoice.cycle];
+  const outputVatAccount = recordById(data.companies, invoice.companyId)?.defaultVatAccount;
+  return [
+    ...invoice.lines.map((line) => ({
+      accountCode: line.accountCode?.trim() || lineAccount,
+      description: line.description,
+      amount: invoiceLineTaxable(line),
+      costCenterCode: line.costCenterCode,
+      projectCode: line.projectCode,
+    })),
+    ...charged([
+      {
+        accountCode: fundAccount,
+        description: `Contributo previdenziale ${pensionFund?.fundType}`,
+        amount: pensionFund?.contributionAmount ?? 0,
+      },
+      {
+        accountCode: (invoice.cycle === "attiva" && outputVatAccount) || vat.accountCode,
+        description: vat.description,
+        amount: imposta,
+      },
+      { ...stampDuty, amount: bolloAmount },
+    ]),
+  ];
+}
+
+/** What the counterparty owes or is owed, and what he withholds or has withheld for the tax office. */
+function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
+  const { customerId, withholding: withheld } = invoice;
+  const { party, withholding } = postings[invoice.cycle];
+  const company = recordById(data.companies, invoice.companyId);
+  const partyAccount = invoice.cycle === "attiva" ? company?.defaultCustomerAccount : company?.defaultSupplierAccount;
+  return [
+    {
+      accountCode: partyAccount || party.accountCode,
+      description: `${party.name} ${invoiceCounterpartyName(data, invoice)}`,
+      amount: invoicePayableAmount(invoice),
+      customerId,
+    },
+    ...charged([
+      {
+        accountCode: withholding.accountCode,
+        description: `${withholding.name} ${withheld?.type}`,
+        amount: withheld?.amount ?? 0,
+      },
+    ]),
+  ];
+}
+
+function charged(entries: MovementEntry[]): MovementEntry[] {
+  return entries.filter(({ amount }) => amount > 0);
+}
