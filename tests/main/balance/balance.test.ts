@@ -1,0 +1,101 @@
+import { expect, test } from "vitest";
+import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { saveBalanceClosing } from "../../../main/services/balance/closing";
+import type { AccountingMovement, BalanceLine } from "../../../shared/contracts";
+import { sumMoney } from "../../../shared/money";
+import { accountant, books, invoice, keeping } from "../../support/books";
+
+/** A movement from its accounts, debit above zero and credit below. */
+function movement(date: string, amounts: Record<string, number>, description = ""): AccountingMovement {
+  const lines = Object.entries(amounts).map(([accountCode, amount]) => ({
+    accountCode,
+    debit: Math.max(0, amount),
+    credit: Math.max(0, -amount),
+  }));
+  return {
+    id: `${date}-${description}`,
+    companyId: "alfa",
+    date,
+    cause: "ALTRO",
+    description,
+    lines,
+  } as AccountingMovement;
+}
+
+const amounts = (lines: BalanceLine[]) => Object.fromEntries(lines.map(({ code, amount }) => [code, amount]));
+const balanceOf = (movements: AccountingMovement[], year = 2026) =>
+  computeBalanceFromMovements(books({ movements }), accountant, year);
+
+test("a sale with VAT, posted and collected", () => {
+  const balance = balanceOf([
+    movement("2026-03-10", { "120.001": 1220, "700.001": -1000, "260.001": -220 }),
+    movement("2026-04-10", { "100.001": 1220, "120.001": -1220 }),
+    movement("2027-01-01", { "100.001": 5, "700.001": -5 }),
+  ]);
+  expect(amounts(balance.assets)).toEqual({ "100.001": 1220 });
+  expect(amounts(balance.liabilities)).toEqual({ "260.001": 220, "PN-RIS": 1000 });
+  expect(amounts(balance.profitAndLoss)).toEqual({ "700.001": 1000, RIS: 1000 });
+  expect(balance.indexes.map(({ value }) => value)).toEqual([100, 81.97, 0.22, 1000]);
+});
+
+test("accounts that stand against their nature change sides, earlier years keep their result", () => {
+  const balance = balanceOf([
+    movement("2025-05-05", { "610.001": 500, "100.001": -500 }),
+    movement("2026-05-05", { "100.001": 40, "999.001": -40 }),
+  ]);
+  expect(amounts(balance.assets)).toEqual({ "PERD-PREG": 500 });
+  expect(balance.liabilities).toEqual([
+    { code: "100.001", label: "Conto 100.001 (saldo avere)", amount: 460 },
+    { code: "999.001", label: "Conto 999.001", amount: 40 },
+  ]);
+  expect(balance.profitAndLoss).toEqual([]);
+});
+
+test("both sides of the balance agree for any balanced journal", () => {
+  const codes = ["100.001", "120.001", "220.001", "260.001", "610.001", "700.001", "300.001", "250.900"];
+  let seed = 7;
+  const random = (below: number) => {
+    seed = (seed * 1103515245 + 12345) % 2147483648;
+    return seed % below;
+  };
+  const movements = Array.from({ length: 400 }, (_, index) => {
+    const amount = random(1_000_000) / 100;
+    const [debit, credit] = [codes[random(codes.length)]!, codes[random(codes.length)]!];
+    const date = `${2024 + random(3)}-0${1 + random(9)}-10`;
+    return movement(date, debit === credit ? { [debit]: 0 } : { [debit]: amount, [credit]: -amount }, String(index));
+  });
+  for (const year of [2024, 2025, 2026]) {
+    const { assets, liabilities } = balanceOf(movements, year);
+    expect(sumMoney(assets, (line) => line.amount)).toBe(sumMoney(liabilities, (line) => line.amount));
+  }
+});
+
+test("closing steps say what is missing and never stop the closing", () => {
+  const archive = keeping(
+    books({
+      invoices: [invoice(), invoice({ id: "f2", state: "bozza" })],
+      movements: [movement("2026-03-10", { "120.001": 220, "260.001": -220 }, "Rateo interessi passivi")],
+    }),
+  );
+  const report = archive.change(saveBalanceClosing, { year: 2026 });
+  expect(Object.fromEntries(report.closingSteps.map(({ id, status }) => [id, status]))).toEqual({
+    "closing-documents": "blocked",
+    "closing-vat": "warning",
+    "closing-assets": "ok",
+    "closing-accruals": "ok",
+    "closing-inventory": "warning",
+    "closing-result": "ok",
+  });
+  expect(report.closingSteps[0]).toMatchObject({ amount: 1220 });
+  expect(report.closingSteps[1]?.detail).toBe("Saldo IVA contabile stimato 220,00\u00a0€ sul periodo 2026-03.");
+  expect(report.regimeControls.map(({ id, status }) => [id, status])).toEqual([
+    ["regime-ordinary-vat", "warning"],
+    ["regime-accounting-depth", "ok"],
+  ]);
+
+  archive.change(saveBalanceClosing, { year: 2026 });
+  expect(archive.data.balanceReports).toHaveLength(1);
+  for (const year of [1999, 2101, 2026.5]) {
+    expect(() => archive.change(saveBalanceClosing, { year })).toThrow("Anno di chiusura non valido.");
+  }
+});
