@@ -1,11 +1,12 @@
 import type { CommandName, Commands, Queries, QueryName, Scope, Snapshot } from "../../shared/contracts";
 import type { AppServices } from "./app-services";
 
-/** Answers from the document as it stands. */
+/** Answers from the document as it stands. Few queries need the services: those about the store or the desktop. */
 export type QueryService<Name extends QueryName> = (
   snapshot: Snapshot,
   scope: Scope,
   payload: NonNullable<Queries[Name]["payload"]>,
+  services: AppServices,
 ) => Queries[Name]["result"];
 
 /** Changes the document, inside `mutate`. */
@@ -24,7 +25,8 @@ export type OperationService<Name extends CommandName> = (
 
 /**
  * What an area offers to the page, each request beside the function that serves it. A command stands either among the
- * changes or among the operations. A missing payload arrives as an empty object.
+ * changes or among the operations. A missing payload arrives as an empty object. Tables are written with
+ * `satisfies AreaRequests`, so that `registry.ts` knows their names.
  */
 export interface AreaRequests {
   queries?: { [Name in QueryName]?: QueryService<Name> };

@@ -1,0 +1,90 @@
+import { type IpcEnvelope, ipcChannels, type SessionUser } from "../../shared/contracts";
+import type { DesktopPlatform } from "../platform";
+import { AppServices } from "../services/app-services";
+import { commands, queries } from "../services/registry";
+import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
+import { authorizeCommand, authorizeQuery } from "./authorization";
+import { publicCommands, type Reception, refresh, sessionCommands } from "./session-requests";
+import { refreshRemoteSession, requireSession } from "./sessions";
+
+/** Answers one request of the page. A failure carries the sentence that the user reads. */
+export type RequestHandler = (
+  channel: (typeof ipcChannels)[keyof typeof ipcChannels],
+  envelope: IpcEnvelope,
+) => Promise<unknown>;
+
+/** Creates the one service object over the store, and what answers the page's requests with it. */
+export function registerIpcHandlers(store: DataStore, platform: DesktopPlatform): RequestHandler {
+  return requestHandler({ services: new AppServices(store, platform), sessions: new Map() });
+}
+
+export function requestHandler(reception: Reception): RequestHandler {
+  return (channel, envelope) =>
+    channel === ipcChannels.query ? answerQuery(reception, envelope) : runCommand(reception, envelope);
+}
+
+type PublicCommand = (reception: Reception, payload: never) => Promise<unknown>;
+type SessionCommand = (reception: Reception, session: SessionUser, payload: never) => Promise<unknown>;
+
+const withoutSession = new Map<string, PublicCommand>(Object.entries(publicCommands));
+const aboutSession = new Map<string, SessionCommand>(Object.entries(sessionCommands));
+
+/** The server answers these two by itself; a refresh before them would only be one more thing to fail. */
+const withoutRefresh = ["auth.logout", "auth.changePassword"];
+
+async function answerQuery(reception: Reception, { name, payload, authToken }: IpcEnvelope): Promise<unknown> {
+  const session = requireSession(reception.sessions, authToken);
+  if (name === "sync.refresh") return refresh(reception, session, typed(payload));
+
+  authorizeQuery(session, name);
+  const snapshot = await reception.services.store.load();
+  const answer = queries.get(name);
+  if (!answer) throw new Error(`Query non supportata: ${name}`);
+  return answer(snapshot, session, typed(payload), reception.services);
+}
+
+/** Every command leaves a security event, only a sign-out that succeeds does not. */
+async function runCommand(reception: Reception, { name, payload, authToken }: IpcEnvelope): Promise<unknown> {
+  const { store } = reception.services;
+  let session: SessionUser | undefined;
+  const record = (status: NewSecurityEvent["status"], message: string) =>
+    recordSecurityEvent(store, { action: name, userId: session?.id, companyIds: session?.companyIds, status, message });
+
+  try {
+    const publicCommand = withoutSession.get(name);
+    if (!publicCommand) session = requireSession(reception.sessions, authToken);
+    if (session && isCentralStore(store) && !withoutRefresh.includes(name)) {
+      session = await refreshRemoteSession(reception.sessions, store, session.token, true);
+    }
+    const result = session
+      ? await runForSession(reception, session, name, typed(payload))
+      : await publicCommand?.(reception, typed(payload));
+    if (name !== "auth.logout") await record("success", "Comando eseguito correttamente.");
+    return result;
+  } catch (error) {
+    await record("failure", error instanceof Error ? error.message : String(error));
+    throw error;
+  }
+}
+
+async function runForSession(reception: Reception, session: SessionUser, name: string, payload: never) {
+  const aboutItself = aboutSession.get(name);
+  if (aboutItself) return aboutItself(reception, session, payload);
+  const command = commands.get(name);
+  if (!command) throw new Error(`Comando non supportato: ${name}`);
+  authorizeCommand(session, name);
+  return command(reception.services, session, payload);
+}
+
+async function recordSecurityEvent(store: DataStore, event: NewSecurityEvent): Promise<void> {
+  try {
+    await store.appendSecurityEvent(event);
+  } catch (error) {
+    console.warn("Audit log non salvato:", error);
+  }
+}
+
+/** The page sends what the contract says, which the compiler has checked there. A missing payload is an empty one. */
+function typed(payload: unknown): never {
+  return (payload ?? {}) as never;
+}

@@ -1,0 +1,193 @@
+import type { AreaRequests } from "./requests";
+
+const none = () => [];
+
+async function refuse(): Promise<never> {
+  throw new Error("Questa funzione non e ancora disponibile in questa versione di Telvara.");
+}
+
+/** What the areas that are still to come answer. An area that arrives takes its lines out. */
+export const pendingRequests = {
+  queries: {
+    // Invoicing
+    "companies.list": (snapshot) => snapshot.companies,
+    "catalogs.fiscal": () => ({
+      invoiceTypes: [],
+      vatRates: [],
+      vatNatures: [],
+      paymentTerms: [],
+      paymentModes: [],
+    }),
+    "products.list": none,
+    "customers.list": none,
+    "invoices.list": none,
+    "invoice.detail": () => undefined,
+    "invoice.xmlPreview": () => "",
+    "classification.rules": none,
+    "classification.suggestions": none,
+    "sdi.provider": (snapshot) => snapshot.sdiProviderSettings,
+    "sdi.logs": none,
+    "pec.settings": none,
+    "pec.messages": none,
+    "reminders.list": none,
+    "conservation.settings": none,
+    "conservation.submissions": none,
+
+    // Accounting
+    "dashboard.get": () => ({
+      period: "",
+      periodLabel: "",
+      revenueMonth: 0,
+      costMonth: 0,
+      draftRevenue: 0,
+      vatPayable: 0,
+      openInvoices: 0,
+      sdiAlerts: 0,
+      grossMargin: 0,
+      ebitda: 0,
+    }),
+    "accounts.list": (snapshot) => snapshot.accounts,
+    "accounting.causes": none,
+    "accounting.costCenters": none,
+    "accounting.movements": none,
+    "accounting.fixedAssets": none,
+    "cash.documents": none,
+    "management.series": none,
+    "management.items": none,
+
+    // Studio
+    "work.today": () => ({
+      profile: "cliente",
+      generatedAt: new Date().toISOString(),
+      totals: { critical: 0, high: 0, medium: 0, low: 0 },
+      items: [],
+    }),
+    "audit.report": () => ({
+      generatedAt: new Date().toISOString(),
+      score: 100,
+      totals: noFindings(),
+      domains: {
+        contabilita: noFindings(),
+        iva: noFindings(),
+        fatturapa: noFindings(),
+        pec: noFindings(),
+        studio: noFindings(),
+        controllo: noFindings(),
+        bilancio: noFindings(),
+        conservazione: noFindings(),
+        ai: noFindings(),
+      },
+      issues: [],
+    }),
+    "studio.deadlines": none,
+    "studio.reviewDocuments": none,
+    "studio.notes": none,
+    "studio.documentRequests": none,
+    "studio.closureTasks": none,
+    "studio.closureSummaries": none,
+    "studio.normativeRadar": none,
+    "studio.aging": none,
+    "studio.bankReconciliation": none,
+    "studio.f24Workflows": none,
+    "studio.teamWorkload": none,
+    "studio.clientReports": none,
+    "kanban.cards": none,
+
+    // Assistant
+    "ai.messages": none,
+    "ai.settings": (snapshot) => snapshot.aiSettings,
+
+    // Updates and support desk
+    "app.updateStatus": (_snapshot, _scope, _payload, { platform }) => ({
+      state: "disabled",
+      currentVersion: platform.version,
+      message: "Aggiornamenti automatici disponibili solo nell'app installata.",
+    }),
+    "support.tickets": none,
+    "support.messages": none,
+    "support.checklist": none,
+    "support.knowledge": none,
+  },
+  operations: {
+    // Invoicing
+    "company.upsert": refuse,
+    "customer.create": refuse,
+    "product.upsert": refuse,
+    "invoice.create": refuse,
+    "invoice.importXml": refuse,
+    "invoice.importPassiveXml": refuse,
+    "invoice.validate": refuse,
+    "invoice.issue": refuse,
+    "invoice.generateXml": refuse,
+    "invoice.exportXml": refuse,
+    "invoice.exportPdf": refuse,
+    "invoice.sendSdi": refuse,
+    "classification.upsertRule": refuse,
+    "classification.applyInvoice": refuse,
+    "sdi.updateProvider": refuse,
+    "pec.updateSettings": refuse,
+    "pec.testConnection": refuse,
+    "pec.syncMessages": refuse,
+    "reminder.create": refuse,
+    "conservation.updateSettings": refuse,
+    "conservation.testConnection": refuse,
+    "conservation.submitInvoice": refuse,
+
+    // Accounting
+    "invoice.postAccounting": refuse,
+    "accounting.createMovement": refuse,
+    "accounting.updateMovement": refuse,
+    "accounting.settleInvoice": refuse,
+    "accounting.exportJournal": refuse,
+    "accounting.exportJournalPdf": refuse,
+    "accounting.exportLedger": refuse,
+    "accounting.upsertCause": refuse,
+    "accounting.upsertCostCenter": refuse,
+    "accounting.upsertDeductibilityRule": refuse,
+    "accounting.upsertFixedAsset": refuse,
+    "accounting.postDepreciation": refuse,
+    "cash.createDocument": refuse,
+    "management.upsertItem": refuse,
+    "management.saveBudget": refuse,
+
+    // Studio
+    "studio.recordAudit": refuse,
+    "studio.upsertNote": refuse,
+    "studio.upsertDeadline": refuse,
+    "studio.updateDeadlineStatus": refuse,
+    "studio.upsertDocumentRequest": refuse,
+    "studio.updateDocumentRequestStatus": refuse,
+    "studio.generateClosureChecklist": refuse,
+    "studio.updateClosureTaskStatus": refuse,
+    "studio.finalizeClosure": refuse,
+    "studio.reopenClosure": refuse,
+    "studio.acknowledgeNormativeRadar": refuse,
+    "studio.exportClientReport": refuse,
+    "studio.confirmF24Payment": refuse,
+    "studio.confirmReconciliation": refuse,
+    "studio.confirmReconciliationBatch": refuse,
+    "kanban.upsertCard": refuse,
+    "kanban.moveCard": refuse,
+    "kanban.takeCard": refuse,
+    "kanban.deleteCard": refuse,
+
+    // Assistant
+    "ai.ask": refuse,
+    "ai.clear": refuse,
+
+    // Updates and support desk
+    "app.checkUpdates": refuse,
+    "app.installUpdate": refuse,
+    "support.createTicket": refuse,
+    "support.addMessage": refuse,
+    "support.updateTicket": refuse,
+    "support.toggleChecklist": refuse,
+    "support.requestAccess": refuse,
+    "support.updateAccessGrant": refuse,
+    "support.markRead": refuse,
+  },
+} satisfies AreaRequests;
+
+function noFindings() {
+  return { ok: 0, warning: 0, critical: 0 };
+}

@@ -1,0 +1,57 @@
+import type { CommandName, QueryName, Scope, Snapshot } from "../../shared/contracts";
+import { administrationRequests } from "./administration/requests";
+import type { AppServices } from "./app-services";
+import { balanceRequests } from "./balance/requests";
+import { pendingRequests } from "./pending";
+import type { AreaRequests } from "./requests";
+import { vatRequests } from "./vat/requests";
+
+/** The tables of all areas. */
+const areas = [vatRequests, balanceRequests, administrationRequests, pendingRequests] as const;
+
+/** Requests about the session itself stand with the sessions, in `main/ipc`. */
+export type SessionRequest =
+  | "sync.refresh"
+  | "auth.login"
+  | "auth.logout"
+  | "auth.changePassword"
+  | "legal.accept"
+  | "support.createPreloginTicket";
+
+type NamesOf<Area> = Area extends unknown ? { [Kind in keyof Area]: keyof Area[Kind] }[keyof Area] : never;
+type Served = NamesOf<(typeof areas)[number]>;
+type Nothing<Names extends never> = Names;
+
+/** A request that no area serves does not compile: the error names it. */
+export type Unserved = Nothing<Exclude<QueryName | CommandName, Served | SessionRequest>>;
+
+type Query = (snapshot: Snapshot, scope: Scope, payload: never, services: AppServices) => unknown;
+type Change = (draft: Snapshot, scope: Scope, payload: never) => unknown;
+type Command = (services: AppServices, scope: Scope, payload: never) => Promise<unknown>;
+
+const tables: readonly AreaRequests[] = areas;
+
+export const queries: ReadonlyMap<string, Query> = uniqueNames(
+  tables.flatMap((area) => entriesOf<Query>(area.queries)),
+);
+
+export const commands: ReadonlyMap<string, Command> = uniqueNames([
+  ...tables.flatMap((area) => entriesOf<Command>(area.operations)),
+  ...tables.flatMap((area) => entriesOf<Change>(area.changes)).map(([name, change]) => [name, stored(change)] as const),
+]);
+
+function stored(change: Change): Command {
+  return ({ store }, scope, payload) => store.mutate((draft) => change(draft, scope, payload));
+}
+
+function entriesOf<Service>(table: { [name: string]: Service | undefined } = {}): [string, Service][] {
+  return Object.entries(table).filter((entry): entry is [string, Service] => entry[1] !== undefined);
+}
+
+function uniqueNames<Service>(entries: (readonly [string, Service])[]): Map<string, Service> {
+  const table = new Map(entries);
+  if (table.size === entries.length) return table;
+  const names = entries.map(([name]) => name);
+  const twice = names.filter((name, position) => names.indexOf(name) !== position);
+  throw new Error(`More than one area serves ${twice.join(", ")}.`);
+}
