@@ -46,10 +46,8 @@ export const pendingRequests = {
       grossMargin: 0,
       ebitda: 0,
     }),
-    "accounts.list": (snapshot) => snapshot.accounts,
     "accounting.causes": none,
     "accounting.costCenters": none,
-    "accounting.movements": none,
     "accounting.fixedAssets": none,
     "cash.documents": none,
     "management.series": none,
@@ -134,10 +132,6 @@ export const pendingRequests = {
     "conservation.submitInvoice": refuse,
 
     // Accounting
-    "invoice.postAccounting": refuse,
-    "accounting.createMovement": refuse,
-    "accounting.updateMovement": refuse,
-    "accounting.settleInvoice": refuse,
     "accounting.exportJournal": refuse,
     "accounting.exportJournalPdf": refuse,
     "accounting.exportLedger": refuse,

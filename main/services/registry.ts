@@ -1,4 +1,5 @@
 import type { CommandName, QueryName, Scope, Snapshot } from "../../shared/contracts";
+import { accountingRequests } from "./accounting/requests";
 import { administrationRequests } from "./administration/requests";
 import type { AppServices } from "./app-services";
 import { balanceRequests } from "./balance/requests";
@@ -7,7 +8,7 @@ import type { AreaRequests } from "./requests";
 import { vatRequests } from "./vat/requests";
 
 /** The tables of all areas. */
-const areas = [vatRequests, balanceRequests, administrationRequests, pendingRequests] as const;
+const areas = [accountingRequests, vatRequests, balanceRequests, administrationRequests, pendingRequests] as const;
 
 /** Requests about the session itself stand with the sessions, in `main/ipc`. */
 export type SessionRequest =

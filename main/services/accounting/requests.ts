@@ -3,7 +3,7 @@ import { createAccountingMovement, listAccountingMovements, updateAccountingMove
 import { postAccounting } from "./posting";
 import { settleInvoice } from "./settlement";
 
-export const accountingRequests: AreaRequests = {
+export const accountingRequests = {
   queries: {
     "accounts.list": ({ accounts }) => accounts,
     "accounting.movements": listAccountingMovements,
@@ -14,4 +14,4 @@ export const accountingRequests: AreaRequests = {
     "accounting.updateMovement": updateAccountingMovement,
     "accounting.settleInvoice": settleInvoice,
   },
-};
+} satisfies AreaRequests;
