@@ -1,0 +1,182 @@
+import type {
+  AiSettings,
+  CashLedgerDocument,
+  Company,
+  CostCenter,
+  FixedAsset,
+  KanbanCard,
+  RavvedimentoCalculation,
+  SdiLogEntry,
+  Snapshot,
+  UserAccount,
+} from "../../shared/contracts";
+import { recordsById } from "../services/common/remember";
+import { completeInvoice, completeRegistrations } from "./migration/invoices";
+import { completeMovements } from "./migration/movements";
+import { updateAll, withDefaults, withFields, withMissing } from "./migration/records";
+import { createSeedData } from "./seed";
+import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
+
+/** Without these lists a document is no archive; everything else can be completed. */
+const requiredCollections = ["companies", "customers", "invoices", "movements", "sdiLogs", "aiMessages"] as const;
+
+/**
+ * Brings a stored or received document to the shape that the services expect. The given document does not change, and
+ * whatever is current comes back itself: records, collections, the whole document.
+ */
+export function migrateSnapshot(document: Snapshot): Snapshot {
+  for (const key of requiredCollections) {
+    if (!Array.isArray(document?.[key])) throw new Error(`Archivio non valido: manca l'elenco "${key}".`);
+  }
+  const seed = createSeedData();
+  const data = { ...withDefaults(document, seed) };
+
+  data.aiSettings = completeAiSettings(data.aiSettings);
+  data.securitySettings = withFields(data.securitySettings, { encryptionAtRest: true });
+  data.permissions = withMissing(data.permissions, seed.permissions, idOf);
+  data.roles = withSeeded(data.roles, seed.roles);
+  data.supportKnowledgeArticles = withMissing(data.supportKnowledgeArticles, seed.supportKnowledgeArticles, idOf);
+  data.accounts = withMissing(data.accounts, seed.accounts, idOf);
+  data.accountingCauses = withMissing(data.accountingCauses, seed.accountingCauses, idOf);
+  data.legalDocuments = withSeeded(data.legalDocuments, seed.legalDocuments);
+  data.sdiLogs = withoutDemonstrations(data.sdiLogs);
+
+  const companyIds = data.companies.map(idOf);
+  data.users = updateAll(data.users, (user) => completeUser(user, companyIds));
+  data.companies = updateAll(data.companies, (company) => completeCompany(company, seed.companies[0]!));
+  data.costCenters = withMissing(data.costCenters, companyIds.flatMap(defaultCostCenters), companyAndCode);
+
+  const companyId = companyIds[0] ?? "company-initial";
+  data.customers = updateAll(data.customers, (customer) => withDefaults(customer, { companyId }));
+  data.products = updateAll(data.products, (product) => withDefaults(product, { companyId }));
+  data.managementSeries = updateAll(data.managementSeries, (point) => withDefaults(point, { companyId }));
+  data.aiMessages = updateAll(data.aiMessages, (message) => withDefaults(message, { companyId }));
+
+  const invoices = updateAll(data.invoices, completeInvoice);
+  data.movements = completeMovements(data.movements, invoices);
+  data.invoices = completeRegistrations(invoices, data.movements, data.customers);
+  data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
+  data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
+  data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
+  data.kanbanCards = updateAll(data.kanbanCards, completeKanbanCard);
+
+  const isCurrent = Object.entries(data).every(([key, value]) => value === document[key as keyof Snapshot]);
+  return isCurrent ? document : data;
+}
+
+function idOf(record: { id: string }): string {
+  return record.id;
+}
+
+function companyAndCode({ companyId, code }: CostCenter): string {
+  return `${companyId}:${code}`;
+}
+
+/** Rows that the application owns: a stored one takes the seed's fields, so that a new version reaches every archive. */
+function withSeeded<Item extends { id: string }>(records: Item[], seeded: Item[]): Item[] {
+  const seededById = recordsById(seeded);
+  const updated = updateAll(records, (record) => withFields(record, seededById.get(record.id) ?? {}));
+  return withMissing(updated, seeded, idOf);
+}
+
+/** Older versions had other names for Kelvo, and a local server that was never set up. */
+function completeAiSettings(settings: AiSettings): AiSettings {
+  const provider: string = settings.provider ?? "";
+  const isUnusedServer = provider === "lmstudio" && !settings.enabled && !settings.model;
+  const isKelvo = isUnusedServer || ["", "internal", "kelvo"].includes(provider);
+  return withDefaults(isKelvo ? withFields(settings, { provider: "kelvo", enabled: true }) : settings, {
+    baseUrl: "http://127.0.0.1:1234/v1",
+    model: "",
+    temperature: 0.2,
+  });
+}
+
+/** Older versions filled the log with simulated deliveries. */
+function withoutDemonstrations(entries: SdiLogEntry[]): SdiLogEntry[] {
+  const real = entries.filter(
+    ({ id, message }) => !id?.startsWith("sdi-demo-") && !message?.toLowerCase().includes("simulata"),
+  );
+  return real.length < entries.length ? real : entries;
+}
+
+function completeUser(stored: UserAccount, companyIds: string[]): UserAccount {
+  const isAdministrator = stored.id === "user-admin";
+  const user = withDefaults(stored, {
+    scope: isAdministrator ? "platform" : "company",
+    companyIds,
+    legalAcceptances: [],
+    privacyPreferences: { telemetryEnabled: false, updatedAt: "" },
+  });
+  if (!isAdministrator || user.roleIds?.includes("role-platform")) return user;
+  return { ...user, roleIds: ["role-platform"] };
+}
+
+/** What is unknown about a company stays empty: an address of another one would end up on its invoices. */
+function completeCompany(company: Company, { chartOfAccountsTemplate }: Company): Company {
+  return withDefaults(company, {
+    email: "",
+    telefono: "",
+    indirizzo: "",
+    comune: "",
+    provincia: "",
+    cap: "",
+    ateco: "",
+    chartOfAccountsTemplate,
+    paese: "IT",
+    fiscalYearStart: "01-01",
+    fiscalYearEnd: "12-31",
+    ivaPeriodicity: "mensile",
+    accountingRegime: "ordinaria",
+    inpsManagement: "nessuna",
+    defaultVatAccount: "260.001",
+    defaultCustomerAccount: "120.001",
+    defaultSupplierAccount: "220.001",
+    sdiChannel: "manuale",
+    deductibilityRules: defaultDeductibilityRules(),
+  });
+}
+
+const deductiblePercent: Partial<Record<CashLedgerDocument["deductible"], number>> = { si: 100, no: 0 };
+
+function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument {
+  return withDefaults(document, {
+    subjectType: document.direction === "entrata" ? "cliente" : "fornitore",
+    costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
+    vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,
+  });
+}
+
+function completeFixedAsset(asset: FixedAsset, { invoices, customers }: Snapshot): FixedAsset {
+  const invoice = recordsById(invoices).get(asset.invoiceId);
+  if (!invoice) return asset;
+  return withDefaults(asset, {
+    supplierId: invoice.customerId,
+    supplierName: invoice.supplierName ?? recordsById(customers).get(invoice.customerId)?.denominazione,
+  });
+}
+
+function completeRavvedimento(calculation: RavvedimentoCalculation): RavvedimentoCalculation {
+  return withDefaults(calculation, { status: calculation.linkedF24DocumentId ? "f24_creato" : "calcolato" });
+}
+
+function completeKanbanCard(card: KanbanCard): KanbanCard {
+  return withDefaults(card, {
+    code: legacyKanbanCode(card.createdAt, card.id),
+    actionRequiredTo: card.assignee,
+    department: "amministrazione",
+    requestedBy: card.createdByName,
+    startDate: card.createdAt?.slice(0, 10),
+    assignmentLocked: Boolean(card.takenInChargeAt),
+    history: [],
+    completedAt: card.status === "done" ? card.updatedAt : undefined,
+    archivedAt: card.status === "archived" ? card.updatedAt : undefined,
+  });
+}
+
+/** For example "ATT-2025-0042" for the card "card-0042". */
+function legacyKanbanCode(createdAt: string, id: string): string {
+  const created = new Date(createdAt);
+  const year = (Number.isNaN(created.getTime()) ? new Date() : created).getFullYear();
+  const digits = id.replace(/\D/g, "").slice(-4).padStart(4, "0");
+  return `ATT-${year}-${digits}`;
+}

@@ -1,0 +1,89 @@
+import type {
+  AccountingMovement,
+  Counterparty,
+  Invoice,
+  InvoiceInstallment,
+  InvoiceLine,
+} from "../../../shared/contracts";
+import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { vatSectional } from "../../../shared/vat-sectional";
+import { isInvoiceSettlementMovement } from "../../services/accounting/movements";
+import { recordsById } from "../../services/common/remember";
+import { invoicePayableAmount } from "../../services/invoicing/invoice-amounts";
+import { keepEqual, updateAll, withDefaults } from "./records";
+
+export function completeInvoice(stored: Invoice): Invoice {
+  const invoice = withDefaults(stored, {
+    cycle: "attiva",
+    paymentMode: "MP05",
+    paymentTerms: "TP02",
+    bolloVirtuale: false,
+    bolloAmount: 0,
+    amountDue: roundMoney(stored.totale - (stored.withholding?.amount ?? 0)),
+    lines: [],
+  });
+  const installments = keepEqual(invoice.installments, installmentPlan(invoice));
+  const lines = updateAll(invoice.lines, completeLine);
+  const isCurrent = installments === invoice.installments && lines === invoice.lines;
+  return isCurrent ? invoice : { ...invoice, installments, lines };
+}
+
+/** The stored instalments, or one for everything, adding up to what is due: the last one takes the difference. */
+function installmentPlan(invoice: Invoice): InvoiceInstallment[] {
+  const due = invoicePayableAmount(invoice);
+  const stored: Partial<InvoiceInstallment>[] = invoice.installments?.length ? invoice.installments : [{ amount: due }];
+  const plan = stored.map(({ id, dueDate, amount }, position) => ({
+    id: id || `${invoice.id}-rata-${position + 1}`,
+    dueDate: dueDate || invoice.dueDate,
+    amount: Math.max(0, roundMoney(amount ?? 0)),
+  }));
+  const total = sumMoney(plan, ({ amount }) => amount);
+  const last = plan.at(-1)!;
+  if (cents(total) !== cents(due)) last.amount = roundMoney(last.amount + due - total);
+  return plan;
+}
+
+/** A line names a VAT nature exactly when its rate is 0. */
+function completeLine(stored: InvoiceLine): InvoiceLine {
+  const line = withDefaults(stored, { unitOfMeasure: "pz" });
+  if (line.vatRate === 0 && !line.vatNature) return { ...line, vatNature: "N2.2" };
+  if (line.vatRate > 0 && "vatNature" in line) {
+    const { vatNature: _, ...taxed } = line;
+    return taxed;
+  }
+  return line;
+}
+
+/** Gives posted invoices the registration that older versions kept only in the journal. */
+export function completeRegistrations(
+  invoices: Invoice[],
+  movements: AccountingMovement[],
+  customers: Counterparty[],
+): Invoice[] {
+  const postings = new Map<string, AccountingMovement>();
+  for (const movement of movements) {
+    const { invoiceId } = movement;
+    if (invoiceId && !postings.has(invoiceId) && !isInvoiceSettlementMovement(movement)) {
+      postings.set(invoiceId, movement);
+    }
+  }
+  const movementsById = recordsById(movements);
+  const customersById = recordsById(customers);
+
+  return updateAll(invoices, (invoice) => {
+    const { accountingMovementId } = invoice;
+    const movement = accountingMovementId ? movementsById.get(accountingMovementId) : postings.get(invoice.id);
+    if (!movement) return invoice;
+    return withDefaults(invoice, {
+      accountingMovementId: movement.id,
+      accountingProtocol: movement.protocolNumber,
+      accountingRegisteredAt: movement.validatedAt ?? movement.createdAt,
+      accountingProtocolDate: movement.date,
+      accountingRegister: invoice.cycle === "attiva" ? "iva_vendite" : "iva_acquisti",
+      accountingSectional: vatSectional(invoice.cycle, customersById.get(invoice.customerId)?.paese),
+      accountingAnnualSequence: movement.sequenceNumber,
+      accountingRegisteredByName: movement.validatedByName ?? movement.createdByName,
+      accountingRegistrationStatus: "registrato",
+    });
+  });
+}

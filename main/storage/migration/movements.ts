@@ -1,0 +1,74 @@
+import type { AccountingMovement, Invoice, MovementOrigin } from "../../../shared/contracts";
+import { ascending, groupBy } from "../../../shared/lists";
+import { accountingProtocol } from "../../services/accounting/movements";
+import { recordsById } from "../../services/common/remember";
+import { updateAll, withDefaults } from "./records";
+
+/** The first row with a word of the cause tells where a movement comes from. */
+const originsByWord: [words: string[], origin: MovementOrigin][] = [
+  [["F24"], "f24"],
+  [["IVA"], "iva"],
+  [["AMMORT", "CESPITE"], "cespite"],
+  [["BANCA", "INCASS", "PAGAMENT"], "banca"],
+  [["RETTIF"], "rettifica"],
+  [["DOCUMENT", "SPESA"], "spesa"],
+  [["AUTO", "SYSTEM"], "sistema"],
+];
+
+export function completeMovements(movements: AccountingMovement[], invoices: Invoice[]): AccountingMovement[] {
+  const numbers = missingSequenceNumbers(movements);
+  const invoicesById = recordsById(invoices);
+
+  return updateAll(movements, (movement) => {
+    const cause = (movement.cause ?? "").toUpperCase();
+    const sequenceNumber = movement.sequenceNumber ?? numbers.get(movement)!;
+    const origin = movement.origin ?? (movement.invoiceId ? "fattura" : originOfCause(cause));
+    return withDefaults(movement, {
+      sequenceNumber,
+      protocolNumber: accountingProtocol(
+        movement.date ?? "",
+        sequenceNumber,
+        registerOf(invoicesById.get(movement.invoiceId)),
+      ),
+      origin,
+      status: cause.includes("MANUAL") ? "bozza" : "validata",
+      createdByName: origin === "sistema" ? "Sistema / Autopilota" : "Utente Telvara",
+    });
+  });
+}
+
+function originOfCause(cause: string): MovementOrigin {
+  return originsByWord.find(([words]) => words.some((word) => cause.includes(word)))?.[1] ?? "manuale";
+}
+
+function registerOf(invoice: Invoice | undefined): "VEN" | "ACQ" | "GEN" {
+  if (!invoice) return "GEN";
+  return invoice.cycle === "attiva" ? "VEN" : "ACQ";
+}
+
+/** Numbers for the movements without one, by date within each company, passing over those that are taken. */
+function missingSequenceNumbers(movements: AccountingMovement[]): Map<AccountingMovement, number> {
+  const numbers = new Map<AccountingMovement, number>();
+  const isNumbered = ({ sequenceNumber }: AccountingMovement) => sequenceNumber != null;
+  if (movements.every(isNumbered)) return numbers;
+
+  const byDate = movements.toSorted(
+    ascending(
+      (movement) => movement.date ?? "",
+      (movement) => movement.createdAt ?? "",
+    ),
+  );
+  for (const ofCompany of groupBy(byDate, ({ companyId }) => companyId).values()) {
+    const taken = new Set(ofCompany.map(({ sequenceNumber }) => sequenceNumber));
+    let last = 0;
+    for (const movement of ofCompany) {
+      let next = last + 1;
+      if (!isNumbered(movement)) {
+        while (taken.has(next)) next += 1;
+        numbers.set(movement, next);
+      }
+      last = Math.max(next, movement.sequenceNumber ?? 0);
+    }
+  }
+  return numbers;
+}
