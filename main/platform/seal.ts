@@ -4,21 +4,30 @@ const cipher = "aes-256-gcm";
 const nonceLength = 12;
 const tagLength = 16;
 
-/** Encrypts a text: nonce, authentication tag, then the encrypted text. */
+/** Encrypts a text: nonce, the encrypted text, then its authentication tag. */
 export function seal(key: Uint8Array, text: string): Buffer {
+  return Buffer.concat([...sealPieces(key, [text])]);
+}
+
+/** The same for a text that comes in pieces, so that a large one never stands in memory as a whole. */
+export function* sealPieces(key: Uint8Array, pieces: Iterable<string>): Generator<Buffer> {
   const nonce = randomBytes(nonceLength);
   const encryption = createCipheriv(cipher, key, nonce);
-  const encrypted = [encryption.update(text, "utf8"), encryption.final()];
-  return Buffer.concat([nonce, encryption.getAuthTag(), ...encrypted]);
+  yield nonce;
+  for (const piece of pieces) yield encryption.update(piece, "utf8");
+  yield encryption.final();
+  yield encryption.getAuthTag();
 }
 
 /** The text of `seal`; fails when another key sealed it or a byte has changed. */
 export function unseal(key: Uint8Array, sealed: Uint8Array): string {
-  const textStart = nonceLength + tagLength;
+  const textEnd = sealed.length - tagLength;
   try {
     const decryption = createDecipheriv(cipher, key, sealed.subarray(0, nonceLength), { authTagLength: tagLength });
-    decryption.setAuthTag(sealed.subarray(nonceLength, textStart));
-    return Buffer.concat([decryption.update(sealed.subarray(textStart)), decryption.final()]).toString("utf8");
+    decryption.setAuthTag(sealed.subarray(textEnd));
+    const text = decryption.update(sealed.subarray(nonceLength, textEnd));
+    decryption.final();
+    return text.toString("utf8");
   } catch (cause) {
     throw new Error("Archivio danneggiato o cifrato da un altro utente o computer.", { cause });
   }
