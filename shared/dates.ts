@@ -33,6 +33,11 @@ export function dateIso(year: number, month: number, dayOfMonth: number): string
   return new Date(Date.UTC(year, month - 1, dayOfMonth)).toISOString().slice(0, 10);
 }
 
+/** The calendar date where the user is. */
+export function formatLocalIsoDate(time: Date): string {
+  return dateIso(time.getFullYear(), time.getMonth() + 1, time.getDate());
+}
+
 export function addDaysIso(date: string, days: number): string {
   return new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
 }

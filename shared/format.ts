@@ -14,3 +14,27 @@ export function formatEuro(amount: number): string {
 export function formatPercentPrecise(value: number): string {
   return Number.isFinite(value) ? `${rate.format(value)}%` : "0%";
 }
+
+/** 5 January 2026 as "5/1/2026"; a text that is no date as it stands. */
+export function formatDate(date: string): string {
+  const time = new Date(date);
+  return Number.isNaN(time.getTime()) ? date : `${time.getDate()}/${time.getMonth() + 1}/${time.getFullYear()}`;
+}
+
+/** "14:05". */
+export function formatTimeOfDay(moment: string): string {
+  const time = new Date(moment);
+  return Number.isNaN(time.getTime()) ? "" : `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
+}
+
+/** "05/01/26, 14:30"; a text that is no time as it stands. */
+export function formatDateTime(moment: string): string {
+  const time = new Date(moment);
+  if (Number.isNaN(time.getTime())) return moment;
+  const date = [time.getDate(), time.getMonth() + 1, time.getFullYear() % 100].map(twoDigits).join("/");
+  return `${date}, ${formatTimeOfDay(moment)}`;
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, "0");
+}

@@ -1,0 +1,122 @@
+import { sessionHasPermission } from "../../shared/authorization";
+import type { AreaModule, Company } from "../../shared/contracts";
+import { appState } from "./state";
+
+// What the session may do. The main process refuses the rest anyway; here it isn't even offered.
+
+function isPlatformUser(): boolean {
+  return appState.session?.scope === "platform";
+}
+
+function isCompanyUser(): boolean {
+  return appState.session?.scope === "company";
+}
+
+function hasRole(...roleIds: string[]): boolean {
+  return appState.session?.roleIds.some((roleId) => roleIds.includes(roleId)) ?? false;
+}
+
+export function hasPermissionCode(code: string): boolean {
+  return hasAnyPermissionCode([code]);
+}
+
+export function hasAnyPermissionCode(codes: string[]): boolean {
+  return isPlatformUser() || codes.some((code) => appState.session?.permissionCodes.includes(code));
+}
+
+export function isModuleEnabled(module: AreaModule): boolean {
+  return isPlatformUser() || (appState.session?.enabledModules.includes(module) ?? false);
+}
+
+/** A professional of an accounting firm, who works on one client at a time. */
+export function isStudioOnlyUser(): boolean {
+  return isCompanyUser() && hasRole("role-studio") && !hasRole("role-accountant", "role-admin");
+}
+
+export function isAccountantOnlyUser(): boolean {
+  return isCompanyUser() && hasRole("role-accountant") && !hasRole("role-admin", "role-studio");
+}
+
+export function isAccountantOrStudio(): boolean {
+  return isPlatformUser() || hasRole("role-accountant", "role-studio");
+}
+
+export function isProfessionalUser(): boolean {
+  return isCompanyUser() && hasRole("role-accountant", "role-studio");
+}
+
+export function isStudioStaff(): boolean {
+  return hasPermissionCode("accounting:manage") || hasRole("role-admin", "role-accountant", "role-studio");
+}
+
+export function isSupportOnlyUser(): boolean {
+  return (
+    isCompanyUser() &&
+    hasRole("role-customer-care", "role-customer-care-manager") &&
+    !hasRole("role-admin", "role-accountant", "role-studio", "role-operator")
+  );
+}
+
+export function isCompanySideUser(): boolean {
+  return (
+    isCompanyUser() && !hasRole("role-accountant", "role-studio", "role-customer-care", "role-customer-care-manager")
+  );
+}
+
+export function isSupportManager(): boolean {
+  return sessionHasPermission(appState.session, "support:manage");
+}
+
+export function isSupportSupervisor(): boolean {
+  return sessionHasPermission(appState.session, "support:supervise");
+}
+
+export function canManageInvoices(): boolean {
+  return isModuleEnabled("fatture") && hasPermissionCode("invoice:manage");
+}
+
+export function canReviewInvoices(): boolean {
+  return isModuleEnabled("fatture") && hasAnyPermissionCode(["invoice:review", "invoice:manage"]);
+}
+
+export function canPostOrManageInvoices(): boolean {
+  return isModuleEnabled("fatture") && hasAnyPermissionCode(["accounting:manage", "invoice:manage"]);
+}
+
+export function canUseCash(): boolean {
+  return isModuleEnabled("cash") && hasAnyPermissionCode(["cash:manage", "accounting:manage", "reports:read"]);
+}
+
+export function canUseAccounting(): boolean {
+  return isModuleEnabled("contabilita") && hasPermissionCode("accounting:manage");
+}
+
+export function canSendSdi(): boolean {
+  return isModuleEnabled("sdi") && hasPermissionCode("sdi:manage") && (isPlatformUser() || hasRole("role-admin"));
+}
+
+export function canUsePec(): boolean {
+  return !isStudioOnlyUser() && isModuleEnabled("pec") && hasAnyPermissionCode(["sdi:manage", "invoice:manage"]);
+}
+
+export function canManageSecurity(): boolean {
+  return hasPermissionCode("security:manage");
+}
+
+export function canEditCompanyData(): boolean {
+  return hasPermissionCode("security:manage");
+}
+
+export function canSeeStudioCaseAlerts(): boolean {
+  return isModuleEnabled("studio") && (isAccountantOrStudio() || hasPermissionCode("invoice:review"));
+}
+
+export function visibleCompanies(): Company[] {
+  const { session, companies } = appState;
+  if (!session || session.scope === "platform") return companies;
+  return companies.filter((company) => session.companyIds.includes(company.id));
+}
+
+export function visibleCompanyIdSet(): Set<string> {
+  return new Set(visibleCompanies().map((company) => company.id));
+}

@@ -1,0 +1,25 @@
+import type { Company } from "../../shared/contracts";
+import { isCompanySideUser, visibleCompanies } from "./access";
+import { registry, type SetupItem } from "./registry";
+import { appState } from "./state";
+
+const missingCompany: SetupItem = {
+  label: "Azienda",
+  done: false,
+  detail: "Crea l'anagrafica aziendale.",
+  view: "companies",
+  required: true,
+};
+
+/** What must still be filled in before the company's users can work. */
+export function missingRequiredSetupItems(company: Company | undefined): SetupItem[] {
+  if (!company) return [missingCompany];
+  if (company.demoEnvironment && company.setupCompleted) return [];
+  const items = registry.places.companySetup?.(company) ?? [];
+  return items.filter((item) => item.required !== false && !item.done);
+}
+
+/** Judged on loaded data only: before a session's first load every company would seem to be missing. */
+export function needsCompanySetup(): boolean {
+  return appState.dataLoaded && isCompanySideUser() && missingRequiredSetupItems(visibleCompanies()[0]).length > 0;
+}

@@ -1,0 +1,26 @@
+import type { Markup } from "../ui/html";
+import type { DetailKind } from "./names";
+import { registry } from "./registry";
+import { appState } from "./state";
+
+/** Shows a title and a body in the detail modal. */
+export function showDetail(title: string, body: Markup): void {
+  appState.detailTitle = title;
+  appState.detailHtml = body;
+  appState.detailRecord = undefined;
+  appState.activeModal = "detail";
+}
+
+/** Shows a record in the detail modal; a record that is no longer loaded opens nothing. */
+export function openEntityDetail(kind: DetailKind, id: string): void {
+  const detail = registry.details[kind]?.(id);
+  if (!detail) return;
+  showDetail(detail.title, detail.body);
+  appState.detailRecord = { kind, id };
+}
+
+/** After a load: the open detail tells of its record as it is now. */
+export function refreshDetail(): void {
+  const { activeModal, detailRecord } = appState;
+  if (activeModal === "detail" && detailRecord) openEntityDetail(detailRecord.kind, detailRecord.id);
+}

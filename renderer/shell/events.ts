@@ -1,0 +1,100 @@
+import { failureMessage } from "./bridge";
+import { noteInput, submitForm } from "./forms";
+import { type Control, controlEvents, registry } from "./registry";
+import { renderApp } from "./render";
+import { appState } from "./state";
+
+type ControlEvent = keyof typeof controlEvents;
+
+/** Runs a handler, shows what it changed at once and again when it has ended, and tells the user if it failed. */
+async function perform(work: () => void | Promise<void>): Promise<void> {
+  try {
+    const pending = work();
+    if (pending) {
+      renderApp();
+      await pending;
+    }
+  } catch (failure) {
+    appState.error = failureMessage(failure) ?? appState.error;
+  }
+  renderApp();
+}
+
+/** The actions under way, each with its arguments: a second click does not start one again. */
+const running = new Set<string>();
+
+function actionKey(button: HTMLElement): string {
+  return JSON.stringify(button.dataset);
+}
+
+/** Runs the action that a button names with its `data-action`. */
+export async function dispatchButtonAction(button: HTMLElement): Promise<void> {
+  const action = registry.actions[button.dataset["action"] ?? ""];
+  const key = actionKey(button);
+  if (!action || running.has(key)) return;
+  running.add(key);
+  appState.error = undefined;
+  try {
+    await action({ ...button.dataset, id: button.dataset["id"] ?? "" }, button);
+  } finally {
+    running.delete(key);
+  }
+}
+
+/** Marks the buttons whose action runs, in markup that is about to be merged. */
+export function prepareButtons(next: HTMLElement): void {
+  if (running.size === 0) return;
+  for (const button of next.querySelectorAll<HTMLElement>("[data-action]")) {
+    if (running.has(actionKey(button))) button.setAttribute("aria-busy", "true");
+  }
+}
+
+function currentValue(element: HTMLElement, attribute: Attr): string {
+  const isField =
+    element instanceof HTMLInputElement ||
+    element instanceof HTMLSelectElement ||
+    element instanceof HTMLTextAreaElement;
+  return isField ? element.value : attribute.value;
+}
+
+/** Hands an event to the innermost element that has a handler for it, and to all handlers of that element. */
+function handleControlEvent(name: ControlEvent, event: Event): void {
+  for (let element = event.target; element instanceof Element; element = element.parentElement) {
+    const handlers = [...element.attributes].flatMap((attribute) => {
+      const handler = (registry.controls as Record<string, Control>)[attribute.name]?.[name];
+      return handler
+        ? [() => handler(currentValue(element as HTMLElement, attribute), element as HTMLElement, event)]
+        : [];
+    });
+    if (handlers.length === 0) continue;
+    for (const handler of handlers) {
+      if (controlEvents[name]) void perform(handler);
+      else void handler();
+    }
+    return;
+  }
+}
+
+/** Rows and cards that can be clicked answer to the Enter key as buttons do by themselves. */
+function clickOnEnter({ key, target }: KeyboardEvent): void {
+  if (key !== "Enter" || !(target instanceof HTMLElement) || target.tabIndex < 0) return;
+  if (!target.matches("a, button, input, select, textarea, summary")) target.click();
+}
+
+/** Listens once on the root: what is drawn later needs no listeners of its own. */
+export function listenToPage(root: HTMLElement): void {
+  for (const name of Object.keys(controlEvents) as ControlEvent[]) {
+    root.addEventListener(name, (event) => handleControlEvent(name, event));
+  }
+  for (const name of ["input", "change"]) {
+    root.addEventListener(name, ({ target }) => {
+      const { form, name: changed } = target as HTMLInputElement;
+      if (form) noteInput(form, changed);
+    });
+  }
+  root.addEventListener("submit", (event) => {
+    event.preventDefault();
+    void submitForm(event.target as HTMLFormElement);
+  });
+  root.addEventListener("keydown", clickOnEnter);
+}

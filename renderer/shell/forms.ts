@@ -1,0 +1,126 @@
+import { html } from "../ui/html";
+import { parse } from "../ui/merge";
+import { failureMessage } from "./bridge";
+import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
+import { renderFormFailure } from "./guidance";
+import { type Form, registry } from "./registry";
+import { renderApp } from "./render";
+import { appState } from "./state";
+
+/** What the page knows of a form on screen beyond its markup. */
+interface FormStatus {
+  /** Holds input that was not saved. */
+  unsaved?: boolean;
+  /** The text of the submit button while a submission runs. */
+  running?: string;
+  failure?: string;
+  draftKey?: string;
+  restored?: boolean;
+}
+
+const statuses = new WeakMap<HTMLFormElement, FormStatus>();
+
+function statusOf(form: HTMLFormElement): FormStatus {
+  const status = statuses.get(form) ?? {};
+  statuses.set(form, status);
+  return status;
+}
+
+function definitionOf(form: HTMLFormElement): Form | undefined {
+  return registry.forms[form.dataset["form"] ?? ""];
+}
+
+export function isUnsaved(form: HTMLFormElement): boolean {
+  return statuses.get(form)?.unsaved ?? false;
+}
+
+/** Whether a form that keeps drafts holds unsaved input; the quiet reload waits for it. */
+export function hasDirtyPersistedForm(): boolean {
+  return [...document.forms].some((form) => isUnsaved(form) && statuses.get(form)?.draftKey);
+}
+
+export function noteInput(form: HTMLFormElement, changed: string): void {
+  const status = statusOf(form);
+  status.unsaved = true;
+  definitionOf(form)?.refresh?.(form, changed);
+  if (status.draftKey) saveFormDraft(form, status.draftKey);
+}
+
+function submitButton(form: HTMLElement): HTMLButtonElement | null {
+  return form.querySelector<HTMLButtonElement>('button:not([type="button"])');
+}
+
+const restoredNotice = html`
+  <div class="notice info" role="status">
+    <div>
+      <strong>Bozza ripristinata</strong>
+      <p>I dati inseriti prima dell'aggiornamento sono stati recuperati. Controllali e completa il salvataggio.</p>
+    </div>
+  </div>`;
+
+/** Writes what is known of a form into its markup: the busy button, the failure, the notice of a restored draft. */
+function completeForm(form: HTMLElement, { running, failure, restored }: FormStatus): void {
+  const button = submitButton(form);
+  if (running && button) {
+    button.disabled = true;
+    button.setAttribute("aria-busy", "true");
+    button.textContent = running;
+  }
+  if (restored) form.prepend(...parse(restoredNotice).childNodes);
+  if (failure) form.prepend(...parse(renderFormFailure(`${form.id}-failure`, failure)).childNodes);
+}
+
+/** Completes the forms of markup that is about to be merged. */
+export function prepareForms(next: HTMLElement): void {
+  for (const live of document.forms) {
+    const status = statuses.get(live);
+    const form = status && next.querySelector<HTMLElement>(`form[id="${CSS.escape(live.id)}"]`);
+    if (form) completeForm(form, status);
+  }
+}
+
+/** Gives new forms their draft, and brings all forms into line with what they hold. */
+export function settleForms(): void {
+  for (const form of document.forms) {
+    const definition = definitionOf(form);
+    if (definition?.draft && !statuses.has(form)) {
+      const status = statusOf(form);
+      status.draftKey = draftStorageKey(definition.draft());
+      status.restored = status.unsaved = restoreFormDraft(form, status.draftKey);
+      if (status.restored) form.prepend(...parse(restoredNotice).childNodes);
+    }
+    definition?.refresh?.(form);
+  }
+}
+
+/**
+ * Runs a form's submission: one at a time, the button busy meanwhile. A failure is shown at the top of the form, which
+ * stays as it was typed and counts as unsaved; a success forgets its draft.
+ */
+export async function submitWithFeedback(
+  form: HTMLFormElement,
+  action: () => void | Promise<void>,
+  busyLabel = "Salvataggio sul server...",
+): Promise<void> {
+  const status = statusOf(form);
+  if (status.running) return;
+  status.running = busyLabel;
+  status.failure = undefined;
+  appState.error = undefined;
+  renderApp();
+  try {
+    await action();
+    if (status.draftKey) removeDraft(status.draftKey);
+    status.unsaved = status.restored = false;
+  } catch (failure) {
+    status.failure = failureMessage(failure);
+  }
+  status.running = undefined;
+  renderApp();
+  if (status.failure) document.getElementById(`${form.id}-failure`)?.scrollIntoView({ block: "nearest" });
+}
+
+export async function submitForm(form: HTMLFormElement): Promise<void> {
+  const definition = definitionOf(form);
+  if (definition) await submitWithFeedback(form, () => definition.submit(form), definition.busyLabel);
+}

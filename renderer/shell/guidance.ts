@@ -1,0 +1,34 @@
+import { type UserGuidance, userGuidanceFromError } from "../../shared/user-guidance";
+import { type Content, html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
+
+function renderGuidanceBody({ title, message, action, code }: UserGuidance): Markup {
+  return html`
+    <span class="guidance-mark" aria-hidden="true">!</span>
+    <div class="guidance-text">
+      <strong>${title}</strong>
+      <p>${message}</p>
+      <p class="guidance-action"><span>Cosa fare ora</span> ${action}</p>
+      <small>Riferimento ${code}</small>
+    </div>`;
+}
+
+function guidanceBox(id: string, failure: string, close: Content): Markup {
+  const guidance = userGuidanceFromError(failure);
+  return html`<section id="${id}" class="guidance ${guidance.severity}" role="alert">${renderGuidanceBody(guidance)}${close}</section>`;
+}
+
+/** The failure of a form, shown at its top until the next attempt. */
+export function renderFormFailure(id: string, failure: string): Markup {
+  return guidanceBox(id, failure, undefined);
+}
+
+/** The page's last failure, until the user closes it. */
+export function renderErrorBox(id: string, failure: string | undefined): Markup {
+  if (!failure) return html``;
+  const close = html`
+    <button type="button" class="icon-button" data-action="dismiss-error" aria-label="Chiudi errore" title="Chiudi">
+      ${icon("x")}
+    </button>`;
+  return guidanceBox(id, failure, close);
+}

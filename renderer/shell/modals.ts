@@ -1,0 +1,75 @@
+import { html, type Markup, nothing } from "../ui/html";
+import { icon } from "../ui/icons";
+import { isUnsaved } from "./forms";
+import { renderErrorBox } from "./guidance";
+import type { ModalName } from "./names";
+import { type Arguments, registry } from "./registry";
+import { appState } from "./state";
+
+/** Whether an area offers this modal: a button that opens it is drawn only then. */
+export function canOpenModal(name: ModalName): boolean {
+  return name in registry.modals;
+}
+
+/** Opens a modal with what the opening element says about it. */
+export function openModal(name: ModalName, data: Arguments = {}): void {
+  const modal = registry.modals[name];
+  if (!modal) return;
+  appState.error = undefined;
+  appState.notice = undefined;
+  appState.notificationOpen = false;
+  if (modal.open?.(data) !== false) appState.activeModal = name;
+}
+
+/** Closes the open modal, unless its user wants to go on with what he has not saved. */
+export function closeActiveModal(): void {
+  const forms = document.querySelectorAll<HTMLFormElement>("[data-modal-overlay] form");
+  const unsaved = [...forms].some(isUnsaved);
+  if (unsaved && !confirm("Ci sono modifiche non salvate. Vuoi chiudere senza salvare?")) return;
+  Object.assign(appState, {
+    activeModal: undefined,
+    detailRecord: undefined,
+    editingCompanyId: undefined,
+    editingMovementId: undefined,
+    editingKanbanCardId: undefined,
+    kanbanDefaultStatus: undefined,
+    kanbanDetailCardId: undefined,
+    kanbanEditorInBoard: undefined,
+    settlementInvoiceId: undefined,
+    settlementInstallmentId: undefined,
+    reminderInvoiceId: undefined,
+    cashDocumentDraftType: "scontrino",
+  } satisfies Partial<typeof appState>);
+}
+
+export function renderActiveModal(): Markup {
+  const name = appState.activeModal;
+  const modal = name && registry.modals[name];
+  if (!modal) return nothing;
+  return html`
+    <div id="modal" class="overlay" data-modal-overlay>
+      <section
+        id="modal-${name}"
+        class="dialog ${modal.layout ?? ""}"
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby="modal-title"
+      >
+        <header class="dialog-head">
+          <h2 id="modal-title">${modal.title()}</h2>
+          <button type="button" class="icon-button" data-modal-close aria-label="Chiudi" title="Chiudi">${icon("x")}</button>
+        </header>
+        <div id="modal-content" class="dialog-body">${renderErrorBox("modal-error", appState.error)}${modal.body()}</div>
+      </section>
+    </div>`;
+}
+
+/** Where an export has put its file, and how to get there. */
+export function renderExportPathDetail(path: string): Markup {
+  return html`
+    <dl class="facts"><div><dt>Percorso</dt><dd>${path || "-"}</dd></div></dl>
+    <div class="actions">
+      <button type="button" class="button" data-action="open-export" data-path="${path}">Apri file</button>
+      <button type="button" class="button secondary" data-action="show-export" data-path="${path}">Apri cartella</button>
+    </div>`;
+}

@@ -1,0 +1,159 @@
+/**
+ * How an area plugs its screens into the page.
+ *
+ * Each area has one file that says what it offers, `renderer/<area>/index.ts`, and `renderer/main.ts` lists the areas.
+ * The frame knows nothing else of an area, and offers nothing that no area has registered. An example, whole:
+ *
+ *     export const invoicing: Area = {
+ *       views: { counterparties: renderCounterpartiesView },
+ *       modals: { customer: { title: () => "Nuovo cliente", body: renderCounterpartyForm } },
+ *       forms: { customer: { submit: submitCounterpartyForm } },
+ *       actions: { "counterparty-page": ({ page }) => void (appState.counterpartyPage = Number(page)) },
+ *       controls: { "data-counterparty-page-size": { change: (size) => void (appState.counterpartyPageSize = +size) } },
+ *     };
+ *
+ *     function renderCounterpartiesView(): Markup {
+ *       return panel({
+ *         title: "Clienti e fornitori",
+ *         tools: html`<button class="button" data-modal="customer">Nuovo cliente</button>`,
+ *         body: counterpartyTable(activeCompanyCustomers()),
+ *       });
+ *     }
+ *
+ *     async function submitCounterpartyForm(form: HTMLFormElement) {
+ *       const fields = new FormData(form);
+ *       await telvara.command("customer.create", { denominazione: String(fields.get("denominazione")), ... });
+ *       appState.activeModal = undefined;
+ *       appState.notice = "Cliente salvato.";
+ *       await loadAppData();
+ *     }
+ *
+ * What the frame does, so that no screen has to:
+ * - Screens are functions from `appState` to markup, made with `html` and the components of `renderer/ui`. A handler
+ *   changes `appState`; the page is drawn after it, and again when its promise settles. Call `renderApp` only to show
+ *   something in between.
+ * - Drawing merges into the live page: typed text, focus, caret, scrolling and open lists survive. Elements are
+ *   recognised by `id` or `data-key`, so every form and field has an `id` of its own and the rows of a list that holds
+ *   fields have a `data-key`. Rows that a handler adds by itself live in an element with `data-keep`.
+ * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
+ *   submission or action runs at a time, its button is marked busy, and what was typed stays.
+ * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.
+ *   All other data attributes of an element with `data-action` or `data-modal` are arguments of the action or modal.
+ *
+ * `tests/renderer/registry.test.ts` fails for an attribute, action or form that nothing handles, and for a handler that
+ * no markup uses. Write their names as plain text in the markup, never put together.
+ */
+
+import type { Company } from "../../shared/contracts";
+import type { Markup } from "../ui/html";
+import type { DetailKind, ModalName, ViewId } from "./names";
+
+type Result = void | Promise<void>;
+
+/** The data attributes of the element that was used, in camel case: `data-page-size` is `pageSize`. */
+export type Arguments = Readonly<Record<string, string | undefined>>;
+
+/** A click on a button with `data-action`. `id` is the text of `data-id`, empty without one. */
+export type Action = (data: Arguments & { id: string }, button: HTMLElement) => Result;
+
+export interface Form {
+  submit: (form: HTMLFormElement) => Result;
+  /**
+   * Brings fields that depend on others into line: hides, disables, adds up. Runs whenever the form has been drawn and
+   * after each input or change in it, then with the name of the control.
+   */
+  refresh?: (form: HTMLFormElement, changed?: string) => void;
+  /** The key under which unsaved input outlives the closing of the form, for long forms. */
+  draft?: () => string;
+  /** The text of the submit button meanwhile; "Salvataggio sul server..." when none is given. */
+  busyLabel?: string;
+}
+
+/** `value` is what the control holds now; on anything but a field, the text of the attribute. */
+export type ControlHandler = (value: string, element: HTMLElement, event: Event) => Result;
+
+/** The events that reach controls, and whether the page is drawn after their handler. */
+export const controlEvents = {
+  click: true,
+  dblclick: true,
+  input: true,
+  change: true,
+  drop: true,
+  keydown: false,
+  dragstart: false,
+  dragover: false,
+  dragleave: false,
+  dragend: false,
+} as const;
+
+export type Control = { [Name in keyof typeof controlEvents]?: ControlHandler };
+
+export interface Modal {
+  title: () => string;
+  body: () => Markup;
+  layout?: "wide" | "full";
+  /**
+   * Takes over what the opening element says. A failure keeps the modal closed and is shown; `false` means that the
+   * content is shown in another place.
+   */
+  open?: (data: Arguments) => undefined | false;
+}
+
+export interface Detail {
+  title: string;
+  body: Markup;
+}
+
+export interface SetupItem {
+  label: string;
+  done: boolean;
+  detail: string;
+  view: ViewId;
+  required?: boolean;
+}
+
+export interface Area {
+  views?: { [view in ViewId]?: () => Markup };
+  modals?: { [name in ModalName]?: Modal };
+  /** What the detail modal shows of a record; nothing when the record is not there. */
+  details?: { [kind in DetailKind]?: (id: string) => Detail | undefined };
+  actions?: Record<string, Action>;
+  forms?: Record<string, Form>;
+  controls?: Record<`data-${string}`, Control>;
+  /** Drawn over the page, in the order of registration; each writes nothing while it is closed. */
+  overlays?: Record<string, () => Markup>;
+  /** Single places of the frame that an area fills. */
+  places?: Partial<Places>;
+}
+
+export interface Places {
+  /** The selector of the active client, in the top bar of a user of an accounting firm. */
+  clientSelector: () => Markup;
+  /** Takes the place of a view that needs an active client while none is chosen. */
+  clientRequired: () => Markup;
+  /** What a company must have filled in before its users may work. */
+  companySetup: (company: Company) => SetupItem[];
+}
+
+type Registered = { [Part in keyof Required<Area>]: Required<Area>[Part] };
+
+export const registry: Registered = {
+  views: {},
+  modals: {},
+  details: {},
+  actions: {},
+  forms: {},
+  controls: {},
+  overlays: {},
+  places: {},
+};
+
+export function registerArea(area: Area): void {
+  for (const [part, entries] of Object.entries(area)) {
+    const known: Record<string, unknown> = registry[part as keyof Area];
+    for (const [name, entry] of Object.entries(entries)) {
+      if (name in known) throw new Error(`"${name}" is registered twice among the ${part}.`);
+      known[name] = entry;
+    }
+  }
+}

@@ -1,0 +1,155 @@
+/** A failure in words that help: what happened, what to do now, and a code to quote when asking for help. */
+export interface UserGuidance {
+  title: string;
+  message: string;
+  action: string;
+  code: string;
+  severity: "blocked" | "warning";
+}
+
+interface Rule extends Omit<UserGuidance, "message" | "severity"> {
+  /** The message contains one word of each list; lower case. */
+  words: string[][];
+  severity?: "warning";
+}
+
+/** The first rule that fits decides. */
+const rules: Rule[] = [
+  {
+    code: "AUTH_SESSION",
+    words: [["sessione scaduta", "accesso non effettuato", "token scaduto", "non autenticato"]],
+    title: "Accesso da rinnovare",
+    action: "Esci e accedi nuovamente. I dati gia salvati non vengono cancellati.",
+  },
+  {
+    code: "AUTH_CREDENTIALS",
+    words: [["credenziali non valide", "password errata", "account disattivato"]],
+    title: "Accesso non riuscito",
+    action:
+      "Controlla email e password. Se l'account e bloccato, chiedi all'amministratore di riattivarlo o reimpostare la password.",
+  },
+  {
+    code: "AUTH_PERMISSION",
+    words: [["permesso insufficiente", "non autorizzato", "accesso negato"]],
+    title: "Operazione non consentita",
+    action: "Usa un account con il ruolo corretto oppure chiedi all'amministratore di verificare i permessi assegnati.",
+  },
+  {
+    code: "NETWORK_SERVER",
+    words: [
+      [
+        "server non raggiungibile",
+        "api non raggiungibile",
+        "telvara non raggiungibile",
+        "failed to fetch",
+        "fetch failed",
+        "network",
+        "connessione rifiutata",
+        "connection refused",
+        "timeout",
+        "timed out",
+        "err_name_not_resolved",
+      ],
+    ],
+    title: "Server momentaneamente non raggiungibile",
+    action:
+      "Verifica la connessione Internet e premi Ricarica dati. Se il problema continua, attendi qualche minuto e comunica all'assistenza data e ora del tentativo.",
+  },
+  {
+    code: "ACCOUNTING_BALANCE",
+    words: [
+      ["non bilanciato", "non quadra", "squadratura", "dare", "avere"],
+      ["movimento", "scrittura", "prima nota", "differenza", "quadratura", "bilanciat"],
+    ],
+    title: "Registrazione non quadrata",
+    action: "Apri le righe contabili e correggi Dare o Avere finche la differenza e 0,00 euro, quindi salva di nuovo.",
+  },
+  {
+    code: "INVOICE_XSD",
+    words: [["xsd", "xml fatturapa", "validazione fatturapa", "schema fatturapa"]],
+    title: "Documento FatturaPA da correggere",
+    action:
+      "Riapri la fattura, correggi i campi indicati dal controllo e premi Valida. Procedi con l'invio solo quando non restano errori bloccanti.",
+  },
+  {
+    code: "SDI_CONFIGURATION",
+    words: [["provider sdi", "canale sdi", "pec autorizzata", "invio automatico bloccato"]],
+    title: "Invio SDI non configurato",
+    action:
+      "Non ripetere l'invio. Chiedi al Super Admin Telvara di verificare il canale SDI; nel frattempo conserva o scarica l'XML generato.",
+  },
+  {
+    code: "INVOICE_WORKFLOW",
+    words: [
+      ["solo una fattura in bozza", "prima dell'invio", "prima della registrazione", "non registrabile", "non_inviata"],
+    ],
+    title: "Passaggio precedente da completare",
+    action:
+      "Apri la fattura e completa nell'ordine i controlli indicati: valida, emetti, genera XML e verifica l'esito SDI. Poi ripeti l'operazione.",
+  },
+  {
+    code: "FILE_SIZE",
+    words: [
+      ["allegato troppo grande", "file troppo grande", "logo azienda troppo grande", "limite 5 mb", "limite 2 mb"],
+    ],
+    title: "File non accettato",
+    action:
+      "Riduci o comprimi il file entro il limite indicato e caricalo di nuovo. Per i documenti multipagina puoi dividerlo in piu allegati.",
+  },
+  {
+    code: "FORM_REQUIRED",
+    words: [["obbligatori", "obbligatorio", "mancante", "inserisci ", "seleziona ", "scrivi una domanda"]],
+    title: "Dati da completare",
+    action:
+      "Compila o correggi il campo indicato e ripeti l'operazione. I campi non validi restano evidenziati nel modulo.",
+  },
+  {
+    code: "FORM_FORMAT",
+    words: [["non valido", "non valida", "formato errato", "deve avere", "fuori intervallo"]],
+    title: "Formato da correggere",
+    action: "Controlla il formato richiesto accanto al campo, correggi il valore e salva nuovamente.",
+  },
+  {
+    code: "SYNC_CONFLICT",
+    words: [
+      [
+        "remotesnapshotconflicterror",
+        "conflitto",
+        "versione piu recente",
+        "aggiornato da un'altra postazione",
+        "aggiornati da un altro dispositivo",
+      ],
+    ],
+    title: "Dati aggiornati da un'altra postazione",
+    action:
+      "Premi Ricarica dati, controlla la versione piu recente e ripeti l'operazione. L'azione interrotta non e stata applicata due volte.",
+    severity: "warning",
+  },
+];
+
+const otherwise: Rule = {
+  code: "GENERIC_OPERATION",
+  words: [],
+  title: "Operazione non completata",
+  action:
+    "Controlla i dati inseriti e riprova. Se il problema si ripete, apri Sicurezza e backup, annota l'evento piu recente e comunicalo all'assistenza Telvara.",
+};
+
+/** The message without what the way to the page has put before it. */
+export function cleanErrorMessage(failure: unknown): string {
+  const text = failure instanceof Error ? failure.message : String(failure ?? "");
+  const message = text
+    .replace(/^Error:\s*/i, "")
+    .replace(/^Error invoking remote method (["'])[^"']+\1:\s*(Error:\s*)?/i, "")
+    .replace(/^Invoking remote method (["'])[^"']+\1 failed:\s*(Error:\s*)?/i, "")
+    .trim();
+  return message || "Errore non specificato.";
+}
+
+export function userGuidanceFromError(failure: unknown): UserGuidance {
+  const message = cleanErrorMessage(failure);
+  const text = message.toLowerCase();
+  const fits = (rule: Rule) => rule.words.every((list) => list.some((word) => text.includes(word)));
+  const { title, action, code, severity = "blocked" } = rules.find(fits) ?? otherwise;
+  return { title, message, action, code, severity };
+}
