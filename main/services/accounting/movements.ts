@@ -6,18 +6,6 @@ import { reading } from "../../storage/draft";
 import { userName } from "../common/audit";
 import { recordsOfCompany } from "../common/remember";
 
-export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "cause">): boolean {
-  return movement.cause === "INCASSO_FATTURA" || movement.cause === "PAGAMENTO_FATTURA";
-}
-
-/** What a movement moves: the larger of its two sides. */
-export function accountingMovementAmount(movement: AccountingMovement): number {
-  return Math.max(
-    sumMoney(movement.lines, (line) => line.debit),
-    sumMoney(movement.lines, (line) => line.credit),
-  );
-}
-
 export function assertBalanced(movement: Pick<AccountingMovement, "lines">): void {
   const debit = sumMoney(movement.lines, (line) => line.debit);
   const credit = sumMoney(movement.lines, (line) => line.credit);

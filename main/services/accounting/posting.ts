@@ -1,3 +1,4 @@
+import { invoiceAccountingSign, invoiceLineTaxable, invoicePayableAmount } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   Invoice,
@@ -10,12 +11,7 @@ import { vatSectional } from "../../../shared/vat-sectional";
 import { reading, recordById } from "../../storage/draft";
 import { userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
-import {
-  invoiceAccountingSign,
-  invoiceCounterpartyName,
-  invoiceLineTaxable,
-  invoicePayableAmount,
-} from "../invoicing/invoice-amounts";
+import { invoiceCounterpartyName } from "../invoicing/invoice-amounts";
 import {
   accountingProtocol,
   automaticMovement,

@@ -1,3 +1,4 @@
+import { accountingMovementAmount, invoicePayableAmount, isInvoiceSettlementMovement } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -16,15 +17,7 @@ import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { remembered } from "../common/remember";
-import { invoicePayableAmount } from "../invoicing/invoice-amounts";
-import {
-  accountingMovementAmount,
-  automaticMovement,
-  creditLine,
-  debitLine,
-  isInvoiceSettlementMovement,
-  storeMovement,
-} from "./movements";
+import { automaticMovement, creditLine, debitLine, storeMovement } from "./movements";
 
 // What is settled
 

@@ -1,3 +1,4 @@
+import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat } from "../../../shared/amounts";
 import type {
   CashLedgerDocument,
   Company,
@@ -14,12 +15,7 @@ import { vatSectional } from "../../../shared/vat-sectional";
 import { reading } from "../../storage/draft";
 import { scopedCompanyIds } from "../common/company-scope";
 import { recordsById, recordsOfCompany, remembered } from "../common/remember";
-import {
-  invoiceAccountingSign,
-  invoiceLineTaxable,
-  invoiceLineVat,
-  isEconomicallyRelevantInvoice,
-} from "../invoicing/invoice-amounts";
+import { isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export function computeVatRegisters(data: Snapshot, scope: Scope): VatRegisterEntry[] {

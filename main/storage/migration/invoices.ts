@@ -1,3 +1,4 @@
+import { invoicePayableAmount, isInvoiceSettlementMovement } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   Counterparty,
@@ -7,9 +8,7 @@ import type {
 } from "../../../shared/contracts";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/vat-sectional";
-import { isInvoiceSettlementMovement } from "../../services/accounting/movements";
 import { recordsById } from "../../services/common/remember";
-import { invoicePayableAmount } from "../../services/invoicing/invoice-amounts";
 import { keepEqual, updateAll, withDefaults } from "./records";
 
 export function completeInvoice(stored: Invoice): Invoice {
