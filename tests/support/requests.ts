@@ -1,5 +1,4 @@
-import { randomUUID } from "node:crypto";
-import { rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll } from "vitest";
@@ -104,7 +103,7 @@ function sent<Arrived>(value: unknown): Arrived {
   return arrived;
 }
 
-const folder = join(tmpdir(), `telvara-${randomUUID()}`);
+const folder = mkdtempSync(join(tmpdir(), "telvara-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 export class MemoryStore implements DataStore {

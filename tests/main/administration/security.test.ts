@@ -1,0 +1,79 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { Invoice, PecMailboxSettings, SdiLogEntry, Snapshot } from "../../../shared/contracts";
+import { application, office } from "../../support/requests";
+
+function ofBothCompanies<Item>(make: (companyId: string) => object): Item[] {
+  return ["company-initial", "company-other"].map((companyId) => ({ companyId, ...make(companyId) }) as Item);
+}
+
+test("a company user exports what he reaches, and nobody exports credentials", async () => {
+  const app = application({
+    users: office().users.map((user) => ({ ...user, passwordHash: "segreto-utente" })),
+    invoices: ofBothCompanies<Invoice>((companyId) => ({ id: `invoice-${companyId}` })),
+    sdiLogs: ofBothCompanies<SdiLogEntry>((companyId) => ({ invoiceId: `invoice-${companyId}`, companyId: undefined })),
+    pecMailboxSettings: ofBothCompanies<PecMailboxSettings>(() => ({ password: "segreto-pec" })),
+  });
+  const exportedBy = async (userId: string) => {
+    const { path } = await app.command(userId, "security.exportData");
+    const text = readFileSync(path, "utf8");
+    expect(text).not.toContain("segreto");
+    return JSON.parse(text) as Snapshot;
+  };
+
+  const own = await exportedBy("admin");
+  expect(own.companies.map((company) => company.id)).toEqual(["company-initial"]);
+  expect(own.invoices.map((invoice) => invoice.id)).toEqual(["invoice-company-initial"]);
+  expect(own.sdiLogs.map((entry) => entry.invoiceId)).toEqual(["invoice-company-initial"]);
+  expect(own.users.map((user) => user.id)).not.toContain("platform");
+  expect(own.pecMailboxSettings).toEqual([{ companyId: "company-initial", passwordStored: true }]);
+  expect(own.accounts).toEqual(app.data.accounts);
+  expect(own.accountingCauses).toEqual(app.data.accountingCauses);
+  expect(own.securityEvents).toEqual([]);
+
+  const whole = await exportedBy("platform");
+  expect(whole.invoices).toHaveLength(2);
+  expect(whole.users).toHaveLength(app.data.users.length);
+  expect(app.data.pecMailboxSettings[0]!.password).toBe("segreto-pec");
+  expect(app.data.securitySettings.lastExportAt).toBeDefined();
+});
+
+test("users see the events of their own and of their companies", async () => {
+  const app = application();
+  await app.command("accountant", "file.openExport", { path: "altrove" }).catch(() => {});
+
+  expect(await app.ask("admin", "security.events")).toHaveLength(1);
+  expect(await app.ask("platform", "security.events")).toHaveLength(2);
+});
+
+test("only files below the exports folder are opened", async () => {
+  const app = application();
+  const exports = join(app.store.getBaseDir(), "exports");
+  const path = join(exports, "iva", "registri.csv");
+
+  expect(await app.command("operator", "file.openExport", { path })).toEqual({ path });
+  expect(await app.command("operator", "file.showExportInFolder", { path: exports })).toEqual({ path: exports });
+  const refused = [`${exports}-old/a.csv`, join(exports, "..", "backups", "a.json"), `${exports}/../a.csv`, "a.csv"];
+  for (const outside of refused) {
+    await expect(app.command("operator", "file.openExport", { path: outside })).rejects.toThrow(
+      "Percorso export non valido.",
+    );
+  }
+  expect(app.opened).toEqual([path, exports]);
+});
+
+test("a backup is noted in the settings, whose protections stay on", async () => {
+  const app = application();
+
+  const { path } = await app.command("admin", "security.createBackup");
+  expect(JSON.parse(readFileSync(path, "utf8"))).toHaveProperty("encrypted", true);
+  const { securitySettings, lastBackupAt, backupDirectory } = await app.ask("admin", "security.status");
+  expect(path.startsWith(backupDirectory)).toBe(true);
+  expect(lastBackupAt).toBeDefined();
+
+  const unprotected = { ...securitySettings, encryptionAtRest: false, telemetryEnabled: true, autoLockMinutes: 5 };
+  const expected = { ...unprotected, encryptionAtRest: true, telemetryEnabled: false };
+  expect(await app.command("admin", "security.updateSettings", unprotected)).toEqual(expected);
+  expect(app.data.securitySettings).toEqual(expected);
+});
