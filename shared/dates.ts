@@ -1,3 +1,5 @@
+import type { MonthName } from "./contracts";
+
 // Dates are texts YYYY-MM-DD and compare as texts; periods are texts YYYY-MM.
 
 const monthNames = [
@@ -13,6 +15,22 @@ const monthNames = [
   "ottobre",
   "novembre",
   "dicembre",
+];
+
+/** The names under which the series of management control keep their months. */
+export const shortMonthNames: readonly MonthName[] = [
+  "Gen",
+  "Feb",
+  "Mar",
+  "Apr",
+  "Mag",
+  "Giu",
+  "Lug",
+  "Ago",
+  "Set",
+  "Ott",
+  "Nov",
+  "Dic",
 ];
 
 const day = 86_400_000;

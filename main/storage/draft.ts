@@ -18,3 +18,11 @@ export function findRecord<Item>(records: Item[], fits: (record: Item) => boolea
 export function recordById<Item extends { id: string }>(records: Item[], id: string | undefined): Item | undefined {
   return findRecord(records, (record) => record.id === id);
 }
+
+/** Overwrites the record that has this id; a new one goes to the head of the collection. */
+export function putRecord<Item extends { id: string }>(records: Item[], record: Item): Item {
+  const existing = recordById(records, record.id);
+  if (existing) return Object.assign(existing, record);
+  records.unshift(record);
+  return record;
+}

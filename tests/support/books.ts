@@ -1,13 +1,6 @@
-import { applyChange, freeze } from "../../main/storage/changes";
-import {
-  type Company,
-  type Counterparty,
-  collectionKeys,
-  type Invoice,
-  type LedgerAccount,
-  type Scope,
-  type Snapshot,
-} from "../../shared/contracts";
+import { applyChange } from "../../main/storage/changes";
+import type { Invoice, LedgerAccount, Scope, Snapshot } from "../../shared/contracts";
+import { archive } from "./archive";
 
 export const accountant: Scope = {
   id: "user-anna",
@@ -31,21 +24,20 @@ const accounts = [
     return { id: code, code, description: `Conto ${code}`, nature, section: "dare" };
   });
 
+const company = { accountingRegime: "ordinaria", regimeFiscale: "RF01", partitaIva: "01234567890" } as const;
+
 /** An archive with two companies and a chart of accounts, and whatever a test adds. */
-export function books(parts: Partial<Snapshot> = {}): Snapshot {
-  const company = { accountingRegime: "ordinaria", regimeFiscale: "RF01", partitaIva: "01234567890" };
-  return freeze({
-    ...Object.fromEntries(collectionKeys.map((key) => [key, []])),
+export function books(parts: Parameters<typeof archive>[0] = {}): Snapshot {
+  return archive({
     companies: [
-      { id: "alfa", ragioneSociale: "Alfa Srl", ...company } as Company,
-      { id: "beta", ragioneSociale: "Beta Snc", ...company } as Company,
+      { id: "alfa", ragioneSociale: "Alfa Srl", ...company },
+      { id: "beta", ragioneSociale: "Beta Snc", ...company },
     ],
-    customers: [{ id: "rossi", companyId: "alfa", kind: "cliente", denominazione: "Rossi Spa" } as Counterparty],
+    customers: [{ id: "rossi", companyId: "alfa", kind: "cliente", denominazione: "Rossi Spa" }],
     users: [{ id: "user-anna", fullName: "Anna Bianchi" }],
     accounts,
-    securitySettings: {},
     ...parts,
-  } as unknown as Snapshot);
+  });
 }
 
 /** An active invoice of 1.000,00 euro plus VAT, sent and not yet posted. */

@@ -16,6 +16,6 @@ export function latestActivityMonth(invoices: Invoice[], items: ManagementItem[]
 }
 
 export function latestActivityYear(invoices: Invoice[], items: ManagementItem[]): number | undefined {
-  const latest = latestDate(invoices, items, () => true);
+  const latest = latestDate(invoices, items, (date) => /^\d{4}-/.test(date));
   return latest === undefined ? undefined : Number(latest.slice(0, 4));
 }

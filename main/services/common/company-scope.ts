@@ -1,5 +1,6 @@
 import type { Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
 import { reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "./remember";
 
 /** The companies a scope reaches, in stored order. */
 export function scopedCompanyIds(data: Snapshot, scope: Scope): string[] {
@@ -22,7 +23,9 @@ export function scopedByCompany<Item extends { companyId?: string }>(
   scope: Scope,
 ): Item[] {
   if (scope.scope === "platform") return [...records];
-  const reached = new Set(scopedCompanyIds(data, scope));
+  const [only, ...others] = scopedCompanyIds(data, scope);
+  if (only && others.length === 0) return [...recordsOfCompany(records, only)];
+  const reached = new Set([only, ...others]);
   return records.filter((record) => record.companyId !== undefined && reached.has(record.companyId));
 }
 
