@@ -46,12 +46,7 @@ export const pendingRequests = {
       grossMargin: 0,
       ebitda: 0,
     }),
-    "accounting.causes": none,
-    "accounting.costCenters": none,
     "accounting.fixedAssets": none,
-    "cash.documents": none,
-    "management.series": none,
-    "management.items": none,
 
     // Studio
     "work.today": () => ({
@@ -135,14 +130,8 @@ export const pendingRequests = {
     "accounting.exportJournal": refuse,
     "accounting.exportJournalPdf": refuse,
     "accounting.exportLedger": refuse,
-    "accounting.upsertCause": refuse,
-    "accounting.upsertCostCenter": refuse,
-    "accounting.upsertDeductibilityRule": refuse,
     "accounting.upsertFixedAsset": refuse,
     "accounting.postDepreciation": refuse,
-    "cash.createDocument": refuse,
-    "management.upsertItem": refuse,
-    "management.saveBudget": refuse,
 
     // Studio
     "studio.recordAudit": refuse,

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { invoiceAccountingSign } from "../../../shared/amounts";
 import type {
   Commands,
   CompanySelection,
@@ -24,7 +25,7 @@ import {
   scopeForCompanySelection,
   selectedByCompany,
 } from "../common/company-scope";
-import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
+import { isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
 import { assertKnownAccountCodes } from "./movements";
 
 // Cost and revenue items
