@@ -1,0 +1,84 @@
+import type { PecMailboxSettings } from "./contracts";
+
+/** The mail servers of a certified-mail provider. */
+export interface PecProviderPreset {
+  id: string;
+  label: string;
+  providerName: string;
+  imapHost: string;
+  imapPort: number;
+  smtpHost: string;
+  smtpPort: number;
+}
+
+const ports = { imapPort: 993, smtpPort: 465 };
+
+const customProvider: PecProviderPreset = {
+  id: "custom",
+  label: "Altro provider",
+  providerName: "Provider PEC",
+  imapHost: "",
+  smtpHost: "",
+  ...ports,
+};
+
+export const pecProviderPresetTable: readonly PecProviderPreset[] = [
+  {
+    id: "aruba",
+    label: "Aruba PEC",
+    providerName: "Aruba PEC",
+    imapHost: "imaps.pec.aruba.it",
+    smtpHost: "smtps.pec.aruba.it",
+    ...ports,
+  },
+  {
+    id: "legalmail",
+    label: "InfoCert Legalmail",
+    providerName: "Legalmail",
+    imapHost: "mbox.cert.legalmail.it",
+    smtpHost: "sendm.cert.legalmail.it",
+    ...ports,
+  },
+  {
+    id: "namirial",
+    label: "Namirial / Sicurezza Postale",
+    providerName: "Namirial PEC",
+    imapHost: "imaps.sicurezzapostale.it",
+    smtpHost: "smtps.sicurezzapostale.it",
+    ...ports,
+  },
+  {
+    id: "register",
+    label: "Register PEC",
+    providerName: "Register PEC",
+    imapHost: "server.pec-email.com",
+    smtpHost: "server.pec-email.com",
+    ...ports,
+  },
+  customProvider,
+];
+
+export function pecProviderPreset(id: string): PecProviderPreset {
+  return pecProviderPresetTable.find((preset) => preset.id === id) ?? customProvider;
+}
+
+/** The mailbox of a company that has saved none yet. */
+export function defaultPecSettings(companyId: string, address: string): PecMailboxSettings {
+  const { id, providerName, imapHost, imapPort, smtpHost, smtpPort } = customProvider;
+  return {
+    id: `pec-${companyId}`,
+    companyId,
+    enabled: false,
+    providerPreset: id,
+    providerName,
+    emailAddress: address,
+    username: address,
+    passwordStored: false,
+    imapHost,
+    imapPort,
+    imapSecure: true,
+    smtpHost,
+    smtpPort,
+    smtpSecure: true,
+  };
+}

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { escapeImapQuoted, fetchRecentPecHeaders } from "../../../main/services/pec/imap";
+import { testMailEndpoint } from "../../../main/services/pec/probe";
+import { sendSmtpMessage } from "../../../main/services/pec/smtp";
+import type { PecMailboxSettings } from "../../../shared/contracts";
+import { defaultPecSettings } from "../../../shared/pec";
+import { type MailServer, startImapServer, startSmtpServer, trustMailServers } from "../../support/mail-servers";
+
+const credentials = { username: "ditta@pec.it", password: 'Pà"ss\\w' };
+const servers: MailServer[] = [];
+
+beforeEach(trustMailServers);
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await Promise.all(servers.splice(0).map((server) => server.close()));
+});
+
+async function running<Server extends MailServer>(start: Promise<Server>): Promise<Server> {
+  const server = await start;
+  servers.push(server);
+  return server;
+}
+
+const mailbox = (parts: Partial<PecMailboxSettings>): PecMailboxSettings => ({
+  ...defaultPecSettings("alfa", "ditta@pec.it"),
+  ...credentials,
+  imapHost: "localhost",
+  smtpHost: "localhost",
+  ...parts,
+});
+
+describe("sending", () => {
+  const send = (settings: Partial<PecMailboxSettings>) =>
+    sendSmtpMessage(mailbox(settings), "cliente@pec.it", "Fattura è scaduta", `Città\n${"lungo ".repeat(30)}`);
+
+  it("hands a message over", async () => {
+    const server = await running(startSmtpServer(credentials));
+    const { reference } = await send({ smtpPort: server.port });
+    const [head, body] = server.messages[0]!.split("\r\n\r\n");
+    expect(head!.split("\r\n")).toEqual([
+      "From: <ditta@pec.it>",
+      "To: <cliente@pec.it>",
+      `Subject: =?UTF-8?B?${Buffer.from("Fattura è scaduta").toString("base64")}?=`,
+      expect.stringMatching(/^Date: \w{3}, \d\d \w{3} \d{4} \d\d:\d\d:\d\d GMT$/),
+      `Message-ID: ${reference}`,
+      "MIME-Version: 1.0",
+      "Content-Type: text/plain; charset=UTF-8",
+      "Content-Transfer-Encoding: base64",
+    ]);
+    expect(Buffer.from(body!, "base64").toString()).toBe(`Città\r\n${"lungo ".repeat(30)}`);
+    expect(Math.max(...body!.split("\r\n").map((line) => line.length))).toBe(76);
+  });
+
+  it("takes the server's word for it once the message is accepted", async () => {
+    const server = await running(startSmtpServer({ ...credentials, refusals: { QUIT: "500 no\r\n" } }));
+    await expect(send({ smtpPort: server.port })).resolves.toBeDefined();
+  });
+
+  it.each([
+    [
+      "an unknown recipient",
+      { RCPT: "550-5.1.1 casella\r\n550 inesistente\r\n" },
+      "PEC SMTP 550: 550-5.1.1 casella 550 inesistente",
+    ],
+    ["a refused message", { ".": "554 5.7.1 rifiutato\r\n" }, "PEC SMTP 554: 554 5.7.1 rifiutato"],
+  ])("reports %s", async (_, refusals, message) => {
+    const server = await running(startSmtpServer({ ...credentials, refusals }));
+    await expect(send({ smtpPort: server.port })).rejects.toThrow(message);
+  });
+
+  it("gives no credentials to a server that does not want to talk or can't be trusted", async () => {
+    const busy = await running(startSmtpServer({ ...credentials, greeting: "421 occupato\r\n" }));
+    await expect(send({ smtpPort: busy.port })).rejects.toThrow("PEC SMTP: 421 occupato");
+    vi.restoreAllMocks();
+    const unknown = await running(startSmtpServer(credentials));
+    await expect(send({ smtpPort: unknown.port })).rejects.toThrow("self-signed certificate");
+    expect([...busy.lines, ...unknown.lines]).toEqual([]);
+  });
+
+  it.each([
+    [{ password: "" }, "cliente@pec.it", "Password PEC non disponibile."],
+    [{ smtpSecure: false }, "cliente@pec.it", "L'invio dei solleciti richiede SMTP sicuro."],
+    [{}, "cliente@pec.it>\r\nRCPT TO:<altro@pec.it", "Destinatario o oggetto PEC non validi."],
+  ])("refuses before it connects: %j to %j", async (settings, recipient, message) => {
+    await expect(sendSmtpMessage(mailbox(settings), recipient, "Oggetto", "")).rejects.toThrow(message);
+  });
+});
+
+describe("reading the inbox", () => {
+  const read = (imapPort: number, settings: Partial<PecMailboxSettings> = {}) =>
+    fetchRecentPecHeaders(mailbox({ imapPort, ...settings }));
+
+  it("gives the headers of the newest 25 messages", async () => {
+    const messages = Array.from({ length: 30 }, (_, index) => `Subject: Messaggio ${index + 1}`);
+    messages[29] = [
+      "Date: Mon, 05 Jan 2026 10:00:00 +0100",
+      "From: =?UTF-8?Q?Posta_Certificata?= <posta-certificata@pec.it>",
+      "To: ditta@pec.it, studio@pec.it",
+      "Subject: CONSEGNA: fattura=?UTF-8?B?IMOo?=\r\n =?UTF-8?Q?_arrivata?= IT01_1.xml",
+    ].join("\r\n");
+    const server = await running(startImapServer({ ...credentials, messages }));
+    const headers = await read(server.port);
+    expect(headers).toHaveLength(25);
+    expect(headers[0]).toMatchObject({ messageUid: "60", subject: "Messaggio 6", attachmentNames: [] });
+    expect(headers[24]).toEqual({
+      messageUid: "300",
+      subject: "CONSEGNA: fattura è arrivata IT01_1.xml",
+      from: "Posta Certificata <posta-certificata@pec.it>",
+      to: ["ditta@pec.it", "studio@pec.it"],
+      receivedAt: "2026-01-05T09:00:00.000Z",
+      attachmentNames: ["allegato.xml"],
+      bodyPreview: "CONSEGNA: fattura è arrivata IT01_1.xml",
+    });
+    await vi.waitFor(() => expect(server.lines.at(-1)).toBe("ZZ99 LOGOUT"));
+  });
+
+  it("asks for nothing more when the inbox is empty", async () => {
+    const server = await running(startImapServer({ ...credentials, messages: [] }));
+    expect(await read(server.port)).toEqual([]);
+    expect(server.lines.filter((line) => line.includes("FETCH"))).toEqual([]);
+  });
+
+  it("reports a refusal", async () => {
+    const server = await running(startImapServer({ ...credentials, messages: [] }));
+    await expect(read(server.port, { password: "altra" })).rejects.toThrow(
+      "PEC IMAP NO: TLR001 NO [AUTHENTICATIONFAILED] credenziali errate",
+    );
+  });
+
+  it("gives up on a server that does not greet", async () => {
+    const server = await running(startImapServer({ ...credentials, messages: [], greeting: "* BYE chiuso\r\n" }));
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    try {
+      const reading = expect(read(server.port)).rejects.toThrow("Timeout greeting PEC IMAP.");
+      await vi.advanceTimersByTimeAsync(9000);
+      await reading;
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
+  it("refuses credentials that would begin a command of their own", () => {
+    expect(escapeImapQuoted('a"b\\c')).toBe('"a\\"b\\\\c"');
+    for (const text of ["a\r\nTLR002 DELETE INBOX", "a\nb", "a\0"]) expect(() => escapeImapQuoted(text)).toThrow();
+  });
+});
+
+describe("probing", () => {
+  it.each([
+    ["smtp", "220 pronto\r\n", { ok: true, message: "server SMTP raggiunto" }],
+    ["smtp", "554 chiuso\r\n", { ok: false, message: "risposta inattesa: 554 chiuso\r\n" }],
+    ["imap", "* OK pronto\r\n", { ok: true, message: "server IMAP raggiunto" }],
+    ["imap", "* BYE chiuso\r\n", { ok: false, message: "server IMAP raggiunto" }],
+  ] as const)("judges an %s server by its greeting %j", async (protocol, greeting, result) => {
+    const server = await running(startSmtpServer({ ...credentials, greeting }));
+    expect(await testMailEndpoint({ protocol, host: "localhost", port: server.port, secure: true })).toEqual(result);
+  });
+
+  it.each([
+    [1, expect.stringContaining("ECONNREFUSED")],
+    [99999, expect.stringContaining("99999")],
+  ])("tells why port %i can't be reached", async (port, message) => {
+    const endpoint = { protocol: "smtp", host: "localhost", port, secure: false } as const;
+    expect(await testMailEndpoint(endpoint)).toEqual({ ok: false, message });
+  });
+});

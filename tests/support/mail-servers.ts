@@ -1,0 +1,149 @@
+import type { AddressInfo } from "node:net";
+import tls from "node:tls";
+import { vi } from "vitest";
+import { makeCertificate } from "./certificate";
+
+const certificate = makeCertificate();
+
+/** Lets every TLS connection of a test trust the servers below, as it would a certificate of the system. */
+export function trustMailServers(): void {
+  const connect = tls.connect as (options: tls.ConnectionOptions) => tls.TLSSocket;
+  vi.spyOn(tls, "connect").mockImplementation(((options: tls.ConnectionOptions) =>
+    connect({ ...options, ca: certificate.cert })) as typeof tls.connect);
+}
+
+export interface MailServer {
+  port: number;
+  /** The lines that clients sent. */
+  lines: string[];
+  close(): Promise<void>;
+}
+
+type Answer = (line: string) => string | undefined;
+
+/** A server that speaks in lines over TLS. What it says arrives in small pieces, as it may on a real network. */
+async function serveLines(greeting: string, startConversation: () => Answer): Promise<MailServer> {
+  const lines: string[] = [];
+  const sockets = new Set<tls.TLSSocket>();
+  const server = tls.createServer({ ...certificate }, (socket) => {
+    const answer = startConversation();
+    const say = (text: string) => {
+      for (const piece of text.match(/.{1,50}/gs) ?? []) socket.write(piece);
+    };
+    sockets.add(socket);
+    let received = "";
+    socket.on("error", () => {});
+    socket.on("data", (data) => {
+      received += data;
+      for (let end = received.indexOf("\r\n"); end >= 0; end = received.indexOf("\r\n")) {
+        const line = received.slice(0, end);
+        received = received.slice(end + 2);
+        lines.push(line);
+        say(answer(line) ?? "");
+      }
+    });
+    say(greeting);
+  });
+  server.on("tlsClientError", () => {});
+  await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
+  return {
+    port: (server.address() as AddressInfo).port,
+    lines,
+    close: () => {
+      for (const socket of sockets) socket.destroy();
+      return new Promise((resolve) => server.close(() => resolve()));
+    },
+  };
+}
+
+const decode = (text: string) => Buffer.from(text, "base64").toString();
+
+interface SmtpOptions {
+  username: string;
+  password: string;
+  greeting?: string;
+  /** What the server says to a command, named by its first word, in place of serving it. */
+  refusals?: Record<string, string>;
+}
+
+/** An SMTP server with the one user; `messages` are those that it accepted. */
+export async function startSmtpServer(options: SmtpOptions): Promise<MailServer & { messages: string[] }> {
+  const messages: string[] = [];
+  const server = await serveLines(options.greeting ?? "220-Benvenuto\r\n220 posta pronta\r\n", () => {
+    let message: string[] | undefined;
+    const credentials: string[] = [];
+    let awaitsCredentials = false;
+    return (line) => {
+      if (message) {
+        if (line !== ".") {
+          message.push(line);
+          return undefined;
+        }
+        messages.push(message.join("\r\n"));
+        message = undefined;
+        return options.refusals?.["."] ?? "250 2.0.0 accettato\r\n";
+      }
+      if (awaitsCredentials) {
+        credentials.push(decode(line));
+        if (credentials.length === 1) return `334 ${Buffer.from("Password:").toString("base64")}\r\n`;
+        awaitsCredentials = false;
+        const known = credentials[0] === options.username && credentials[1] === options.password;
+        return known ? "235 2.7.0 riconosciuto\r\n" : "535 5.7.8 credenziali\r\n errate\r\n";
+      }
+      const [command = ""] = line.split(" ");
+      const refusal = options.refusals?.[command];
+      if (refusal !== undefined) return refusal;
+      if (command === "EHLO") return "250-posta\r\n250-AUTH LOGIN\r\n250 SIZE 1000000\r\n";
+      if (command === "AUTH") {
+        awaitsCredentials = true;
+        return `334 ${Buffer.from("Username:").toString("base64")}\r\n`;
+      }
+      if (credentials.length < 2) return "530 5.7.0 accesso richiesto\r\n";
+      if (command === "DATA") {
+        message = [];
+        return "354 avanti\r\n";
+      }
+      return command === "QUIT" ? "221 2.0.0 ciao\r\n" : "250 2.1.0 ok\r\n";
+    };
+  });
+  return Object.assign(server, { messages });
+}
+
+interface ImapOptions {
+  username: string;
+  password: string;
+  greeting?: string;
+  /** The headers of each message; its UID is ten times its position. */
+  messages: string[];
+}
+
+/** An IMAP server with the inbox of one user. */
+export function startImapServer({ username, password, greeting, messages }: ImapOptions): Promise<MailServer> {
+  return serveLines(greeting ?? "* OK posta pronta\r\n", () => {
+    let signedIn = false;
+    return (line) => {
+      const [, tag, command = ""] = line.match(/^(\S+) (.*)$/) ?? [];
+      const login = command.match(/^LOGIN "((?:\\.|[^"\\])*)" "((?:\\.|[^"\\])*)"$/);
+      if (login) {
+        const [user, secret] = login.slice(1).map((text) => text.replace(/\\(.)/g, "$1"));
+        signedIn = user === username && secret === password;
+        return signedIn ? `${tag} OK fatto\r\n` : `${tag} NO [AUTHENTICATIONFAILED]  credenziali errate\r\n`;
+      }
+      if (!signedIn) return `${tag} BAD accesso richiesto\r\n`;
+      if (command === "SELECT INBOX") return `* ${messages.length} EXISTS\r\n${tag} OK [READ-WRITE] fatto\r\n`;
+      if (command === "UID SEARCH ALL") {
+        const ids = messages.map((_, index) => ` ${(index + 1) * 10}`).join("");
+        return `* SEARCH${ids}\r\n${tag} OK 7 trovati\r\n`;
+      }
+      const fields = command.match(/^UID FETCH ([\d,]+) \(UID BODY\.PEEK(\[HEADER\.FIELDS \([A-Z ]+\)\])\)$/);
+      if (!fields) return `${tag} BAD sconosciuto\r\n`;
+      const found = fields[1]!.split(",").map((uid) => {
+        const position = Number(uid) / 10;
+        const headers = `${messages[position - 1]}\r\n\r\n`;
+        const size = Buffer.byteLength(headers);
+        return `* ${position} FETCH (UID ${uid} BODY${fields[2]} {${size}}\r\n${headers})\r\n`;
+      });
+      return `${found.join("")}${tag} OK fatto\r\n`;
+    };
+  });
+}
