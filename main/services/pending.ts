@@ -34,18 +34,6 @@ export const pendingRequests = {
     "conservation.submissions": none,
 
     // Accounting
-    "dashboard.get": () => ({
-      period: "",
-      periodLabel: "",
-      revenueMonth: 0,
-      costMonth: 0,
-      draftRevenue: 0,
-      vatPayable: 0,
-      openInvoices: 0,
-      sdiAlerts: 0,
-      grossMargin: 0,
-      ebitda: 0,
-    }),
     "accounting.fixedAssets": none,
 
     // Studio

@@ -1,5 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { createCashLedgerDocument, listCashLedgerDocuments } from "./cash-ledger";
+import { getDashboard } from "./dashboard";
 import { createAccountingMovement, listAccountingMovements, updateAccountingMovement } from "./journal";
 import { listManagementItems, listManagementSeries, saveManagementBudget, upsertManagementItem } from "./management";
 import {
@@ -14,6 +15,7 @@ import { settleInvoice } from "./settlement";
 
 export const accountingRequests = {
   queries: {
+    "dashboard.get": getDashboard,
     "accounts.list": ({ accounts }) => accounts,
     "accounting.causes": listAccountingCauses,
     "accounting.costCenters": listCostCenters,
