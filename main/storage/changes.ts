@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { create } from "mutative";
 import type { SecurityEvent, Snapshot } from "../../shared/contracts";
+import { descending } from "../../shared/lists";
 import type { NewSecurityEvent } from "./data-store";
 import { reading } from "./draft";
 
@@ -41,7 +42,5 @@ export function withSecurityEvent(draft: Snapshot, event: NewSecurityEvent, kept
 
 /** The central server keeps the log in an order of its own. */
 export function newestFirst(events: readonly SecurityEvent[]): SecurityEvent[] {
-  return events.toSorted(
-    (one, other) => Number(one.occurredAt < other.occurredAt) - Number(one.occurredAt > other.occurredAt),
-  );
+  return events.toSorted(descending(({ occurredAt }) => occurredAt));
 }

@@ -83,7 +83,7 @@ export function applySnapshotDelta<Document extends ReceivedSnapshot>(document: 
 /** What a package would replace although it has changed since the package was made. */
 export function snapshotDeltaConflicts(document: ReceivedSnapshot, delta: SnapshotDelta): Place[] {
   const records = touchedCollections(delta).flatMap(([key, changes]) => {
-    const current = recordsById(key, document[key], (id) => changes.has(id));
+    const current = recordsByIdentity(key, document[key], (id) => changes.has(id));
     return [...changes.values()]
       .filter(({ id, beforeHash }) => hashOfRecord(key, current.get(id)) !== beforeHash)
       .map(({ id }) => ({ key, id }));
@@ -121,7 +121,7 @@ function hashOfRecord(collection: CollectionKey, record: object | undefined): st
 }
 
 /** The records that are wanted, by identity. Of two with the same one the first counts, as for every other reader. */
-function recordsById(
+function recordsByIdentity(
   collection: CollectionKey,
   records: readonly object[] = [],
   isWanted: (id: string, position: number) => boolean,
@@ -143,10 +143,10 @@ function recordChanges(
   if (before === after) return [];
   const differs = (old?: object, current?: object) => snapshotValueChanged(collection, old, current);
   const { start, beforeEnd, afterEnd } = changedStretch(collection, before, after);
-  const old = recordsById(collection, before, (_, position) => position >= start && position < beforeEnd);
-  const current = recordsById(collection, after, (_, position) => position >= start && position < afterEnd);
+  const old = recordsByIdentity(collection, before, (_, position) => position >= start && position < beforeEnd);
+  const current = recordsByIdentity(collection, after, (_, position) => position >= start && position < afterEnd);
   const changed = new Set([...old.keys(), ...current.keys()].filter((id) => differs(old.get(id), current.get(id))));
-  const originals = recordsById(collection, received, (id) => changed.has(id));
+  const originals = recordsByIdentity(collection, received, (id) => changed.has(id));
 
   return [...changed].flatMap((id): RecordChange[] => {
     const value = current.get(id);

@@ -1,0 +1,237 @@
+import { randomUUID } from "node:crypto";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Snapshot } from "../../shared/contracts";
+import { type ApiConfig, type ApiRequest, isRefusal, requestApi } from "./api-client";
+import { applyChange } from "./changes";
+import type { CentralSession } from "./data-store";
+import {
+  type ChangeAnswer,
+  canRetryDerivedConflict,
+  changePackage,
+  confirmDocument,
+  type HeldDocument,
+  receiveDocument,
+} from "./held-document";
+import { snapshotDeltaSize } from "./snapshot-delta";
+
+export const snapshotPath = "/api/core-gateway/snapshot";
+
+/** The second is that of older servers. */
+const legalAcceptancePaths = ["/api/core-gateway/auth/legal-acceptance", "/api/auth/legal-acceptance"];
+const refreshIntervalMs = 2000;
+const attemptsPerChange = 3;
+
+/** What the server gives to whoever proves who he is. */
+export interface Credentials {
+  token: string;
+  session: CentralSession;
+}
+
+interface SnapshotAnswer {
+  snapshot: Snapshot;
+  session?: CentralSession;
+  revision?: unknown;
+}
+
+/**
+ * One sign-in at the central server, with the document that its user works on. The next user gets another one, so an
+ * answer that comes too late changes nothing that he sees.
+ */
+export class CentralSignIn {
+  private held: HeldDocument | undefined;
+  private loading: Promise<HeldDocument> | undefined;
+  private refreshing: Promise<void> | undefined;
+  /** Whatever replaces the document or the credentials waits for its turn, so that none undoes the other. */
+  private readonly inTurn = sequence();
+
+  /** Without credentials, before a sign-in and after its end, everything that needs the server is refused. */
+  constructor(
+    private readonly config: ApiConfig,
+    private credentials?: Credentials,
+  ) {}
+
+  get revision(): number | undefined {
+    return this.held?.revision;
+  }
+
+  get session(): CentralSession {
+    if (!this.credentials) throw new Error("Sessione server non inizializzata.");
+    return this.credentials.session;
+  }
+
+  private get token(): string {
+    if (!this.credentials) throw new Error("Accedi per caricare i dati Telvara dal server.");
+    return this.credentials.token;
+  }
+
+  async request<Answer>(request: ApiRequest): Promise<Answer> {
+    const { token } = this;
+    try {
+      return await requestApi<Answer>(this.config, { ...request, token });
+    } catch (error) {
+      if (isRefusal(error, 401) && token === this.credentials?.token) this.forget();
+      throw error;
+    }
+  }
+
+  async load(): Promise<Snapshot> {
+    if (this.held) return this.held.snapshot;
+    this.loading ??= this.inTurn(() => this.document()).finally(() => {
+      this.loading = undefined;
+    });
+    return (await this.loading).snapshot;
+  }
+
+  /** Brings session and document up to date. Whoever asks while that is under way shares it. */
+  async refresh(force: boolean): Promise<CentralSession> {
+    const { session, held } = this;
+    const isRecent = held && Date.now() - held.confirmedAt < refreshIntervalMs;
+    if (isRecent && !force) return session;
+    this.refreshing ??= this.inTurn(() => this.fetchNews(force)).finally(() => {
+      this.refreshing = undefined;
+    });
+    await this.refreshing;
+    return this.session;
+  }
+
+  /** Runs a change on the document and sends what it did. */
+  change<Result>(change: (draft: Snapshot) => Result): Promise<Result> {
+    return this.inTurn(async () => {
+      try {
+        return await this.sendChange(change, attemptsPerChange);
+      } catch (error) {
+        if (!isRefusal(error, 409)) this.held = undefined;
+        throw error;
+      }
+    });
+  }
+
+  /** Sends the whole document. */
+  upload(): Promise<void> {
+    return this.inTurn(async () => {
+      if (!this.held) throw new Error("Data store not loaded");
+      const { snapshot, revision } = this.held;
+      const sentAt = new Date().toISOString();
+      const body = { packageId: randomUUID(), schemaVersion: "1.0", sentAt, snapshot, revision };
+      try {
+        const answer = await this.request<ChangeAnswer>({ method: "PUT", path: snapshotPath, body });
+        this.hold(receiveDocument(snapshot, answer.revision ?? revision));
+      } catch (error) {
+        if (isRefusal(error, 409)) await this.fetchDocument();
+        throw error;
+      }
+    });
+  }
+
+  async changePassword(currentPassword: string, newPassword: string): Promise<CentralSession> {
+    const body = { currentPassword, newPassword };
+    await this.inTurn(async () => {
+      this.credentials = await this.request({ method: "POST", path: "/api/core-gateway/auth/change-password", body });
+      this.held = undefined;
+    });
+    await this.load();
+    return this.session;
+  }
+
+  /** The document stays as it is: once the server has recorded the acceptance, nothing may turn it into a failure. */
+  async acceptLegalDocuments(acceptance: object): Promise<CentralSession> {
+    return this.inTurn(async () => {
+      for (const path of legalAcceptancePaths) {
+        try {
+          this.credentials = await this.insist({ method: "POST", path, body: acceptance });
+          return this.session;
+        } catch (error) {
+          if (!isRefusal(error, 404)) throw error;
+        }
+      }
+      throw new Error(
+        "Il server Telvara deve essere aggiornato per registrare privacy e condizioni. Nessuna selezione e stata " +
+          "persa: aggiorna l'API e premi nuovamente Salva e continua.",
+      );
+    });
+  }
+
+  /** Ends the sign-in at once, here and then at the server. */
+  async close(): Promise<void> {
+    if (!this.credentials) return;
+    const { token } = this;
+    this.forget();
+    await requestApi(this.config, { method: "POST", path: "/api/core-gateway/auth/logout", body: {}, token });
+  }
+
+  private forget(): void {
+    this.credentials = undefined;
+    this.held = undefined;
+  }
+
+  /** A document that arrives after the end of the sign-in is nobody's. */
+  private hold<Document extends HeldDocument | undefined>(document: Document): Document {
+    if (this.credentials) this.held = document;
+    return document;
+  }
+
+  private async document(): Promise<HeldDocument> {
+    return this.held ?? this.fetchDocument();
+  }
+
+  private async fetchDocument(): Promise<HeldDocument> {
+    const answer = await this.request<SnapshotAnswer>({ method: "GET", path: snapshotPath });
+    if (this.credentials && answer.session) this.credentials.session = answer.session;
+    return this.hold(receiveDocument(answer.snapshot, answer.revision));
+  }
+
+  private async fetchNews(force: boolean): Promise<void> {
+    const { held } = this;
+    if (force || held?.revision === undefined) {
+      await this.fetchDocument();
+      return;
+    }
+    const path = "/api/core-gateway/revision";
+    const { revision } = await this.request<{ revision?: unknown }>({ method: "GET", path });
+    if (revision === held.revision) this.hold({ ...held, confirmedAt: Date.now() });
+    else await this.fetchDocument();
+  }
+
+  private async sendChange<Result>(change: (draft: Snapshot) => Result, attempts: number): Promise<Result> {
+    const held = await this.document();
+    const { next, result } = applyChange(held.snapshot, change);
+    const delta = changePackage(held, next);
+    if (snapshotDeltaSize(delta) === 0) {
+      this.hold({ ...held, snapshot: next });
+      return result;
+    }
+    try {
+      const answer = await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta });
+      this.hold(confirmDocument(held, next, delta, answer));
+      return result;
+    } catch (error) {
+      if (!isRefusal(error, 409)) throw error;
+      const { received } = await this.fetchDocument();
+      if (attempts === 1 || !canRetryDerivedConflict(delta, received)) throw error;
+    }
+    return this.sendChange(change, attempts - 1);
+  }
+
+  /** A conflict here is only a bad moment: the server was storing something else. */
+  private async insist<Answer>(request: ApiRequest): Promise<Answer> {
+    for (const waitMs of [150, 300]) {
+      try {
+        return await this.request(request);
+      } catch (error) {
+        if (!isRefusal(error, 409)) throw error;
+        await pause(waitMs);
+      }
+    }
+    return this.request(request);
+  }
+}
+
+/** Runs asynchronous steps one after the other, whatever becomes of the one before. */
+function sequence() {
+  let last: Promise<unknown> = Promise.resolve();
+  return <Result>(step: () => Promise<Result>): Promise<Result> => {
+    const run = last.then(step);
+    last = run.catch(() => undefined);
+    return run;
+  };
+}

@@ -1,0 +1,347 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
+import { parseStoredSnapshot } from "../../../main/storage/snapshot-file";
+import type { Company, ManagementSeriesPoint, SecurityEvent, Snapshot } from "../../../shared/contracts";
+import { CentralServer, centralHash, centralPassword, routes } from "../../support/central-server";
+import { office } from "../../support/requests";
+
+const encryption = { algorithm: "test", name: "Chiave di prova", key: new Uint8Array(32) };
+const hang = () => new Promise<never>(() => {});
+
+let server: CentralServer;
+beforeEach(async () => {
+  server = await CentralServer.start(office());
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  await server.close();
+});
+
+function newStore(timeoutMs = 5000) {
+  return new RemoteSnapshotDataStore({ baseUrl: server.baseUrl, timeoutMs }, "/tmp/api-cache", encryption);
+}
+
+async function workstation(email = "platform@telvara.test") {
+  const store = newStore();
+  await store.authenticate(email, centralPassword);
+  return store;
+}
+
+const question = { messages: [], temperature: 0.2, maxTokens: 180, conversationScope: "company-initial:2" };
+
+const rename = (name: string) => (draft: Snapshot) => {
+  draft.companies[0]!.ragioneSociale = name;
+};
+const storedName = () => server.snapshot.companies[0]!.ragioneSociale;
+
+describe("document", () => {
+  test("a change is sent as a package and stands on the server", async () => {
+    const store = await workstation();
+    const { email } = await store.refreshSession();
+    expect(email).toBe("platform@telvara.test");
+    const before = await store.load();
+
+    const answer = await store.mutate((draft) => {
+      rename("Nuova S.r.l.")(draft);
+      draft.aiSettings.model = "other";
+      return draft.companies[0];
+    });
+    expect(answer).toBe((await store.load()).companies[0]);
+    expect((await store.load()).companies[1]).toBe(before.companies[1]);
+    expect(storedName()).toBe("Nuova S.r.l.");
+    expect(server.snapshot.aiSettings.model).toBe("other");
+    expect(store.getRevision()).toBe(server.revision);
+
+    expect(await store.mutate((draft) => draft.companies.length)).toBe(2);
+    expect(server.count(routes.snapshot, routes.change)).toEqual([1, 1]);
+
+    const backup = parseStoredSnapshot(await store.exportBackupContent(), encryption);
+    expect(backup.companies[0]!.ragioneSociale).toBe("Nuova S.r.l.");
+  });
+
+  test("records that the migration completed or added can be saved, again and again", async () => {
+    const { id, ragioneSociale } = server.snapshot.companies[0]!;
+    server.edit((snapshot) => {
+      snapshot.companies[0] = { id, ragioneSociale } as Company;
+      snapshot.costCenters = [];
+      Reflect.deleteProperty(snapshot, "kanbanCards");
+      Reflect.deleteProperty(snapshot, "securitySettings");
+    });
+    const store = await workstation();
+    for (const name of ["Prima", "Seconda"]) {
+      await store.mutate((draft) => {
+        rename(name)(draft);
+        draft.costCenters[0]!.name = name;
+        draft.securitySettings.telemetryEnabled = name === "Prima";
+      });
+    }
+    expect(server.snapshot.companies[0]).toMatchObject({ ragioneSociale: "Seconda", paese: "IT" });
+    expect(server.snapshot.costCenters.map(({ name }) => name)).toEqual(["Seconda"]);
+    expect(server.count(routes.snapshot)).toEqual([1]);
+  });
+
+  test("what the server adds to a change is taken over; what cannot be is loaded again", async () => {
+    const store = await workstation();
+    const confirmWith = (beforeHash: string | undefined) =>
+      server.next(routes.change, (request) => {
+        const answer = server.answer(request);
+        const [change] = request.body.records;
+        const stored = { ...change.value, rea: "MI-1" };
+        server.snapshot.companies[0] = stored;
+        const confirmed = {
+          ...change,
+          beforeHash: beforeHash ?? centralHash("companies", change.value),
+          value: stored,
+        };
+        return { body: { ...(answer.body as object), confirmation: { records: [confirmed], settings: [] } } };
+      });
+
+    confirmWith(undefined);
+    await store.mutate(rename("Prima"));
+    expect((await store.load()).companies[0]).toMatchObject({ ragioneSociale: "Prima", rea: "MI-1" });
+    expect(server.count(routes.snapshot)).toEqual([1]);
+
+    confirmWith("of something else");
+    await store.mutate(rename("Seconda"));
+    expect((await store.load()).companies[0]).toMatchObject({ ragioneSociale: "Seconda", rea: "MI-1" });
+    expect(server.count(routes.snapshot)).toEqual([2]);
+
+    await store.mutate(rename("Terza"));
+    expect(storedName()).toBe("Terza");
+  });
+
+  test("a change that fails leaves the server's document, which is then loaded again", async () => {
+    const store = await workstation();
+    await expect(
+      store.mutate((draft) => {
+        rename("Mai")(draft);
+        throw new Error("Rifiutata.");
+      }),
+    ).rejects.toThrow("Rifiutata.");
+    server.next(routes.change, () => ({ status: 500, body: { error: "Disco pieno." } }));
+    await expect(store.mutate(rename("Mai"))).rejects.toThrow("Disco pieno.");
+    expect((await store.load()).companies[0]!.ragioneSociale).toBe(storedName());
+    expect(server.count(routes.snapshot, routes.change)).toEqual([3, 1]);
+  });
+
+  test("the whole document can be sent too", async () => {
+    const store = await workstation();
+    await store.save();
+    await store.mutate(rename("Dopo"));
+    expect(storedName()).toBe("Dopo");
+  });
+});
+
+describe("two workstations", () => {
+  const point = (revenues: number) =>
+    ({ companyId: "company-initial", year: 2026, month: "Gen", revenues }) as ManagementSeriesPoint;
+
+  test("derived figures are computed again on the newer document", async () => {
+    const store = await workstation();
+    server.next(routes.change, () => {
+      server.edit((snapshot) => {
+        snapshot.managementSeries = [point(100)];
+        snapshot.companies[1]!.ragioneSociale = "Del collega";
+      });
+      return undefined;
+    });
+    await store.mutate((draft) => {
+      draft.managementSeries = [point((draft.managementSeries[0]?.revenues ?? 0) + 1)];
+    });
+    expect(server.snapshot.managementSeries).toEqual([point(101)]);
+    expect((await store.load()).companies[1]!.ragioneSociale).toBe("Del collega");
+  });
+
+  test("three collisions are enough", async () => {
+    const store = await workstation();
+    let revenues = 100;
+    const collide = () => {
+      server.edit((snapshot) => {
+        revenues += 1;
+        snapshot.managementSeries = [point(revenues)];
+      });
+      return undefined;
+    };
+    for (let attempt = 1; attempt <= 4; attempt += 1) server.next(routes.change, collide);
+    const change = store.mutate((draft) => {
+      draft.managementSeries = [point(1)];
+    });
+    await expect(change).rejects.toMatchObject({ name: "RemoteSnapshotConflictError", status: 409 });
+    expect(server.count(routes.change)).toEqual([3]);
+  });
+
+  test("whoever comes second with the same record is told, and sees the first one's", async () => {
+    const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
+    await anna.mutate(rename("Di Anna"));
+    await expect(bruno.mutate(rename("Di Bruno"))).rejects.toThrow("versione piu recente");
+    expect((await bruno.load()).companies[0]!.ragioneSociale).toBe("Di Anna");
+    await bruno.mutate(rename("Di Bruno"));
+    expect(storedName()).toBe("Di Bruno");
+  });
+
+  test("a full log takes the events of both and gives up its oldest", async () => {
+    const event = (minute: number): SecurityEvent => ({
+      id: `event-${minute}`,
+      occurredAt: new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString(),
+      action: "invoice.create",
+      status: "success",
+      message: "",
+    });
+    server.edit((snapshot) => {
+      snapshot.securityEvents = Array.from({ length: 500 }, (_, minute) => event(minute));
+    });
+    const stores = [await workstation(), await workstation("admin@telvara.test")];
+    expect((await stores[1]!.load()).securityEvents[0]!.id).toBe("event-499");
+    for (const store of stores) {
+      await store.appendSecurityEvent({ action: "auth.login", status: "success", message: "" });
+    }
+
+    const ids = server.snapshot.securityEvents.map(({ id }) => id);
+    expect(ids).toHaveLength(500);
+    expect(ids.slice(0, 2)).toEqual(["event-2", "event-3"]);
+    expect((await stores[1]!.load()).securityEvents.map(({ action }) => action).slice(0, 3)).toEqual([
+      "auth.login",
+      "auth.login",
+      "invoice.create",
+    ]);
+  });
+});
+
+/** Holds the next answer of a route back until the returned function is called. */
+function delayNext(route: string, status?: number): () => void {
+  let deliver = () => {};
+  const delay = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  server.next(route, async (request) => {
+    const answer = server.answer(request);
+    await delay;
+    return { ...answer, status };
+  });
+  return deliver;
+}
+
+describe("session", () => {
+  test("a refresh asks no more than it must", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    const store = await workstation();
+    const asked = () => server.count(routes.revision, routes.snapshot);
+    await store.refreshSession();
+    expect(asked()).toEqual([0, 1]);
+
+    vi.setSystemTime(Date.now() + 2000);
+    await store.refreshSession();
+    expect(asked()).toEqual([1, 1]);
+
+    server.edit((snapshot) => {
+      snapshot.users.find(({ id }) => id === "platform")!.fullName = "Nuovo nome";
+    });
+    vi.setSystemTime(Date.now() + 2000);
+    expect((await store.refreshSession()).fullName).toBe("Nuovo nome");
+    expect(asked()).toEqual([2, 2]);
+
+    await Promise.all([store.refreshSession(true), store.refreshSession(true)]);
+    expect(asked()).toEqual([2, 3]);
+  });
+
+  test("signing out forgets everything at once, with or without the server", async () => {
+    const store = await workstation();
+    const deliver = delayNext(routes.password);
+    const renewal = store.changePassword(centralPassword, "Un-altra-password-2");
+    await vi.waitFor(() => expect(server.count(routes.password)).toEqual([1]));
+    server.next(routes.logout, hang);
+    store.logout().catch(() => {});
+    deliver();
+    await renewal.catch(() => {});
+    await expect(store.load()).rejects.toThrow("Accedi per caricare i dati Telvara dal server.");
+    await expect(store.mutate(rename("Mai"))).rejects.toThrow("Accedi per caricare i dati Telvara dal server.");
+    await expect(store.refreshSession(true)).rejects.toThrow("Sessione server non inizializzata.");
+    expect(store.getRevision()).toBeUndefined();
+  });
+
+  test("an answer to a former user changes nothing for the next one", async () => {
+    const store = await workstation();
+    const deliverAnswers = [delayNext(routes.chat, 401), delayNext(routes.snapshot)];
+    const outcomes = Promise.allSettled([store.completeWithKelvo(question), store.refreshSession(true)]);
+    await vi.waitFor(() => expect(server.count(routes.chat, routes.snapshot)).toEqual([1, 2]));
+
+    await store.logout();
+    const next = await store.authenticate("operator@telvara.test", centralPassword);
+    for (const deliver of deliverAnswers) deliver();
+    expect((await outcomes).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+    expect(await store.refreshSession()).toEqual(next);
+    expect((await store.load()).companies).toHaveLength(2);
+  });
+
+  test("a session that the server has ended needs a new sign-in; a refused sign-in changes nothing", async () => {
+    const store = await workstation();
+    await expect(store.authenticate("platform@telvara.test", "sbagliata")).rejects.toThrow("Credenziali non valide.");
+    await store.load();
+    server.next(routes.change, () => ({ status: 401, body: { error: "Token scaduto." } }));
+    await expect(store.mutate(rename("Mai"))).rejects.toMatchObject({ name: "RemoteAuthenticationError" });
+    await expect(store.load()).rejects.toThrow("Accedi per caricare");
+  });
+
+  test("a new password gives a new token, with which the work goes on", async () => {
+    const store = await workstation();
+    const deliverRefusal = delayNext(routes.chat, 401);
+    const former = Promise.allSettled([store.completeWithKelvo(question), store.mutate(rename("Prima"))]);
+    await store.changePassword(centralPassword, "Un-altra-password-2");
+    deliverRefusal();
+    expect((await former).map(({ status }) => status)).toEqual(["rejected", "fulfilled"]);
+    await store.mutate(rename("Dopo"));
+    expect(storedName()).toBe("Dopo");
+  });
+
+  test.each([
+    ["at the second try", [409], [2, 0]],
+    ["at an older server", [404], [1, 1]],
+  ])("legal documents are accepted %s", async (_, refusals, asked) => {
+    const store = await workstation();
+    for (const status of refusals) server.next(routes.legal, () => ({ status, body: "<html>" }));
+    const session = await store.acceptLegalDocuments([{ documentId: "tlr-terms", version: "1.1.0" }], false, "1.0.0");
+    expect(session.legalAcceptances).toMatchObject([{ documentId: "tlr-terms" }]);
+    expect(server.count(routes.legal, routes.olderLegal)).toEqual(asked);
+    expect(server.count(routes.snapshot)).toEqual([1]);
+    expect((await store.refreshSession(true)).id).toBe(session.id);
+  });
+
+  test("a server that knows neither way of accepting has to be updated", async () => {
+    const store = await workstation();
+    for (const route of [routes.legal, routes.olderLegal]) server.next(route, () => ({ status: 404 }));
+    await expect(store.acceptLegalDocuments([], false, "1.0.0")).rejects.toThrow("deve essere aggiornato");
+  });
+});
+
+describe("connection", () => {
+  test.each<[string, { status: number; body?: unknown }, string]>([
+    ["its own words", { status: 503, body: { error: "Manutenzione." } }, "Manutenzione."],
+    ["a proxy's page", { status: 502, body: "<html>" }, "API Telvara non raggiungibile (502)."],
+  ])("a refusal carries %s", async (_, answer, message) => {
+    server.next("GET /api/core-gateway/health", () => answer);
+    await expect(newStore().checkHealth()).rejects.toThrow(message);
+  });
+
+  test("a server that is silent or gone is named as such", async () => {
+    server.next("GET /api/core-gateway/health", hang);
+    await expect(newStore(50).checkHealth()).rejects.toThrow("API Telvara non raggiungibile: timeout connessione.");
+    const store = newStore();
+    await server.close();
+    await expect(store.checkHealth()).rejects.toThrow("Server non raggiungibile (ECONNREFUSED).");
+    server = await CentralServer.start(office());
+  });
+
+  test.each([
+    [15_000, 30_000],
+    [45_000, 45_000],
+    [120_000, 90_000],
+  ])("Kelvo may take longer than other answers: with %i ms it has %i", async (timeoutMs, expected) => {
+    const timeout = vi.spyOn(AbortSignal, "timeout");
+    const store = newStore(timeoutMs);
+    await store.authenticate("platform@telvara.test", centralPassword);
+    expect(await store.completeWithKelvo(question)).toEqual({ content: "Risposta", model: "kelvo" });
+    expect(timeout.mock.lastCall).toEqual([expected]);
+    expect(server.requests.at(-1)!.body).toEqual(question);
+  });
+});
