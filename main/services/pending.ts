@@ -33,9 +33,6 @@ export const pendingRequests = {
     "conservation.settings": none,
     "conservation.submissions": none,
 
-    // Accounting
-    "accounting.fixedAssets": none,
-
     // Studio
     "work.today": () => ({
       profile: "cliente",
@@ -113,13 +110,6 @@ export const pendingRequests = {
     "conservation.updateSettings": refuse,
     "conservation.testConnection": refuse,
     "conservation.submitInvoice": refuse,
-
-    // Accounting
-    "accounting.exportJournal": refuse,
-    "accounting.exportJournalPdf": refuse,
-    "accounting.exportLedger": refuse,
-    "accounting.upsertFixedAsset": refuse,
-    "accounting.postDepreciation": refuse,
 
     // Studio
     "studio.recordAudit": refuse,

@@ -1,5 +1,6 @@
 import { applyChange } from "../../main/storage/changes";
-import type { Invoice, LedgerAccount, Scope, Snapshot } from "../../shared/contracts";
+import { createSeedData } from "../../main/storage/seed";
+import type { Invoice, Scope, Snapshot } from "../../shared/contracts";
 import { archive } from "./archive";
 
 export const accountant: Scope = {
@@ -10,19 +11,6 @@ export const accountant: Scope = {
   permissionCodes: ["accounting:manage"],
   enabledModules: ["contabilita"],
 };
-
-const natures = { 1: "attivo", 2: "passivo", 6: "costo", 7: "ricavo" } as const;
-
-const accounts = [
-  "100.001 100.002 120.001 120.010 150.001 220.001 250.900 260.001 260.002 260.003 260.004 260.010 610.001 610.010",
-  "640.001 660.001 700.001 705.001 705.002 705.010",
-]
-  .join(" ")
-  .split(" ")
-  .map((code): LedgerAccount => {
-    const nature = code === "260.002" ? "attivo" : natures[code[0] as "1" | "2" | "6" | "7"];
-    return { id: code, code, description: `Conto ${code}`, nature, section: "dare" };
-  });
 
 const company = { accountingRegime: "ordinaria", regimeFiscale: "RF01", partitaIva: "01234567890" } as const;
 
@@ -35,7 +23,7 @@ export function books(parts: Parameters<typeof archive>[0] = {}): Snapshot {
     ],
     customers: [{ id: "rossi", companyId: "alfa", kind: "cliente", denominazione: "Rossi Spa" }],
     users: [{ id: "user-anna", fullName: "Anna Bianchi" }],
-    accounts,
+    accounts: createSeedData().accounts,
     ...parts,
   });
 }

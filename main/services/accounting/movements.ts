@@ -4,7 +4,7 @@ import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { userName } from "../common/audit";
-import { recordsOfCompany } from "../common/remember";
+import { recordsOfCompany, remembered } from "../common/remember";
 
 export function assertBalanced(movement: Pick<AccountingMovement, "lines">): void {
   const debit = sumMoney(movement.lines, (line) => line.debit);
@@ -95,6 +95,15 @@ export function storeMovement(draft: Snapshot, scope: Scope, movement: Accountin
   return signed;
 }
 
+const inJournalOrder = remembered((movements: AccountingMovement[]) =>
+  movements.toSorted(
+    ascending(
+      ({ date }) => date,
+      ({ sequenceNumber }) => sequenceNumber ?? 0,
+    ),
+  ),
+);
+
 /** A company's movements between two dates, either of them open, in the order of the journal. */
 export function accountingMovementsForPeriod(
   data: Snapshot,
@@ -102,12 +111,7 @@ export function accountingMovementsForPeriod(
   fromDate?: string,
   toDate?: string,
 ): AccountingMovement[] {
-  return recordsOfCompany(data.movements, companyId)
-    .filter(({ date }) => (!fromDate || date >= fromDate) && (!toDate || date <= toDate))
-    .sort(
-      ascending(
-        ({ date }) => date,
-        ({ sequenceNumber }) => sequenceNumber ?? 0,
-      ),
-    );
+  return inJournalOrder(recordsOfCompany(data.movements, companyId)).filter(
+    ({ date }) => (!fromDate || date >= fromDate) && (!toDate || date <= toDate),
+  );
 }

@@ -1,7 +1,10 @@
 import type { AreaRequests } from "../requests";
 import { createCashLedgerDocument, listCashLedgerDocuments } from "./cash-ledger";
 import { getDashboard } from "./dashboard";
+import { listFixedAssets, postDepreciation, upsertFixedAsset } from "./fixed-assets";
 import { createAccountingMovement, listAccountingMovements, updateAccountingMovement } from "./journal";
+import { exportAccountingJournal, exportAccountingJournalPdf } from "./journal-exports";
+import { exportAccountLedger } from "./ledger-export";
 import { listManagementItems, listManagementSeries, saveManagementBudget, upsertManagementItem } from "./management";
 import {
   listAccountingCauses,
@@ -20,6 +23,7 @@ export const accountingRequests = {
     "accounting.causes": listAccountingCauses,
     "accounting.costCenters": listCostCenters,
     "accounting.movements": listAccountingMovements,
+    "accounting.fixedAssets": listFixedAssets,
     "cash.documents": listCashLedgerDocuments,
     "management.series": listManagementSeries,
     "management.items": listManagementItems,
@@ -32,8 +36,15 @@ export const accountingRequests = {
     "accounting.upsertCause": upsertAccountingCause,
     "accounting.upsertCostCenter": upsertCostCenter,
     "accounting.upsertDeductibilityRule": upsertDeductibilityRule,
+    "accounting.upsertFixedAsset": upsertFixedAsset,
+    "accounting.postDepreciation": postDepreciation,
     "cash.createDocument": createCashLedgerDocument,
     "management.upsertItem": upsertManagementItem,
     "management.saveBudget": saveManagementBudget,
+  },
+  operations: {
+    "accounting.exportJournal": exportAccountingJournal,
+    "accounting.exportJournalPdf": exportAccountingJournalPdf,
+    "accounting.exportLedger": exportAccountLedger,
   },
 } satisfies AreaRequests;

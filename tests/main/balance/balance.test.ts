@@ -45,7 +45,7 @@ test("accounts that stand against their nature change sides, earlier years keep 
   ]);
   expect(amounts(balance.assets)).toEqual({ "PERD-PREG": 500 });
   expect(balance.liabilities).toEqual([
-    { code: "100.001", label: "Conto 100.001 (saldo avere)", amount: 460 },
+    { code: "100.001", label: "Banca c/c (saldo avere)", amount: 460 },
     { code: "999.001", label: "Conto 999.001", amount: 40 },
   ]);
   expect(balance.profitAndLoss).toEqual([]);

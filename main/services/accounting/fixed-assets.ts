@@ -1,0 +1,169 @@
+import { randomUUID } from "node:crypto";
+import type {
+  AccountingMovement,
+  Commands,
+  CompanySelection,
+  Counterparty,
+  DepreciationPlanItem,
+  FixedAsset,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { descending } from "../../../shared/lists";
+import { cents, roundMoney } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+import { putRecord, reading, recordById } from "../../storage/draft";
+import { appendOperationalAudit } from "../common/audit";
+import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { automaticMovement, creditLine, debitLine, storeMovement } from "./movements";
+
+type AssetPayload = Commands["accounting.upsertFixedAsset"]["payload"];
+
+const longestPlan = 100;
+
+export function listFixedAssets(data: Snapshot, scope: Scope, { companyId }: CompanySelection): FixedAsset[] {
+  return selectedByCompany(data, data.fixedAssets, scope, companyId).sort(
+    descending(({ purchaseDate }) => purchaseDate),
+  );
+}
+
+export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPayload): FixedAsset {
+  const { historicalCost, depreciationRate, depreciationStartDate } = payload;
+  const description = filledText(payload.description);
+  if (!description) throw new Error("Inserisci la descrizione del cespite.");
+  if (!Number.isFinite(historicalCost) || roundMoney(historicalCost) <= 0) {
+    throw new Error("Il costo storico deve essere maggiore di zero.");
+  }
+  if (!Number.isFinite(depreciationRate) || depreciationRate <= 0 || depreciationRate > 100) {
+    throw new Error("L'aliquota di ammortamento deve essere compresa tra 0 e 100.");
+  }
+
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const supplier = assetSupplier(draft, companyId, payload);
+  const justification = filledText(payload.manualRegistrationJustification);
+  if (!payload.invoiceId && (justification ?? "").length < 10) {
+    throw new Error(
+      "Collega la fattura di acquisto oppure inserisci una motivazione di almeno 10 caratteri per la registrazione manuale autorizzata.",
+    );
+  }
+  assertAssetAccounts(draft, payload);
+  const existing = reading(recordById(draft.fixedAssets, payload.id));
+  assertCompanyAccess(scope, existing?.companyId);
+
+  const now = new Date().toISOString();
+  const asset = putRecord(draft.fixedAssets, {
+    id: existing?.id ?? randomUUID(),
+    companyId,
+    description,
+    category: payload.category,
+    purchaseDate: payload.purchaseDate,
+    invoiceId: payload.invoiceId || undefined,
+    supplierId: supplier.id,
+    supplierName: supplier.denominazione,
+    manualRegistrationJustification: payload.invoiceId ? undefined : justification,
+    historicalCost: roundMoney(historicalCost),
+    depreciationRate,
+    accumulatedDepreciation: roundMoney(payload.accumulatedDepreciation ?? existing?.accumulatedDepreciation ?? 0),
+    annualShare: roundMoney((historicalCost * depreciationRate) / 100),
+    depreciationStartDate,
+    assetAccountCode: payload.assetAccountCode,
+    depreciationAccountCode: payload.depreciationAccountCode,
+    fundAccountCode: payload.fundAccountCode,
+    costCenterCode: filledText(payload.costCenterCode),
+    projectCode: filledText(payload.projectCode),
+    notes: filledText(payload.notes),
+    status: payload.status,
+    disposedAt: payload.disposedAt || undefined,
+    plan: buildDepreciationPlan(historicalCost, depreciationRate, depreciationStartDate, existing?.plan),
+    createdAt: existing?.createdAt ?? now,
+    updatedAt: now,
+  });
+  auditAsset(draft, scope, "accounting.upsertFixedAsset", asset, `Cespite ${description} salvato.`);
+  return asset;
+}
+
+/** The chosen supplier, else that of the invoice which bought the asset. */
+function assetSupplier(data: Snapshot, companyId: string, { invoiceId, supplierId }: AssetPayload): Counterparty {
+  const invoice = reading(data.invoices).find(
+    ({ id, cycle, companyId: owner }) => id === invoiceId && cycle === "passiva" && owner === companyId,
+  );
+  if (invoiceId && !invoice) throw new Error("Seleziona una fattura passiva valida per il cespite.");
+
+  const wanted = supplierId || invoice?.customerId;
+  const supplier = reading(data.customers).find(
+    ({ id, companyId: owner }) => id === wanted && (!owner || owner === companyId),
+  );
+  if (!supplier) throw new Error("Il fornitore del cespite e obbligatorio.");
+  return supplier;
+}
+
+function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
+  const known = new Set(reading(data.accounts).map(({ code }) => code));
+  for (const code of [payload.assetAccountCode, payload.depreciationAccountCode, payload.fundAccountCode]) {
+    if (!known.has(code)) throw new Error(`Il conto ${code} non esiste nel piano dei conti.`);
+  }
+}
+
+/** Equal yearly shares of the cost, the last year taking what is left; years already posted stay posted. */
+export function buildDepreciationPlan(
+  historicalCost: number,
+  rate: number,
+  startDate: string,
+  existingPlan: DepreciationPlanItem[] = [],
+): DepreciationPlanItem[] {
+  const cost = roundMoney(historicalCost);
+  const share = Math.max(0.01, roundMoney((cost * rate) / 100));
+  const years = Math.min(longestPlan, Math.ceil(cents(cost) / cents(share)));
+  const firstYear = Number(startDate?.slice(0, 4)) || new Date().getFullYear();
+  return Array.from({ length: years }, (_, index) => {
+    const rest = roundMoney(cost - share * index);
+    const year = firstYear + index;
+    const amount = index === years - 1 ? rest : share;
+    const posted = existingPlan.find((item) => item.year === year && item.status === "registrata");
+    return posted ? { ...posted, amount } : { year, amount, status: "pianificata" };
+  });
+}
+
+/** Enters one year of an asset's plan into the journal. */
+export function postDepreciation(
+  draft: Snapshot,
+  scope: Scope,
+  { assetId, year }: Commands["accounting.postDepreciation"]["payload"],
+): AccountingMovement {
+  const asset = recordById(draft.fixedAssets, assetId);
+  if (!asset) throw new Error("Cespite non trovato.");
+  assertCompanyAccess(scope, asset.companyId);
+  const share = asset.plan.find((item) => item.year === year);
+  if (!share) throw new Error("Anno non presente nel piano di ammortamento.");
+  if (share.status === "registrata") throw new Error("La quota di questo anno risulta gia registrata.");
+
+  const now = new Date().toISOString();
+  const { companyId, description, depreciationAccountCode, fundAccountCode } = asset;
+  const { amount } = share;
+  const lines = [
+    debitLine({ accountCode: depreciationAccountCode, description: `Ammortamento ${description}`, amount }),
+    creditLine({ accountCode: fundAccountCode, description: `Fondo ammortamento ${description}`, amount }),
+  ];
+  const movement = automaticMovement(
+    draft,
+    {
+      companyId,
+      fixedAssetId: asset.id,
+      date: `${year}-12-31`,
+      cause: "AMMORTAMENTO",
+      description: `Quota ammortamento ${year} - ${description}`,
+      origin: "cespite",
+      lines,
+    },
+    now,
+  );
+  Object.assign(share, { status: "registrata", movementId: movement.id, postedAt: now });
+  asset.accumulatedDepreciation = roundMoney(asset.accumulatedDepreciation + amount);
+  asset.updatedAt = now;
+  auditAsset(draft, scope, "accounting.postDepreciation", asset, `Quota ammortamento ${year} registrata.`);
+  return storeMovement(draft, scope, movement);
+}
+
+function auditAsset(draft: Snapshot, scope: Scope, action: string, asset: FixedAsset, message: string): void {
+  appendOperationalAudit(draft, scope, action, asset.companyId, "fixedAsset", asset.id, message);
+}

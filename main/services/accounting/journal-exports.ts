@@ -1,0 +1,162 @@
+import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
+import { recordById } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { primaryCompanyId } from "../common/company-scope";
+import { dateRangeLabel, exportWithAudit } from "../common/exports";
+import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, formatPdfDate, timestampForFile } from "../common/files";
+import { recordsById } from "../common/remember";
+import { parseLogoDataUrl } from "../documents/pdf-logo";
+import { buildAccountingTablePdf } from "../documents/pdf-writer";
+import { accountingMovementsForPeriod } from "./movements";
+
+type Selection = NonNullable<Commands["accounting.exportJournal"]["payload"]>;
+
+/** The journal line by line, for spreadsheets and other programs. */
+export async function exportAccountingJournal(
+  services: AppServices,
+  scope: Scope,
+  selection: Selection,
+): Promise<ExportedFile> {
+  const { company, movements } = selectMovements(await services.store.load(), scope, selection);
+  movements.sort(
+    ascending(
+      ({ date }) => date,
+      ({ id }) => id,
+    ),
+  );
+  const rows = movements.flatMap((movement) =>
+    movement.lines.map((line) => [
+      movement.date,
+      movement.id,
+      movement.protocolNumber ?? "",
+      movement.cause,
+      movement.description,
+      line.accountCode,
+      line.description,
+      formatCsvAmount(line.debit),
+      formatCsvAmount(line.credit),
+      line.customerId ?? "",
+      line.costCenterCode ?? "",
+      line.projectCode ?? "",
+      movement.invoiceId ?? "",
+    ]),
+  );
+
+  const range = dateRangeLabel(selection.fromDate, selection.toDate) ?? "completo";
+  const path = await exportWithAudit(services, scope, {
+    folder: ["contabilita"],
+    fileName: `libro-giornale-${company.ragioneSociale}-${range}-${timestampForFile()}.csv`,
+    content: buildSemicolonCsv(
+      [
+        "Data",
+        "ID movimento",
+        "Protocollo",
+        "Causale",
+        "Descrizione",
+        "Conto",
+        "Descrizione conto",
+        "Dare",
+        "Avere",
+        "Cliente/Fornitore",
+        "Centro",
+        "Progetto",
+        "Fattura collegata",
+      ],
+      rows,
+    ),
+    companyId: company.id,
+    action: "accounting.exportJournal",
+    entityType: "accountingJournal",
+    entityId: company.id,
+    message: `Libro giornale esportato: ${rows.length} righe (${range}).`,
+  });
+  return { path, rows: rows.length };
+}
+
+/** The journal as it is printed, a row for each movement. */
+export async function exportAccountingJournalPdf(
+  services: AppServices,
+  scope: Scope,
+  selection: Selection,
+): Promise<ExportedFile> {
+  const data = await services.store.load();
+  const { company, movements } = selectMovements(data, scope, selection);
+  const debit = sumMoney(movements, movementDebit);
+  const credit = sumMoney(movements, movementCredit);
+  const difference = roundMoney(debit - credit);
+  const path = await exportWithAudit(services, scope, {
+    folder: ["contabilita"],
+    fileName: `libro-giornale-${company.ragioneSociale}-${timestampForFile()}.pdf`,
+    content: buildAccountingTablePdf({
+      title: "LIBRO GIORNALE",
+      company,
+      period: `${formatPdfDate(selection.fromDate)} - ${formatPdfDate(selection.toDate)}`,
+      columns: [
+        { label: "Data", width: 45 },
+        { label: "Reg.", width: 32 },
+        { label: "Causale", width: 68 },
+        { label: "Descrizione", width: 105 },
+        { label: "Conto Dare", width: 92 },
+        { label: "Conto Avere", width: 92 },
+        { label: "Dare", width: 54, align: "right" },
+        { label: "Avere", width: 54, align: "right" },
+        { label: "Documento", width: 60 },
+        { label: "Protocollo", width: 62 },
+        { label: "Centro/Comm.", width: 70 },
+      ],
+      rows: movements.map((movement) => journalRow(data, movement)),
+      totals: [
+        `Totale Dare ${formatPdfAmount(debit)}`,
+        `Totale Avere ${formatPdfAmount(credit)}`,
+        `Quadratura ${difference === 0 ? "OK" : formatPdfAmount(difference)}`,
+      ],
+      note: "Registro gestionale prodotto da Telvara Nimbra. Verificare e validare con il professionista.",
+      logo: parseLogoDataUrl(company.logoDataUrl),
+    }),
+    companyId: company.id,
+    action: "accounting.exportJournalPdf",
+    entityType: "accountingJournal",
+    entityId: company.id,
+    message: `Libro giornale PDF esportato: ${movements.length} registrazioni.`,
+  });
+  return { path, rows: movements.length };
+}
+
+function selectMovements(
+  data: Snapshot,
+  scope: Scope,
+  { companyId, fromDate, toDate }: Selection,
+): { company: Company; movements: AccountingMovement[] } {
+  const company = recordById(data.companies, primaryCompanyId(data, scope, companyId))!;
+  return { company, movements: accountingMovementsForPeriod(data, company.id, fromDate, toDate) };
+}
+
+const movementDebit = ({ lines }: AccountingMovement) => sumMoney(lines, ({ debit }) => debit);
+const movementCredit = ({ lines }: AccountingMovement) => sumMoney(lines, ({ credit }) => credit);
+
+function journalRow(data: Snapshot, movement: AccountingMovement): string[] {
+  const { lines } = movement;
+  const invoice = recordsById(data.invoices).get(movement.invoiceId);
+  const document = invoice ? `${invoice.number}/${invoice.year}` : movement.cashDocumentId && "Doc. cassa";
+  const centers = new Set(lines.map((line) => line.costCenterCode || line.projectCode).filter(Boolean));
+  return [
+    formatPdfDate(movement.date),
+    String(movement.sequenceNumber ?? "-"),
+    movement.cause,
+    movement.description,
+    accountsOf(lines.filter(({ debit }) => debit > 0)),
+    accountsOf(lines.filter(({ credit }) => credit > 0)),
+    formatPdfAmount(movementDebit(movement)),
+    formatPdfAmount(movementCredit(movement)),
+    document || "-",
+    movement.protocolNumber || invoice?.accountingProtocol || "-",
+    [...centers].join(", ") || "-",
+  ];
+}
+
+/** For example "610.001 Carta, 260.002 IVA a credito". */
+export function accountsOf(lines: AccountingMovement["lines"]): string {
+  return lines.map(({ accountCode, description }) => `${accountCode} ${description}`).join(", ") || "-";
+}
