@@ -142,7 +142,8 @@ export class MemoryStore implements DataStore {
   }
 }
 
-function desktop(opened: string[]): DesktopPlatform {
+/** A desktop that only notes what it was asked to open or show. */
+export function desktop(opened: string[] = []): DesktopPlatform {
   const open = async (target: string) => {
     opened.push(target);
   };

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { registerIpcHandlers } from "../../../main/ipc";
+import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
+import { type CommandName, ipcChannels, type QueryName, type SessionUser } from "../../../shared/contracts";
+import { CentralServer, centralPassword, routes } from "../../support/central-server";
+import { desktop, office } from "../../support/requests";
+
+const expired = "Sessione scaduta o accesso non effettuato";
+
+let central: CentralServer;
+let store: RemoteSnapshotDataStore;
+let handle: ReturnType<typeof registerIpcHandlers>;
+
+beforeEach(async () => {
+  central = await CentralServer.start(office());
+  const platform = desktop();
+  store = new RemoteSnapshotDataStore(
+    { baseUrl: central.baseUrl, timeoutMs: 5000 },
+    platform.userDataDir,
+    platform.encryption,
+  );
+  handle = registerIpcHandlers(store, platform);
+});
+
+afterEach(() => central.close());
+
+async function signIn(userId: string): Promise<string> {
+  const payload = { email: `${userId}@telvara.test`, password: centralPassword };
+  const session = await handle(ipcChannels.command, { name: "auth.login", payload });
+  return (session as SessionUser).token;
+}
+
+function command(authToken: string, name: CommandName, payload?: object) {
+  return handle(ipcChannels.command, { name, payload, authToken });
+}
+
+function ask(authToken: string, name: QueryName, payload?: object) {
+  return handle(ipcChannels.query, { name, payload, authToken });
+}
+
+test("a colleague's change is reported once, also when a command has fetched it already", async () => {
+  const token = await signIn("platform");
+  await ask(token, "sync.refresh");
+  expect(await ask(token, "sync.refresh", { force: false })).toMatchObject({ changed: false });
+
+  central.edit((snapshot) => {
+    snapshot.companies[1]!.ragioneSociale = "Nome nuovo S.r.l.";
+  });
+  await command(token, "user.setActive", { userId: "studio", active: false });
+
+  expect(await ask(token, "sync.refresh", { force: false })).toMatchObject({ changed: true });
+  expect(await ask(token, "sync.refresh", { force: false })).toMatchObject({ changed: false });
+});
+
+test("rights are those that the server gives at the moment of the command", async () => {
+  const token = await signIn("admin");
+  await command(token, "security.createBackup");
+
+  central.edit((snapshot) => {
+    snapshot.users.find((user) => user.id === "admin")!.roleIds = ["role-operator"];
+  });
+
+  await expect(command(token, "security.createBackup")).rejects.toThrow("Permesso insufficiente");
+  expect(central.snapshot.securityEvents.at(-1)).toMatchObject({ userId: "admin", status: "failure" });
+});
+
+test("a sign-out needs no server, and a refresh that ends after it brings nobody back", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const token = await signIn("admin");
+  let answer = () => {};
+  const asked = new Promise<void>((reached) => {
+    central.next(routes.snapshot, async () => {
+      reached();
+      await new Promise<void>((resolve) => {
+        answer = resolve;
+      });
+      return undefined as never;
+    });
+  });
+  const late = command(token, "security.createBackup");
+  late.catch(() => {});
+  await asked;
+  central.next(routes.logout, () => new Promise(() => {}));
+
+  expect(await command(token, "auth.logout")).toEqual({ ok: true });
+  answer();
+
+  await expect(late).rejects.toThrow();
+  await expect(ask(token, "companies.list")).rejects.toThrow(expired);
+  await expect(store.load()).rejects.toThrow("Accedi per caricare i dati");
+  expect(await ask(await signIn("operator"), "companies.list")).not.toHaveLength(0);
+});
