@@ -82,3 +82,7 @@ export function defaultPecSettings(companyId: string, address: string): PecMailb
     smtpSecure: true,
   };
 }
+
+export function isMailAddress(text: string): boolean {
+  return /^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text);
+}

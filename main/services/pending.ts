@@ -27,11 +27,6 @@ export const pendingRequests = {
     "classification.suggestions": none,
     "sdi.provider": (snapshot) => snapshot.sdiProviderSettings,
     "sdi.logs": none,
-    "pec.settings": none,
-    "pec.messages": none,
-    "reminders.list": none,
-    "conservation.settings": none,
-    "conservation.submissions": none,
 
     // Studio
     "work.today": () => ({
@@ -103,13 +98,6 @@ export const pendingRequests = {
     "classification.upsertRule": refuse,
     "classification.applyInvoice": refuse,
     "sdi.updateProvider": refuse,
-    "pec.updateSettings": refuse,
-    "pec.testConnection": refuse,
-    "pec.syncMessages": refuse,
-    "reminder.create": refuse,
-    "conservation.updateSettings": refuse,
-    "conservation.testConnection": refuse,
-    "conservation.submitInvoice": refuse,
 
     // Studio
     "studio.recordAudit": refuse,

@@ -3,12 +3,22 @@ import { accountingRequests } from "./accounting/requests";
 import { administrationRequests } from "./administration/requests";
 import type { AppServices } from "./app-services";
 import { balanceRequests } from "./balance/requests";
+import { conservationRequests } from "./conservation/requests";
+import { pecRequests } from "./pec/requests";
 import { pendingRequests } from "./pending";
 import type { AreaRequests } from "./requests";
 import { vatRequests } from "./vat/requests";
 
 /** The tables of all areas. */
-const areas = [accountingRequests, vatRequests, balanceRequests, administrationRequests, pendingRequests] as const;
+const areas = [
+  accountingRequests,
+  vatRequests,
+  balanceRequests,
+  administrationRequests,
+  pecRequests,
+  conservationRequests,
+  pendingRequests,
+] as const;
 
 /** Requests about the session itself stand with the sessions, in `main/ipc`. */
 export type SessionRequest =

@@ -1,5 +1,6 @@
 import { isIP } from "node:net";
 import tls from "node:tls";
+import { failureReason } from "../common/failures";
 
 /** The name under which this application greets mail servers and signs messages. It is no host's name. */
 export const localDomain = "desktop.telvara.local";
@@ -35,7 +36,7 @@ export class MailConnection {
       this.settle();
     });
     this.socket.on("error", (error) => {
-      this.failure = singleError(error);
+      this.failure = new Error(failureReason(error));
       this.settle();
     });
   }
@@ -76,11 +77,6 @@ export class MailConnection {
     if (failure) awaited.reject(failure);
     else awaited.resolve(received);
   }
-}
-
-/** A host with several addresses fails with one error for each, and no message of its own. */
-export function singleError(error: Error): Error {
-  return error instanceof AggregateError ? error.errors[0] : error;
 }
 
 /** The start of an answer on one line, for a message to the user. */

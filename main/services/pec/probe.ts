@@ -1,5 +1,6 @@
 import { connect, type Socket } from "node:net";
-import { connectSecurely, localDomain, singleError } from "./connection";
+import { failureReason } from "../common/failures";
+import { connectSecurely, localDomain } from "./connection";
 
 const probeTimeoutMs = 7_000;
 
@@ -25,7 +26,7 @@ export async function testMailEndpoint(endpoint: MailEndpoint): Promise<ProbeRes
     const greeting = await firstText(socket);
     return protocol === "imap" ? greetImap(socket, greeting) : greetSmtp(socket, greeting);
   } catch (error) {
-    return { ok: false, message: error instanceof Error ? singleError(error).message : String(error) };
+    return { ok: false, message: failureReason(error) };
   } finally {
     socket?.destroySoon();
   }

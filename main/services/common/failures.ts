@@ -1,0 +1,7 @@
+/** A failure in words. Those of the network keep their reason below, or one for each address that was tried. */
+export function failureReason(failure: unknown): string {
+  if (!(failure instanceof Error)) return String(failure);
+  if (failure.name === "TimeoutError") return "tempo massimo di attesa superato";
+  const reason = failure instanceof AggregateError ? failure.errors[0] : failure.cause;
+  return reason ? failureReason(reason) : failure.message;
+}

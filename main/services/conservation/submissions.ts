@@ -1,0 +1,103 @@
+import { randomUUID } from "node:crypto";
+import type { ConservationSettings, ConservationSubmission, Invoice, Scope, Snapshot } from "../../../shared/contracts";
+import { descending } from "../../../shared/lists";
+import { recordById } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { canAccessCompany, requireInvoice } from "../common/company-scope";
+import { failureReason } from "../common/failures";
+import { callProvider } from "./provider";
+import { settingsOf } from "./settings";
+
+export function listConservationSubmissions(data: Snapshot, scope: Scope): ConservationSubmission[] {
+  return data.conservationSubmissions
+    .filter((submission) => canAccessCompany(scope, submission.companyId))
+    .sort(descending((submission) => submission.updatedAt));
+}
+
+/** Hands the XML of an invoice over to preservation. One record for each version of the XML tells how far it got. */
+export async function submitInvoiceToConservation(
+  { store }: AppServices,
+  scope: Scope,
+  { invoiceId }: { invoiceId: string },
+): Promise<ConservationSubmission> {
+  const data = await store.load();
+  const invoice = requireInvoice(data, invoiceId, scope);
+  if (!invoice.xmlHash) throw new Error("Genera e valida prima il file XML della fattura.");
+  const settings = settingsOf(data, invoice.companyId);
+  if (!settings?.enabled || !settings.agreementConfirmed) {
+    throw new Error("Attiva e conferma prima il servizio di conservazione per questa azienda.");
+  }
+
+  const started = findSubmission(data, invoice, invoice.xmlHash) ?? {
+    id: randomUUID(),
+    companyId: invoice.companyId,
+    invoiceId,
+    xmlHash: invoice.xmlHash,
+    status: "da_inviare",
+    providerName: settings.providerName,
+    updatedAt: "",
+  };
+  const outcome =
+    settings.providerType === "esterno"
+      ? await sendToProvider(settings, invoice, started)
+      : noteTakenInCharge(invoice, started);
+  const submission: ConservationSubmission = { ...started, ...outcome, updatedAt: new Date().toISOString() };
+  return store.mutate((draft) => {
+    const stored = recordById(draft.conservationSubmissions, submission.id);
+    if (stored) return Object.assign(stored, submission);
+    draft.conservationSubmissions.unshift(submission);
+    return submission;
+  });
+}
+
+function findSubmission(data: Snapshot, invoice: Invoice, xmlHash: string): ConservationSubmission | undefined {
+  return data.conservationSubmissions.find(
+    (submission) => submission.invoiceId === invoice.id && submission.xmlHash === xmlHash,
+  );
+}
+
+type Outcome = Pick<ConservationSubmission, "status"> & Partial<ConservationSubmission>;
+
+/** The agency preserves what passed through the exchange system; there is nothing to send. */
+function noteTakenInCharge(invoice: Invoice, { xmlHash }: ConservationSubmission): Outcome {
+  if (invoice.sdiState !== "consegnata") {
+    throw new Error(
+      "La fattura non risulta consegnata dallo SDI. Non e possibile dichiararla presa in carico per la conservazione.",
+    );
+  }
+  return {
+    status: "preso_in_carico",
+    submittedAt: new Date().toISOString(),
+    providerReference: `SDI-${xmlHash.slice(0, 16)}`,
+    detail:
+      "Documento transitato dallo SDI dopo la conferma dell'accordo. Lo stato definitivo va verificato nel portale Fatture e Corrispettivi.",
+    errorMessage: undefined,
+  };
+}
+
+/** Sends what identifies the invoice; the file itself stays here. */
+async function sendToProvider(
+  settings: ConservationSettings,
+  { id, number, year, xmlHash }: Invoice,
+  submission: ConservationSubmission,
+): Promise<Outcome> {
+  try {
+    const response = await callProvider(settings, {
+      method: "POST",
+      timeoutMs: 15_000,
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ invoiceId: id, number, year, xmlHash }),
+    });
+    const answer = await response.text();
+    if (!response.ok) throw new Error(`Provider ${response.status}: ${answer.slice(0, 300)}`);
+    return {
+      status: "inviato",
+      submittedAt: new Date().toISOString(),
+      providerReference: response.headers.get("x-request-id") || answer.slice(0, 120) || `EXT-${submission.id}`,
+      detail: "Pacchetto inviato al provider esterno; attendere la conferma di presa in carico o conservazione.",
+      errorMessage: undefined,
+    };
+  } catch (error) {
+    return { status: "scartato", errorMessage: failureReason(error) };
+  }
+}

@@ -1,0 +1,87 @@
+import { randomUUID } from "node:crypto";
+import type { Commands, PecMailboxSettings, Scope, Snapshot } from "../../../shared/contracts";
+import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
+import { findRecord, recordById } from "../../storage/draft";
+import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
+import { canAccessCompany, primaryCompanyId } from "../common/company-scope";
+
+/** The mailbox of every company in reach, saved or not. */
+export function listPecSettings(data: Snapshot, scope: Scope): PecMailboxSettings[] {
+  if (isStudioPecRestricted(scope)) return [];
+  return data.companies
+    .filter((company) => canAccessCompany(scope, company.id))
+    .map(({ id, pec }) => sanitizePecSettings(mailboxOf(data, id) ?? defaultPecSettings(id, pec || "")));
+}
+
+/** A mailbox as it may leave this process: without its password. */
+export function sanitizePecSettings({ password, ...settings }: PecMailboxSettings): PecMailboxSettings {
+  return { ...settings, passwordStored: settings.passwordStored || Boolean(password) };
+}
+
+export function mailboxOf(data: Snapshot, companyId: string): PecMailboxSettings | undefined {
+  return findRecord(data.pecMailboxSettings, (settings) => settings.companyId === companyId);
+}
+
+/** The saved mailbox of the company, in a state to be used. */
+export function requireMailbox(data: Snapshot, companyId: string): PecMailboxSettings {
+  const settings = mailboxOf(data, companyId);
+  if (!settings) throw new Error("Configura prima la casella PEC.");
+  validatePecSettings(settings);
+  return settings;
+}
+
+export function updatePecSettings(
+  draft: Snapshot,
+  scope: Scope,
+  payload: Commands["pec.updateSettings"]["payload"],
+): PecMailboxSettings {
+  assertPecOperationalAccess(scope);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const existing = mailboxOf(draft, companyId);
+  // An empty password leaves the stored one in place.
+  const password = payload.password?.trim() || existing?.password;
+  const settings: PecMailboxSettings = {
+    id: existing?.id ?? unusedId(draft, payload.id),
+    companyId,
+    enabled: Boolean(payload.enabled),
+    providerPreset: payload.providerPreset,
+    providerName: payload.providerName.trim(),
+    emailAddress: payload.emailAddress.trim().toLowerCase(),
+    username: (payload.username || payload.emailAddress).trim(),
+    password,
+    passwordStored: Boolean(password),
+    imapHost: payload.imapHost.trim(),
+    imapPort: Number(payload.imapPort),
+    imapSecure: Boolean(payload.imapSecure),
+    smtpHost: payload.smtpHost.trim(),
+    smtpPort: Number(payload.smtpPort),
+    smtpSecure: Boolean(payload.smtpSecure),
+  };
+  validatePecSettings(settings);
+  if (existing) Object.assign(existing, settings);
+  else draft.pecMailboxSettings.unshift(settings);
+  return sanitizePecSettings(existing ?? settings);
+}
+
+/** The id that the page proposes, unless it belongs to another company's mailbox. */
+function unusedId(data: Snapshot, proposed: string | undefined): string {
+  return proposed && !recordById(data.pecMailboxSettings, proposed) ? proposed : randomUUID();
+}
+
+const isPort = (port: number) => Number.isInteger(port) && port > 0;
+
+const checks: [isValid: (settings: PecMailboxSettings) => boolean, refusal: string][] = [
+  [({ companyId }) => companyId.trim() !== "", "Azienda PEC obbligatoria."],
+  [({ providerName }) => providerName.trim() !== "", "Provider PEC obbligatorio."],
+  [({ emailAddress }) => isMailAddress(emailAddress), "Indirizzo PEC non valido."],
+  [({ username }) => username.trim() !== "", "Utente PEC obbligatorio."],
+  [({ enabled, passwordStored }) => passwordStored || !enabled, "Password PEC obbligatoria per abilitare la casella."],
+  [({ imapHost, smtpHost }) => Boolean(imapHost.trim() && smtpHost.trim()), "Server IMAP e SMTP PEC obbligatori."],
+  [({ imapPort }) => isPort(imapPort), "Porta IMAP PEC non valida."],
+  [({ smtpPort }) => isPort(smtpPort), "Porta SMTP PEC non valida."],
+];
+
+function validatePecSettings(settings: PecMailboxSettings): void {
+  const failed = checks.find(([isValid]) => !isValid(settings));
+  if (failed) throw new Error(failed[1]);
+}

@@ -1,0 +1,20 @@
+import type { AreaRequests } from "../requests";
+import { listPecMessages, syncPecMessages, testPecConnection } from "./inbox";
+import { listPecSettings, updatePecSettings } from "./mailbox";
+import { createPaymentReminder, listPaymentReminders } from "./reminders";
+
+export const pecRequests = {
+  queries: {
+    "pec.settings": listPecSettings,
+    "pec.messages": listPecMessages,
+    "reminders.list": listPaymentReminders,
+  },
+  changes: {
+    "pec.updateSettings": updatePecSettings,
+  },
+  operations: {
+    "pec.testConnection": testPecConnection,
+    "pec.syncMessages": syncPecMessages,
+    "reminder.create": createPaymentReminder,
+  },
+} satisfies AreaRequests;

@@ -1,0 +1,148 @@
+import { createServer, type IncomingMessage, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import type { Commands, ConservationSettings } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { application } from "../../support/requests";
+
+const companyId = "company-initial";
+const xmlHash = "0123456789abcdef".repeat(4);
+
+const form = (parts: Partial<Commands["conservation.updateSettings"]["payload"]> = {}) => ({
+  companyId,
+  enabled: true,
+  providerName: "",
+  agreementConfirmed: true,
+  ...parts,
+});
+
+let provider: Server;
+let endpoint: string;
+let requests: string[];
+let answer: { status: number; headers?: Record<string, string>; body?: string };
+
+beforeEach(async () => {
+  requests = [];
+  provider = createServer(async (request, response) => {
+    requests.push(`${request.method} ${await textOf(request)}`);
+    response.writeHead(answer.status, answer.headers).end(answer.body);
+  });
+  await new Promise<void>((resolve) => provider.listen(0, "127.0.0.1", resolve));
+  endpoint = `http://127.0.0.1:${(provider.address() as AddressInfo).port}/`;
+});
+afterEach(() => {
+  provider.closeAllConnections();
+  provider.close();
+});
+
+async function textOf(request: IncomingMessage): Promise<string> {
+  let text = "";
+  for await (const part of request) text += part;
+  return text;
+}
+
+const office = (settings?: Partial<ConservationSettings>) =>
+  application({
+    invoices: [invoice({ companyId, sdiState: "consegnata", xmlHash }), invoice({ id: "senza", companyId })],
+    conservationSettings: settings
+      ? [
+          {
+            companyId,
+            enabled: true,
+            agreementConfirmed: true,
+            providerType: "esterno",
+            providerName: "Archivio",
+            apiKeyStored: Boolean(settings.apiKey),
+            ...settings,
+          },
+        ]
+      : [],
+  });
+
+it("keeps settings and their key", async () => {
+  const app = office();
+  const [unsaved] = await app.ask("platform", "conservation.settings");
+  expect(unsaved).toMatchObject({ companyId, enabled: false, providerName: "Agenzia delle Entrate" });
+
+  const external = form({ providerType: "esterno", endpoint: " https://archivio.test ", apiKey: "chiave" });
+  const saved = await app.command("platform", "conservation.updateSettings", external);
+  expect(saved).toMatchObject({
+    providerName: "Provider esterno",
+    endpoint: "https://archivio.test",
+    apiKeyStored: true,
+  });
+  const switched = await app.command("platform", "conservation.updateSettings", form());
+  expect(switched).toMatchObject({ providerName: "Agenzia delle Entrate", apiKeyStored: true });
+  expect(switched.endpoint).toBeUndefined();
+  expect(JSON.stringify([saved, switched])).not.toContain("chiave");
+  expect(app.data.conservationSettings).toMatchObject([{ apiKey: "chiave" }]);
+});
+
+it.each([
+  [form({ agreementConfirmed: false }), "Conferma prima l'attivazione dell'accordo"],
+  [form({ providerType: "esterno" }), "Inserisci l'endpoint"],
+])("refuses to enable %j", async (payload, refusal) => {
+  const app = office();
+  await expect(app.command("platform", "conservation.updateSettings", payload)).rejects.toThrow(refusal);
+  await app.command("platform", "conservation.updateSettings", { ...payload, enabled: false });
+});
+
+it.each<[Partial<ConservationSettings>, number, "success" | "failure", string]>([
+  [{}, 204, "success", "Provider raggiunto (204)."],
+  [{}, 404, "failure", "Provider raggiunto ma ha risposto 404."],
+  [{ endpoint: "http://127.0.0.1:2" }, 200, "failure", "ECONNREFUSED"],
+  [{ apiKey: "chiave" }, 200, "failure", "https://"],
+  [{ providerType: "agenzia_entrate" }, 200, "success", "Accordo dichiarato attivo."],
+  [{ providerType: "agenzia_entrate", enabled: false }, 200, "failure", "Servizio non attivo"],
+])("tests %j", async (settings, status, lastTestStatus, message) => {
+  answer = { status };
+  const app = office({ endpoint, ...settings });
+  const tested = await app.command("platform", "conservation.testConnection", { companyId });
+  expect(tested).toMatchObject({ lastTestStatus, lastTestMessage: expect.stringContaining(message) });
+  expect(await app.ask("platform", "conservation.settings")).toContainEqual(tested);
+  expect(requests).toHaveLength(message.startsWith("Provider raggiunto") ? 1 : 0);
+});
+
+it("notes what the agency has taken in charge", async () => {
+  const app = office({ providerType: "agenzia_entrate" });
+  const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+  expect(submission).toMatchObject({ status: "preso_in_carico", providerReference: "SDI-0123456789abcdef" });
+
+  await app.store.mutate((draft) => {
+    draft.invoices[0]!.sdiState = "in_coda";
+  });
+  const refused = app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+  await expect(refused).rejects.toThrow("non risulta consegnata dallo SDI");
+  const withoutXml = app.command("platform", "conservation.submitInvoice", { invoiceId: "senza" });
+  await expect(withoutXml).rejects.toThrow("Genera e valida prima il file XML");
+});
+
+it("hands over to a provider, again after a failure, with one record for each version", async () => {
+  const app = office({ endpoint });
+  const submit = () => app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+
+  answer = { status: 500, body: "guasto" };
+  const failed = await submit();
+  expect(failed).toMatchObject({ status: "scartato", errorMessage: "Provider 500: guasto" });
+
+  answer = { status: 201, headers: { "x-request-id": "R-7" }, body: "ok" };
+  const sent = await submit();
+  expect(sent).toMatchObject({ id: failed.id, status: "inviato", providerReference: "R-7" });
+  expect(sent.errorMessage).toBeUndefined();
+  expect(requests[1]).toBe(`POST {"invoiceId":"f1","number":"1","year":2026,"xmlHash":"${xmlHash}"}`);
+
+  answer = { status: 200 };
+  expect(await submit()).toMatchObject({ providerReference: `EXT-${failed.id}` });
+  await app.store.mutate((draft) => {
+    draft.invoices[0]!.xmlHash = "f".repeat(64);
+  });
+  await submit();
+  expect(await app.ask("platform", "conservation.submissions")).toHaveLength(2);
+});
+
+it("never sends a key unencrypted", async () => {
+  const app = office({ endpoint, apiKey: "chiave" });
+  const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+  expect(submission).toMatchObject({ status: "scartato", errorMessage: expect.stringContaining("https://") });
+  expect(requests).toEqual([]);
+});

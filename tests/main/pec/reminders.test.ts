@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { AccountingMovement, Commands, Counterparty, Snapshot } from "../../../shared/contracts";
+import { defaultPecSettings } from "../../../shared/pec";
+import { invoice } from "../../support/books";
+import { startSmtpServer, trustMailServers } from "../../support/mail-servers";
+import { application } from "../../support/requests";
+
+const companyId = "company-initial";
+const customer = { id: "rossi", denominazione: "Rossi Spa", pec: "Rossi@PEC.it", email: "" } as Counterparty;
+
+const collected = (amount: number, installmentId?: string) =>
+  ({
+    id: `m${amount}`,
+    companyId,
+    invoiceId: "f1",
+    installmentId,
+    cause: "INCASSO_FATTURA",
+    lines: [{ accountCode: "100.001", debit: amount, credit: 0 }],
+  }) as AccountingMovement;
+
+const office = (parts: Partial<Snapshot> = {}) =>
+  application({
+    customers: [customer],
+    invoices: [
+      invoice({
+        companyId,
+        installments: [
+          { id: "f1-rata-1", dueDate: "2026-04-10", amount: 610 },
+          { id: "f1-rata-2", dueDate: "2026-05-10", amount: 610 },
+        ],
+      }),
+      invoice({ id: "acquisto", companyId, cycle: "passiva" }),
+    ],
+    ...parts,
+  });
+
+const request = (parts: Partial<Commands["reminder.create"]["payload"]> = {}) => ({
+  invoiceId: "f1",
+  channel: "pec" as const,
+  ...parts,
+});
+
+it("asks for what is open of an instalment", async () => {
+  // The second instalment looks untouched, but the invoice as a whole has only 10 euro left.
+  const app = office({ movements: [collected(600, "f1-rata-1"), collected(610)] });
+  const reminder = await app.command("admin", "reminder.create", request({ installmentId: "f1-rata-2", subject: " " }));
+  expect(reminder).toMatchObject({
+    status: "bozza",
+    recipient: "rossi@pec.it",
+    subject: "Promemoria pagamento fattura 1/2026",
+    actorName: "Utente admin",
+  });
+  expect(reminder.body.split("\n")).toEqual([
+    "Gentile Rossi Spa,",
+    "",
+    "dai dati Telvara risulta ancora aperto l'importo di 10,00\u00a0€ relativo alla fattura 1/2026, con scadenza 2026-05-10.",
+    "Se il pagamento e gia stato eseguito, ti chiediamo di ignorare questo promemoria e di inviarci la relativa evidenza.",
+    "",
+    "Cordiali saluti",
+  ]);
+  expect(await app.ask("admin", "reminders.list")).toEqual([reminder]);
+});
+
+it.each<[Partial<Commands["reminder.create"]["payload"]>, Partial<Snapshot>, string]>([
+  [{ invoiceId: "acquisto" }, {}, "solo per una fattura attiva"],
+  [{}, { customers: [] }, "Cliente della fattura non trovato."],
+  [{ installmentId: "altra" }, {}, "Rata selezionata non trovata."],
+  [{}, { movements: [collected(1219.99)] }, "risulta gia incassata"],
+  [{ channel: "email" }, {}, "Inserisci un indirizzo email valido"],
+  [{ recipient: "rossi@pec" }, {}, "Inserisci un indirizzo PEC valido"],
+])("refuses %j", async (parts, data, refusal) => {
+  const app = office(data);
+  await expect(app.command("admin", "reminder.create", request(parts))).rejects.toThrow(refusal);
+  expect(app.data.paymentReminders).toEqual([]);
+});
+
+describe("sending", () => {
+  beforeEach(trustMailServers);
+  afterEach(() => vi.restoreAllMocks());
+
+  const mailbox = {
+    ...defaultPecSettings(companyId, "ditta@pec.it"),
+    enabled: true,
+    username: "ditta",
+    password: "segreta",
+    smtpHost: "localhost",
+  };
+
+  it("goes out by certified mail", async () => {
+    const server = await startSmtpServer({ username: "ditta", password: "segreta" });
+    const app = office({ pecMailboxSettings: [{ ...mailbox, smtpPort: server.port }] });
+    const reminder = await app.command("admin", "reminder.create", request({ body: "Città", sendNow: true }));
+    await server.close();
+    expect(reminder.status).toBe("inviato");
+    expect(server.messages).toEqual([expect.stringContaining(`Message-ID: ${reminder.providerReference}\r\n`)]);
+    expect(server.messages[0]).toContain(Buffer.from("Città").toString("base64"));
+  });
+
+  it.each([
+    [{ ...mailbox, enabled: false }, "pec", "errore", "Casella PEC non attiva"],
+    [{ ...mailbox, smtpSecure: false }, "pec", "errore", "richiede SMTP sicuro"],
+    [{ ...mailbox, smtpPort: 1 }, "pec", "errore", "ECONNREFUSED"],
+    [mailbox, "email", "in_coda", "Invio email ordinario in attesa"],
+  ] as const)("records what did not go out: %#", async (settings, channel, status, reason) => {
+    const app = office({ pecMailboxSettings: [settings] });
+    const parts = request({ channel, recipient: "Rossi@posta.it", sendNow: true });
+    const reminder = await app.command("admin", "reminder.create", parts);
+    expect(reminder).toMatchObject({
+      status,
+      recipient: "rossi@posta.it",
+      errorMessage: expect.stringContaining(reason),
+    });
+    expect(app.data.paymentReminders).toEqual([reminder]);
+  });
+});
