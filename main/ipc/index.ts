@@ -1,7 +1,13 @@
-import { type IpcEnvelope, ipcChannels, type SessionUser } from "../../shared/contracts";
+import {
+  type CommandName,
+  type IpcEnvelope,
+  ipcChannels,
+  type QueryName,
+  type SessionUser,
+} from "../../shared/contracts";
 import type { DesktopPlatform } from "../platform";
 import { AppServices } from "../services/app-services";
-import { commands, queries } from "../services/registry";
+import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
 import { authorizeCommand, authorizeQuery } from "./authorization";
 import { publicCommands, type Reception, refresh, sessionCommands } from "./session-requests";
@@ -22,6 +28,12 @@ export function requestHandler(reception: Reception): RequestHandler {
   return (channel, envelope) =>
     channel === ipcChannels.query ? answerQuery(reception, envelope) : runCommand(reception, envelope);
 }
+
+type ServedHere = "sync.refresh" | keyof typeof publicCommands | keyof typeof sessionCommands;
+type Nothing<Names extends never> = Names;
+
+/** A request of the contract that nobody serves does not compile: the error names it. */
+export type Unserved = Nothing<Exclude<QueryName | CommandName, ServedByAreas | ServedHere>>;
 
 type PublicCommand = (reception: Reception, payload: never) => Promise<unknown>;
 type SessionCommand = (reception: Reception, session: SessionUser, payload: never) => Promise<unknown>;

@@ -1,4 +1,4 @@
-import type { CommandName, QueryName, Scope, Snapshot } from "../../shared/contracts";
+import type { Scope, Snapshot } from "../../shared/contracts";
 import { accountingRequests } from "./accounting/requests";
 import { administrationRequests } from "./administration/requests";
 import type { AppServices } from "./app-services";
@@ -20,21 +20,8 @@ const areas = [
   pendingRequests,
 ] as const;
 
-/** Requests about the session itself stand with the sessions, in `main/ipc`. */
-export type SessionRequest =
-  | "sync.refresh"
-  | "auth.login"
-  | "auth.logout"
-  | "auth.changePassword"
-  | "legal.accept"
-  | "support.createPreloginTicket";
-
 type NamesOf<Area> = Area extends unknown ? { [Kind in keyof Area]: keyof Area[Kind] }[keyof Area] : never;
-type Served = NamesOf<(typeof areas)[number]>;
-type Nothing<Names extends never> = Names;
-
-/** A request that no area serves does not compile: the error names it. */
-export type Unserved = Nothing<Exclude<QueryName | CommandName, Served | SessionRequest>>;
+export type ServedByAreas = NamesOf<(typeof areas)[number]>;
 
 type Query = (snapshot: Snapshot, scope: Scope, payload: never, services: AppServices) => unknown;
 type Change = (draft: Snapshot, scope: Scope, payload: never) => unknown;

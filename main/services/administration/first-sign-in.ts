@@ -2,6 +2,7 @@ import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { generateTemporaryPassword, legacyPasswordHash } from "../../passwords";
 import type { DataStore } from "../../storage/data-store";
+import { requireUserAccount } from "../common/company-scope";
 
 const administratorId = "user-admin";
 
@@ -19,30 +20,31 @@ export interface AccountSettings {
  */
 export async function prepareFirstSignIn(store: DataStore, settings: AccountSettings): Promise<void> {
   const { users } = await store.load();
-  const withoutPassword = new Set(users.filter((user) => !user.passwordHash).map((user) => user.id));
-  if (withoutPassword.size === 0) return;
+  const administratorEmail = settings.TELVARA_ADMIN_EMAIL?.trim();
+  const passwords = new Map<string, string>();
+  for (const { id, email } of users.filter((user) => !user.passwordHash)) {
+    const password =
+      id === administratorId
+        ? settings.TELVARA_ADMIN_PASSWORD || (await announcePassword(store, administratorEmail || email))
+        : settings.TELVARA_MIGRATED_PASSWORD;
+    if (password) passwords.set(id, password);
+  }
+  if (passwords.size === 0) return;
 
-  const email = settings.TELVARA_ADMIN_EMAIL?.trim();
-  const migratedPassword = settings.TELVARA_MIGRATED_PASSWORD;
-  const administrator = users.find((user) => user.id === administratorId && withoutPassword.has(user.id));
-  const administratorPassword =
-    administrator && (settings.TELVARA_ADMIN_PASSWORD || (await announcePassword(store, email || administrator.email)));
-
-  if (!administratorPassword && !migratedPassword) return;
   await store.mutate((draft) => {
-    for (const user of draft.users) {
-      if (!withoutPassword.has(user.id)) continue;
-      const isAdministrator = user.id === administratorId;
-      const password = isAdministrator ? administratorPassword : migratedPassword;
-      if (password) user.passwordHash = legacyPasswordHash(password);
-      if (isAdministrator && email) user.email = email;
+    for (const [userId, password] of passwords) {
+      const user = requireUserAccount(draft, userId);
+      user.passwordHash = legacyPasswordHash(password);
+      if (userId === administratorId && administratorEmail) user.email = administratorEmail;
     }
   });
 }
 
 /** The file is of no use once the administrator has another password. */
 export async function forgetFirstSignIn(store: DataStore, userId: string): Promise<void> {
-  if (userId === administratorId) await rm(announcementPath(store), { force: true });
+  if (userId !== administratorId) return;
+  const path = announcementPath(store);
+  await rm(path, { force: true }).catch((error) => console.warn(`Elimina il file ${path}:`, error));
 }
 
 async function announcePassword(store: DataStore, email: string): Promise<string> {
