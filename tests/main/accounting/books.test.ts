@@ -1,0 +1,115 @@
+import { expect, test } from "vitest";
+import { Random } from "../../../bench/random";
+import { installmentResidual, invoiceResidual } from "../../../main/services/accounting/settlement";
+import type { AccountingMovement, Invoice, Snapshot } from "../../../shared/contracts";
+import { cents, roundMoney } from "../../../shared/money";
+import { business } from "../../support/business";
+import { application } from "../../support/requests";
+
+type Application = ReturnType<typeof application>;
+
+/** A year of work on the books, in the order that the dice give. */
+async function keepBooks(seed: number): Promise<Application> {
+  const random = new Random(seed);
+  const { customers, invoices, cashDocuments } = business(seed, 60);
+  const app = application({ customers, invoices });
+  const work = [
+    ...invoices.map(
+      ({ id }) =>
+        () =>
+          app.command("accountant", "invoice.postAccounting", { invoiceId: id }),
+    ),
+    ...cashDocuments.map((document) => () => app.command("accountant", "cash.createDocument", document)),
+    ...Array.from({ length: 10 }, () => () => writeByHand(app, random.integer(1, 100_000) / 100)),
+    ...[7, 33.33, 100].map((rate) => () => depreciate(app, rate)),
+  ];
+  while (work.length > 0) await work.splice(random.integer(0, work.length - 1), 1)[0]!();
+  for (const invoice of invoices) await settle(app, random, invoice);
+  return app;
+}
+
+async function writeByHand(app: Application, amount: number): Promise<void> {
+  await app.command("accountant", "accounting.createMovement", {
+    date: "2026-06-30",
+    cause: "GIROCONTO",
+    description: "Versamento",
+    lines: [
+      { accountCode: "100.001", description: "Banca", debit: amount, credit: 0 },
+      { accountCode: "100.002", description: "Cassa", debit: 0, credit: amount },
+    ],
+  });
+}
+
+async function depreciate(app: Application, depreciationRate: number): Promise<void> {
+  const asset = await app.command("accountant", "accounting.upsertFixedAsset", {
+    description: "Furgone",
+    category: "automezzi",
+    purchaseDate: "2026-01-15",
+    supplierId: "party-0",
+    manualRegistrationJustification: "Conferimento del socio",
+    historicalCost: 12_345.67,
+    depreciationRate,
+    depreciationStartDate: "2026-01-15",
+    assetAccountCode: "150.250",
+    depreciationAccountCode: "660.001",
+    fundAccountCode: "250.900",
+    status: "attivo",
+  });
+  await app.command("accountant", "accounting.postDepreciation", { assetId: asset.id, year: 2026 });
+}
+
+/** Tries amounts below, at and above what is open, with and without an instalment. */
+async function settle(app: Application, random: Random, invoice: Invoice): Promise<void> {
+  for (const share of [0.4, 1, 1.3, 1]) {
+    const installment = random.chance(0.5) ? random.pick(invoice.installments) : undefined;
+    const open = installment ? installmentResidual(app.data, invoice, installment) : invoiceResidual(app.data, invoice);
+    const request = {
+      invoiceId: invoice.id,
+      installmentId: installment?.id,
+      date: invoice.dueDate,
+      amount: roundMoney(open * share + 0.01),
+      accountCode: "100.001",
+    };
+    await app.command("accountant", "accounting.settleInvoice", request).catch(({ message }: Error) => {
+      expect(message).toMatch(/supera il residuo|gia completamente|gia saldata|La nota di credito rettifica/);
+    });
+  }
+}
+
+/** What the journal still shows open on an invoice, notes included: above zero for what is still to be settled. */
+function openItem({ movements, invoices }: Snapshot, invoice: Invoice): number {
+  const side = invoice.cycle === "attiva" ? 1 : -1;
+  const documents = new Set(
+    invoices
+      .filter(({ id, relatedInvoiceId }) => id === invoice.id || relatedInvoiceId === invoice.id)
+      .map(({ id }) => id),
+  );
+  return movements
+    .filter(({ invoiceId }) => invoiceId && documents.has(invoiceId))
+    .flatMap(({ lines }) => lines.filter(({ customerId }) => customerId))
+    .reduce((sum, { debit, credit }) => sum + side * (cents(debit) - cents(credit)), 0);
+}
+
+const inCents = ({ lines }: AccountingMovement, side: "debit" | "credit") =>
+  lines.reduce((sum, line) => sum + cents(line[side]), 0);
+
+test.each([1, 2, 3])("whatever happens in a year, the books add up (year %i)", async (seed) => {
+  const { data } = await keepBooks(seed);
+  const { movements, invoices } = data;
+  expect(movements.length).toBeGreaterThan(200);
+
+  for (const movement of movements) {
+    expect(inCents(movement, "debit"), movement.description).toBe(inCents(movement, "credit"));
+    for (const { debit, credit } of movement.lines) {
+      expect([Math.min(debit, credit), roundMoney(debit), roundMoney(credit)]).toEqual([0, debit, credit]);
+    }
+  }
+  for (const key of ["sequenceNumber", "protocolNumber"] as const) {
+    const numbers = movements.map((movement) => movement[key]).filter(Boolean);
+    expect(new Set(numbers).size).toBe(numbers.length);
+  }
+  for (const invoice of invoices.filter(({ type }) => type !== "TD04")) {
+    expect(openItem(data, invoice), `open on ${invoice.id}`).toBeGreaterThanOrEqual(-1);
+    expect(cents(invoiceResidual(data, invoice))).toBe(Math.max(0, openItem(data, invoice)));
+  }
+});

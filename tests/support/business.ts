@@ -1,0 +1,186 @@
+import { Random } from "../../bench/random";
+import { invoiceLineTaxable, invoiceLineVat, invoicePayableAmount } from "../../shared/amounts";
+import type {
+  CashLedgerPayload,
+  Counterparty,
+  Invoice,
+  InvoiceCycle,
+  InvoiceInstallment,
+  InvoiceLine,
+} from "../../shared/contracts";
+import { addDaysIso } from "../../shared/dates";
+import { roundMoney, sumMoney } from "../../shared/money";
+
+const companyId = "company-initial";
+
+export interface Business {
+  customers: Counterparty[];
+  /** Sent or received, none of them posted yet. */
+  invoices: Invoice[];
+  /** What the cash document form would send. */
+  cashDocuments: CashLedgerPayload[];
+}
+
+/**
+ * A year of one company with everything that makes its books hard: odd cents, discounts, withholding, pension funds,
+ * stamp duty, credit notes, and cash documents with every special case. The same for the same seed.
+ */
+export function business(seed: number, documents = 100): Business {
+  const random = new Random(seed);
+  const customers = ["IT", "IT", "de", "US"].map(
+    (paese, index) =>
+      ({ id: `party-${index}`, companyId, kind: "entrambi", denominazione: `Ditta ${index}`, paese }) as Counterparty,
+  );
+  const invoices = Array.from({ length: documents }, (_, index) =>
+    createInvoice(random, `f${index + 1}`, random.pick(customers).id),
+  );
+  const creditNotes = invoices
+    .filter((invoice) => invoicePayableAmount(invoice) > 10 && random.chance(0.2))
+    .map((invoice) => createCreditNote(random, invoice));
+  return {
+    customers,
+    invoices: [...invoices, ...creditNotes],
+    cashDocuments: Array.from({ length: documents }, () => createCashDocument(random, customers)),
+  };
+}
+
+function createInvoice(random: Random, id: string, customerId: string): Invoice {
+  const cycle = random.pick<InvoiceCycle>(["attiva", "passiva"]);
+  const issueDate = someDay(random);
+  const lines = Array.from({ length: random.integer(1, 5) }, (_, index) => createLine(random, `${id}-${index}`));
+  const taxable = sumMoney(lines, invoiceLineTaxable);
+  if (cycle === "passiva" && random.chance(0.3)) lines.push(discountLine(random, `${id}-sconto`, taxable));
+
+  const net = sumMoney(lines, invoiceLineTaxable);
+  const contribution = random.chance(0.3) ? roundMoney(net * 0.04) : 0;
+  const withheld = random.chance(0.3) ? roundMoney(net * 0.2) : 0;
+  const bolloAmount = random.chance(0.2) ? 2 : 0;
+  const imponibile = roundMoney(net + contribution);
+  const imposta = roundMoney(sumMoney(lines, invoiceLineVat) + roundMoney(contribution * 0.22));
+  const totale = roundMoney(imponibile + imposta + bolloAmount);
+  const amountDue = roundMoney(totale - withheld);
+  return {
+    id,
+    companyId,
+    customerId,
+    cycle,
+    number: id.slice(1),
+    year: 2026,
+    issueDate,
+    dueDate: addDaysIso(issueDate, 60),
+    type: "TD01",
+    paymentMode: "MP05",
+    paymentTerms: "TP02",
+    bolloVirtuale: bolloAmount > 0,
+    bolloAmount,
+    installments: installments(id, issueDate, amountDue, random.integer(1, 3)),
+    ...(withheld > 0 && {
+      withholding: { type: "RT01", taxableAmount: net, rate: 20, amount: withheld, paymentReason: "A" },
+    }),
+    ...(contribution > 0 && {
+      pensionFund: {
+        fundType: "TC04",
+        rate: 4,
+        contributionAmount: contribution,
+        taxableAmount: net,
+        vatRate: 22,
+        withholdingApplied: false,
+      },
+    }),
+    amountDue,
+    state: "consegnata",
+    sdiState: "consegnata",
+    lines,
+    imponibile,
+    imposta,
+    totale,
+    createdAt: `${issueDate}T09:00:00.000Z`,
+    updatedAt: `${issueDate}T09:00:00.000Z`,
+  };
+}
+
+function createLine(random: Random, id: string): InvoiceLine {
+  const vatRate = random.pick([0, 4, 5, 10, 22, 22, 22]);
+  return {
+    id,
+    description: "Prestazione",
+    quantity: random.pick([1, 3, 0.333, 12.5]),
+    unitPrice: random.integer(1, 500_000) / 1000,
+    vatRate,
+    ...(vatRate === 0 && { vatNature: "N4" }),
+    ...(random.chance(0.3) && { costCenterCode: random.pick(["GEN", "AMM"]) }),
+  };
+}
+
+/** Received documents may show a discount as a line of its own, below zero. */
+function discountLine(random: Random, id: string, taxable: number): InvoiceLine {
+  const unitPrice = -roundMoney((taxable * random.integer(1, 20)) / 100);
+  return { id, description: "Sconto", quantity: 1, unitPrice, vatRate: 0, vatNature: "N1" };
+}
+
+function installments(id: string, issueDate: string, amount: number, count: number): InvoiceInstallment[] {
+  const share = Math.floor((amount * 100) / count) / 100;
+  return Array.from({ length: count }, (_, index) => ({
+    id: `${id}-rata-${index + 1}`,
+    dueDate: addDaysIso(issueDate, 30 * (index + 1)),
+    amount: index < count - 1 ? share : roundMoney(amount - share * (count - 1)),
+  }));
+}
+
+function createCreditNote(random: Random, origin: Invoice): Invoice {
+  const unitPrice = roundMoney((invoicePayableAmount(origin) * random.integer(1, 80)) / 100 / 1.22);
+  const line = { id: `${origin.id}-nota`, description: "Storno", quantity: 1, unitPrice, vatRate: 22 };
+  const imposta = invoiceLineVat(line);
+  const totale = roundMoney(unitPrice + imposta);
+  const { withholding: _, pensionFund: __, ...document } = origin;
+  return {
+    ...document,
+    id: `n${origin.number}`,
+    number: `N${origin.number}`,
+    type: "TD04",
+    relatedInvoiceId: origin.id,
+    bolloVirtuale: false,
+    bolloAmount: 0,
+    installments: installments(`n${origin.number}`, origin.issueDate, totale, 1),
+    lines: [line],
+    imponibile: unitPrice,
+    imposta,
+    totale,
+    amountDue: totale,
+  };
+}
+
+function createCashDocument(random: Random, customers: Counterparty[]): CashLedgerPayload {
+  const type = random.pick(["scontrino", "ricevuta", "f24", "estratto_conto", "altro"] as const);
+  const direction = type === "f24" ? "uscita" : random.pick(["entrata", "uscita"] as const);
+  const vatRate = type === "f24" || type === "estratto_conto" ? 0 : random.pick([0, 4, 10, 22]);
+  const paymentStatus = random.pick(["pagato", "non_pagato", "parziale"] as const);
+  const subject = random.pick(customers);
+  const date = someDay(random);
+  return {
+    date,
+    type,
+    direction,
+    subjectType: direction === "entrata" ? "cliente" : "fornitore",
+    subjectId: subject.id,
+    subjectName: subject.denominazione,
+    category: "Gestione",
+    description: "Documento",
+    amount: random.integer(1, 500_000) / 100,
+    vatRate,
+    ...(vatRate === 0 && { vatNature: "N2.2" }),
+    paymentStatus,
+    ...(paymentStatus !== "pagato" && { dueDate: addDaysIso(date, 30) }),
+    accountCode: type === "estratto_conto" ? "100.001" : direction === "entrata" ? "705.002" : "610.001",
+    deductible: random.pick(["si", "parziale", "da_verificare", "no"] as const),
+    reverseCharge: random.chance(0.2),
+    splitPayment: random.chance(0.2),
+    withholding: random.chance(0.2),
+    asset: random.chance(0.2),
+    foreignDocument: random.chance(0.2),
+  };
+}
+
+function someDay(random: Random): string {
+  return addDaysIso("2026-01-01", random.integer(0, 364));
+}
