@@ -2,8 +2,9 @@ import { collectionKeys, type Scope, type Snapshot, type SnapshotCollections } f
 import type { AppServices } from "../app-services";
 import { markExported } from "../common/audit";
 import { scopedByCompany, scopedCompanyIds, scopedInvoices } from "../common/company-scope";
-import { sanitizeConservationSettings, sanitizePecSettings } from "../common/credentials";
 import { timestampForFile, writeExport } from "../common/files";
+import { sanitizeConservationSettings } from "../conservation/settings";
+import { sanitizePecSettings } from "../pec/mailbox";
 import { listSecurityEvents } from "./security";
 import { blanked, isColleague } from "./users";
 
