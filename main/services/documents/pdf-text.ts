@@ -35,10 +35,11 @@ export function showPdfText(text: string, font: PdfFont, size: number, room: num
 
 /** A number as the commands write it: no exponent, no trailing zeros. */
 export function pdfNumber(value: number): string {
-  return String(Number(value.toFixed(3)));
+  return String(Math.round(value * 1000) / 1000);
 }
 
 function printable(text: string): string {
+  if (/^[\x20-\x7e]*$/.test(text)) return text;
   return text
     .normalize("NFD")
     .replace(/[\u0300-\u036f]/g, "")
