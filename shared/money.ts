@@ -25,3 +25,7 @@ export function exceeds(amount: number, limit: number): boolean {
 export function sumMoney<Item>(items: readonly Item[], amount: (item: Item) => number): number {
   return roundMoney(items.reduce((sum, item) => sum + amount(item), 0));
 }
+
+export function isPercentage(value: number): boolean {
+  return Number.isFinite(value) && value >= 0 && value <= 100;
+}

@@ -8,7 +8,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { roundMoney } from "../../../shared/money";
+import { isPercentage, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
@@ -16,7 +16,6 @@ import { cashLedgerAmounts } from "./cash-amounts";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./cash-posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./cash-risk";
 import { refreshManagementSeries } from "./management";
-import { isPercentage } from "./master-data";
 import { storeMovement } from "./movements";
 
 const largestAttachment = 5 * 1024 * 1024;

@@ -9,7 +9,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { compareItalian } from "../../../shared/lists";
-import { roundMoney } from "../../../shared/money";
+import { isPercentage, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
@@ -163,8 +163,4 @@ export function upsertDeductibilityRule(
     `Regola fiscale ${category} salvata.`,
   );
   return stored;
-}
-
-export function isPercentage(value: number): boolean {
-  return Number.isFinite(value) && value >= 0 && value <= 100;
 }
