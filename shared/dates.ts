@@ -51,6 +51,11 @@ export function dateIso(year: number, month: number, dayOfMonth: number): string
   return new Date(Date.UTC(year, month - 1, dayOfMonth)).toISOString().slice(0, 10);
 }
 
+/** The calendar date in UTC, by which due dates are judged. */
+export function todayUtc(): string {
+  return new Date().toISOString().slice(0, 10);
+}
+
 /** The calendar date where the user is. */
 export function formatLocalIsoDate(time: Date): string {
   return dateIso(time.getFullYear(), time.getMonth() + 1, time.getDate());

@@ -54,6 +54,7 @@ export function renderActiveModal(): Markup {
         role="dialog"
         aria-modal="true"
         aria-labelledby="modal-title"
+        tabindex="-1"
       >
         <header class="dialog-head">
           <h2 id="modal-title">${modal.title()}</h2>

@@ -1,22 +1,24 @@
 /**
  * How an area plugs its screens into the page.
  *
- * Each area has one file that says what it offers, `renderer/<area>/index.ts`, and `renderer/main.ts` lists the areas.
+ * Each area has one file that says what it offers, `renderer/<area>/index.ts`, and `renderer/areas.ts` lists the areas.
  * The frame knows nothing else of an area, and offers nothing that no area has registered. An example, whole:
  *
  *     export const invoicing: Area = {
  *       views: { counterparties: renderCounterpartiesView },
  *       modals: { customer: { title: () => "Nuovo cliente", body: renderCounterpartyForm } },
  *       forms: { customer: { submit: submitCounterpartyForm } },
- *       actions: { "counterparty-page": ({ page }) => void (appState.counterpartyPage = Number(page)) },
- *       controls: { "data-counterparty-page-size": { change: (size) => void (appState.counterpartyPageSize = +size) } },
+ *       actions: { "counterparty-page": sets(({ page }) => ({ counterpartyPage: Number(page) })) },
+ *       controls: {
+ *         "data-counterparty-page-size": { change: sets((size) => ({ counterpartyPageSize: Number(size) })) },
+ *       },
  *     };
  *
  *     function renderCounterpartiesView(): Markup {
  *       return panel({
  *         title: "Clienti e fornitori",
  *         tools: html`<button class="button" data-modal="customer">Nuovo cliente</button>`,
- *         body: counterpartyTable(activeCompanyCustomers()),
+ *         content: counterpartyTable(activeCompanyCustomers()),
  *       });
  *     }
  *
@@ -44,7 +46,7 @@
  * no markup uses. Write their names as plain text in the markup, never put together.
  */
 
-import type { Company } from "../../shared/contracts";
+import type { Company, RiskLevel } from "../../shared/contracts";
 import type { Markup } from "../ui/html";
 import type { DetailKind, ModalName, ViewId } from "./names";
 
@@ -133,6 +135,8 @@ export interface Places {
   clientRequired: () => Markup;
   /** What a company must have filled in before its users may work. */
   companySetup: (company: Company) => SetupItem[];
+  /** What a professional has to judge for these companies. */
+  professionalCases: (companyIds: Set<string>) => { riskLevel: RiskLevel }[];
 }
 
 type Registered = { [Part in keyof Required<Area>]: Required<Area>[Part] };

@@ -111,6 +111,7 @@ export interface AppState extends LoadedLists, LoadedRecords {
   authLoading: boolean;
   loginEmail: string;
   loginRemember: boolean;
+  loginPasswordVisible: boolean;
   loginHelpVisible: boolean;
   loginSupportOpen: boolean;
   loginSupportSubmitting: boolean;
@@ -118,10 +119,6 @@ export interface AppState extends LoadedLists, LoadedRecords {
   demoNoticeOpen: boolean;
   legalNoticeOpen: boolean;
   legalNoticeDismissible: boolean;
-  /** The ticked documents, each "<id>|<version>". */
-  legalAcceptanceDraft: string[];
-  legalTelemetryDraft?: boolean;
-  legalAcceptanceSubmitting: boolean;
   legalAcceptanceError?: string;
 
   // Guided tutorial
@@ -374,14 +371,13 @@ export function initialState(today: string): AppState {
     authLoading: false,
     loginEmail: email,
     loginRemember: email !== "",
+    loginPasswordVisible: false,
     loginHelpVisible: false,
     loginSupportOpen: false,
     loginSupportSubmitting: false,
     demoNoticeOpen: false,
     legalNoticeOpen: false,
     legalNoticeDismissible: false,
-    legalAcceptanceDraft: [],
-    legalAcceptanceSubmitting: false,
 
     tutorialOpen: false,
     tutorialCatalogOpen: false,
@@ -469,11 +465,18 @@ export function initialState(today: string): AppState {
 /** The page's one record: every screen and handler reads and writes it directly. */
 export const appState: AppState = initialState(formatLocalIsoDate(new Date()));
 
-/**
- * Puts the record back as it was when the page was loaded, so that the next user finds nothing of the last one. What
- * belongs to the desk rather than to the user is given in `kept`.
- */
+/** Puts the record back as it was when the page was loaded, so that the next user finds nothing of the last one. */
 export function resetAppState(kept: Partial<AppState>): void {
+  const { uiTheme, sidebarCollapsed } = appState;
   for (const field of Object.keys(appState)) delete appState[field as keyof AppState];
-  Object.assign(appState, initialState(formatLocalIsoDate(new Date())), kept);
+  Object.assign(appState, initialState(formatLocalIsoDate(new Date())), { uiTheme, sidebarCollapsed }, kept);
+}
+
+/** A handler that does nothing but set fields: `sets((size) => ({ invoicePageSize: Number(size), invoicePage: 1 }))`. */
+export function sets<Given extends unknown[]>(
+  fields: (...given: Given) => Partial<AppState>,
+): (...given: Given) => void {
+  return (...given) => {
+    Object.assign(appState, fields(...given));
+  };
 }

@@ -1,0 +1,5 @@
+import { shell } from "./shell";
+import type { Area } from "./shell/registry";
+
+/** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
+export const areas: Area[] = [shell];

@@ -1,0 +1,57 @@
+import { installIcons } from "../ui/icons";
+import { telvara } from "./bridge";
+import { listenToPage } from "./events";
+import { hasDirtyPersistedForm } from "./forms";
+import { loadAppData } from "./loader";
+import { drawPage, preparePage, settlePage } from "./page";
+import { renderApp, startRendering } from "./render";
+import { appState } from "./state";
+
+let remotePollInFlight = false;
+let remoteChangePending = false;
+
+/** Loads what others have changed, but not beneath a modal or a long form that holds unsaved input. */
+async function refreshIfRemoteChanged(): Promise<void> {
+  if (!appState.session || appState.busy || remotePollInFlight) return;
+  remotePollInFlight = true;
+  try {
+    const { changed } = await telvara.query("sync.refresh", { force: false });
+    remoteChangePending ||= changed;
+    if (remoteChangePending && !appState.activeModal && !hasDirtyPersistedForm()) {
+      await loadAppData({ sync: false, silent: true });
+      remoteChangePending = false;
+    }
+  } catch {
+    // The next tick tries again.
+  }
+  remotePollInFlight = false;
+}
+
+async function pollUpdateStatus(): Promise<void> {
+  if (!appState.session) return;
+  try {
+    const status = await telvara.query("app.updateStatus");
+    if (JSON.stringify(status) === JSON.stringify(appState.updateStatus)) return;
+    appState.updateStatus = status;
+    renderApp();
+  } catch {
+    // The next tick tries again.
+  }
+}
+
+function refreshWhileVisible(): void {
+  if (document.visibilityState === "visible") void refreshIfRemoteChanged();
+}
+
+export function bootstrapRenderer(): void {
+  const root = document.getElementById("app");
+  if (!root) throw new Error("App root not found");
+  installIcons();
+  listenToPage(root);
+  startRendering({ root, draw: drawPage, prepare: preparePage, settle: settlePage });
+  void loadAppData();
+  setInterval(pollUpdateStatus, 15_000);
+  setInterval(refreshWhileVisible, 3_000);
+  window.addEventListener("focus", refreshIfRemoteChanged);
+  document.addEventListener("visibilitychange", refreshWhileVisible);
+}

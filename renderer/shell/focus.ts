@@ -1,0 +1,32 @@
+/** The dialog that holds the focus, and where the focus was before it opened. */
+let dialog: HTMLElement | undefined;
+let opener: Element | null = null;
+
+function topmostDialog(root: HTMLElement): HTMLElement | undefined {
+  return [...root.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
+}
+
+/** In markup that is about to be merged: the keyboard reaches nothing that lies beneath the topmost dialog. */
+export function prepareLayers(next: HTMLElement): void {
+  const top = topmostDialog(next);
+  if (!top) return;
+  for (const layer of next.children) {
+    const covered = layer.id === "shell" || layer.querySelector('[aria-modal="true"]') !== null;
+    if (covered && !layer.contains(top)) layer.setAttribute("inert", "");
+  }
+}
+
+function firstField(within: HTMLElement): HTMLElement {
+  const fields = within.querySelectorAll<HTMLElement>("[autofocus], input:not([type=hidden]), select, textarea");
+  return [...fields].find((field) => !field.matches(":disabled") && field.offsetParent !== null) ?? within;
+}
+
+/** A new dialog gets the focus; a closed one gives it back to where it came from. */
+export function moveFocus(root: HTMLElement): void {
+  const top = topmostDialog(root);
+  if (top === dialog) return;
+  if (!dialog) opener = document.activeElement;
+  dialog = top;
+  if (top) firstField(top).focus();
+  else if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+}

@@ -1,0 +1,85 @@
+import { nothing } from "../ui/html";
+import { telvara } from "./bridge";
+import { openEntityDetail } from "./detail";
+import { dispatchButtonAction } from "./events";
+import { pendingRequiredLegalDocuments } from "./legal-documents";
+import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
+import { loadAppData } from "./loader";
+import { closeActiveModal, openModal } from "./modals";
+import type { DetailKind, ModalName } from "./names";
+import { navigateBack, navigateToView } from "./navigation";
+import type { Area } from "./registry";
+import { logout, submitLogin, submitPasswordChange, submitPreloginSupportRequest } from "./sign-in";
+import { appState, sets, storeSidebarCollapsed, storeTheme } from "./state";
+
+/** What the frame itself offers; it registers like every area. */
+export const shell: Area = {
+  modals: {
+    detail: { title: () => appState.detailTitle ?? "Dettaglio", body: () => appState.detailHtml ?? nothing },
+  },
+
+  actions: {
+    "toggle-sidebar": () => {
+      appState.sidebarCollapsed = !appState.sidebarCollapsed;
+      storeSidebarCollapsed(appState.sidebarCollapsed);
+    },
+    "toggle-theme": () => {
+      appState.uiTheme = appState.uiTheme === "dark" ? "light" : "dark";
+      storeTheme(appState.uiTheme);
+    },
+    "navigate-back": navigateBack,
+    "toggle-notifications": sets(() => ({ notificationOpen: !appState.notificationOpen })),
+    "close-notifications": sets(() => ({ notificationOpen: false })),
+    "dismiss-notice": sets(() => ({ notice: undefined })),
+    "dismiss-error": sets(() => ({ error: undefined })),
+    "clear-search": sets(() => ({ globalSearch: "", invoicePage: 1, counterpartyPage: 1 })),
+    "demo-notice-ack": sets(() => ({ demoNoticeOpen: false })),
+    "open-legal": sets(() => ({
+      legalNoticeOpen: true,
+      legalNoticeDismissible: pendingRequiredLegalDocuments().length === 0,
+    })),
+    "close-legal": closeLegalNotice,
+    refresh: () => loadAppData(),
+    logout,
+    "open-export": async ({ path = "" }) => void (await telvara.command("file.openExport", { path })),
+    "show-export": async ({ path = "" }) => void (await telvara.command("file.showExportInFolder", { path })),
+  },
+
+  forms: {
+    login: { submit: submitLogin, busyLabel: "Accesso in corso..." },
+    "login-support": { submit: submitPreloginSupportRequest, busyLabel: "Invio in corso..." },
+    "password-change": { submit: submitPasswordChange },
+    "legal-acceptance": { submit: submitLegalAcceptance, busyLabel: "Salvataggio..." },
+  },
+
+  controls: {
+    "data-view": {
+      click: (view, { dataset }) => {
+        appState.selectedInvoiceId = dataset["invoiceId"] ?? appState.selectedInvoiceId;
+        navigateToView(view);
+      },
+    },
+    "data-modal": { click: (name, { dataset }) => openModal(name as ModalName, dataset) },
+    "data-modal-close": { click: closeActiveModal },
+    "data-modal-overlay": {
+      click: (_, overlay, event) => {
+        if (event.target === overlay) closeActiveModal();
+      },
+    },
+    "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },
+    "data-action": { click: (_, button) => dispatchButtonAction(button) },
+    "data-global-search": {
+      input: sets((globalSearch) => ({ globalSearch, invoicePage: 1, counterpartyPage: 1 })),
+    },
+    "data-login-toggle-password": {
+      click: (_, button) => {
+        appState.loginPasswordVisible = !appState.loginPasswordVisible;
+        button.closest("form")?.querySelector<HTMLElement>('[name="password"]')?.focus();
+      },
+    },
+    "data-login-help": { click: sets(() => ({ loginHelpVisible: !appState.loginHelpVisible })) },
+    "data-login-support-open": { click: sets(() => ({ loginSupportOpen: !appState.loginSupportOpen })) },
+    "data-login-support-close": { click: sets(() => ({ loginSupportOpen: false })) },
+    "data-login-support-new": { click: sets(() => ({ loginSupportReceipt: undefined })) },
+  },
+};

@@ -1,0 +1,102 @@
+import type {
+  CashLedgerDocument,
+  Company,
+  Counterparty,
+  Invoice,
+  KanbanStatus,
+  Priority,
+  RiskLevel,
+} from "../../shared/contracts";
+import { remembered } from "../../shared/remember";
+import type { Tone } from "../ui/components";
+import { appState } from "./state";
+
+// The words and colours that screens of several areas have for the same thing.
+
+const counterpartyNames = remembered(
+  (customers: Counterparty[]) => new Map(customers.map(({ id, denominazione }) => [id, denominazione])),
+);
+
+const companyNames = remembered(
+  (companies: Company[]) => new Map(companies.map(({ id, ragioneSociale }) => [id, ragioneSociale])),
+);
+
+export function customerDisplayName(customerId: string): string {
+  return counterpartyNames(appState.customers).get(customerId) ?? customerId;
+}
+
+export function companyDisplayName(companyId: string): string {
+  return companyNames(appState.companies).get(companyId) ?? companyId;
+}
+
+export function invoicePartyName(invoice: Invoice): string {
+  return (invoice.cycle === "passiva" && invoice.supplierName?.trim()) || customerDisplayName(invoice.customerId);
+}
+
+export function invoiceTypeLabel(type: string): string {
+  const labels: Record<string, string> = { TD04: "Nota di credito", TD05: "Nota di debito", TD06: "Parcella" };
+  return labels[type] ?? "Fattura";
+}
+
+export function accountDescription(code: string): string {
+  return appState.accounts.find((account) => account.code === code)?.description ?? "Conto non censito";
+}
+
+export function cashDocumentTypeLabel(type: string): string {
+  const labels: Record<string, string> = {
+    f24: "F24",
+    estratto_conto: "Estratto conto",
+    scontrino: "Scontrino",
+    ricevuta: "Ricevuta",
+    pagamento: "Pagamento",
+    incasso: "Incasso",
+  };
+  return labels[type] ?? "Documento";
+}
+
+/** Stands in no journal movement and in no cost or revenue. */
+export function isUnlinkedCashDocument(document: CashLedgerDocument): boolean {
+  return !document.movementId && !document.managementItemId;
+}
+
+export function riskLevelTone(level: RiskLevel): Tone {
+  return level === "rosso" ? "red" : level === "giallo" ? "amber" : "green";
+}
+
+const priorities: Record<Priority, { label: string; tone: Tone }> = {
+  critical: { label: "Critica", tone: "red" },
+  high: { label: "Alta", tone: "amber" },
+  medium: { label: "Media", tone: "blue" },
+  low: { label: "Bassa", tone: "green" },
+};
+
+export function priorityLabel(priority: Priority): string {
+  return priorities[priority].label;
+}
+
+export function priorityTone(priority: Priority): Tone {
+  return priorities[priority].tone;
+}
+
+/** "da_verificare" as "da verificare". */
+export function humanizeCode(code: string): string {
+  return code.replaceAll("_", " ");
+}
+
+/** In the order of the board's columns. */
+export const kanbanStatuses: Record<KanbanStatus, string> = {
+  todo: "Aperta",
+  integration: "Da integrare",
+  waiting_client: "In attesa cliente",
+  waiting_studio: "In attesa studio",
+  waiting_professional: "In attesa commercialista",
+  waiting: "In attesa (generica)",
+  taken: "Presa in carico",
+  doing: "In lavorazione",
+  review: "In verifica",
+  blocked: "Bloccata",
+  later: "Pianificata",
+  done: "Completata",
+  archived: "Archiviata",
+  cancelled: "Annullata",
+};

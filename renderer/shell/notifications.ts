@@ -1,0 +1,168 @@
+import type { Invoice, PecMessage } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { remembered } from "../../shared/remember";
+import { html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
+import {
+  canManageInvoices,
+  canReviewInvoices,
+  canSeeStudioCaseAlerts,
+  canSendSdi,
+  canUseCash,
+  isModuleEnabled,
+  visibleCompanies,
+  visibleCompanyIdSet,
+} from "./access";
+import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "./active-client";
+import { missingRequiredSetupItems, needsCompanySetup } from "./company-setup";
+import type { ViewId } from "./names";
+import { registry } from "./registry";
+import { appState } from "./state";
+import { canOpenView } from "./views";
+
+interface OperationalNotification {
+  title: string;
+  detail: string;
+  view: ViewId;
+  tone: "red" | "amber";
+}
+
+type Notice = OperationalNotification | false;
+
+function companySetup(): Notice {
+  if (!needsCompanySetup()) return false;
+  const missing = missingRequiredSetupItems(visibleCompanies()[0]).length;
+  const detail = `${missing} dati obbligatori mancanti prima di usare l'app.`;
+  return { title: "Completa dati azienda", detail, view: "companies", tone: "red" };
+}
+
+function update(): Notice {
+  const { state, availableVersion } = appState.updateStatus ?? {};
+  if (state !== "available" && state !== "downloading" && state !== "downloaded") return false;
+  const ready = state === "downloaded";
+  return {
+    title: ready ? "Aggiornamento pronto" : "Aggiornamento disponibile",
+    detail: availableVersion ? `Versione ${availableVersion}` : "Apri la sezione aggiornamenti.",
+    view: "updates",
+    tone: ready ? "red" : "amber",
+  };
+}
+
+function urgentWork(): Notice {
+  if (!isModuleEnabled("controllo") && appState.view !== "tasks") return false;
+  const items = visibleWorkQueueItems();
+  const critical = items.filter(({ priority }) => priority === "critical").length;
+  const high = items.filter(({ priority }) => priority === "high").length;
+  if (critical + high === 0) return false;
+  const detail = `${critical} critiche, ${high} alte da gestire oggi.`;
+  return { title: "Priorita operative", detail, view: "tasks", tone: critical > 0 ? "red" : "amber" };
+}
+
+function sdiAlerts(): Notice {
+  const alerts = appState.dashboard?.sdiAlerts ?? 0;
+  if (alerts === 0 || !canSendSdi()) return false;
+  return {
+    title: "Alert SDI",
+    detail: `${alerts} segnalazioni da verificare sulle fatture.`,
+    view: "sdi",
+    tone: "amber",
+  };
+}
+
+const overdueInvoices = remembered(
+  (invoices: Invoice[], today: string) =>
+    invoices.filter(
+      ({ cycle, dueDate, sdiState }) => cycle === "attiva" && dueDate < today && sdiState !== "consegnata",
+    ).length,
+);
+
+function dueInvoices(): Notice {
+  if (!canReviewInvoices() && !canManageInvoices()) return false;
+  const overdue = overdueInvoices(activeCompanyInvoices(), todayUtc());
+  if (overdue === 0) return false;
+  return {
+    title: "Fatture scadute",
+    detail: `${overdue} documenti richiedono attenzione.`,
+    view: "invoices",
+    tone: "red",
+  };
+}
+
+function flaggedCash(): Notice {
+  const flagged = canUseCash() ? activeCompanyCashDocuments().filter(({ risk }) => risk.level !== "verde").length : 0;
+  if (flagged === 0) return false;
+  const detail = `${flagged} documenti con semaforo giallo/rosso.`;
+  return { title: "Prima nota da controllare", detail, view: "cash", tone: flagged > 2 ? "red" : "amber" };
+}
+
+function isCritical({ status, receiptType }: PecMessage): boolean {
+  return status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
+}
+
+function certifiedMail(): Notice {
+  if (!isModuleEnabled("pec")) return false;
+  const critical = appState.pecMessages.filter(isCritical).length;
+  if (critical > 0) {
+    const detail = `${critical} messaggi richiedono controllo immediato.`;
+    return { title: "PEC critica", detail, view: "pec", tone: "red" };
+  }
+  const unlinked = appState.pecMessages.filter(
+    ({ receiptType, linkedInvoiceId }) => receiptType && receiptType !== "altro" && !linkedInvoiceId,
+  ).length;
+  if (unlinked === 0) return false;
+  const detail = `${unlinked} ricevute non collegate a fatture.`;
+  return { title: "Ricevute PEC da collegare", detail, view: "pec", tone: "amber" };
+}
+
+function professionalCases(): Notice {
+  const cases = canSeeStudioCaseAlerts() ? (registry.places.professionalCases?.(visibleCompanyIdSet()) ?? []) : [];
+  if (cases.length === 0) return false;
+  const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
+  const detail = `${red} rossi, ${cases.length - red} gialli in coda professionale.`;
+  return { title: "Casi da validare", detail, view: "studio", tone: red > 0 ? "red" : "amber" };
+}
+
+const sources = [
+  companySetup,
+  update,
+  urgentWork,
+  sdiAlerts,
+  dueInvoices,
+  flaggedCash,
+  certifiedMail,
+  professionalCases,
+];
+
+/** What waits for the user, each kind at most once, in a fixed order. */
+export function buildOperationalNotifications(): OperationalNotification[] {
+  return sources.flatMap((source) => {
+    const notice = source();
+    return notice && canOpenView(notice.view) ? [notice] : [];
+  });
+}
+
+export function renderNotificationPanel(notifications: OperationalNotification[]): Markup {
+  return html`
+    <div id="notifications" class="drawer-layer">
+      <button type="button" class="drawer-backdrop" data-action="close-notifications" aria-label="Chiudi notifiche" tabindex="-1"></button>
+      <aside class="drawer" role="dialog" aria-label="Notifiche operative">
+        <header class="drawer-head">
+          <h2>Notifiche</h2>
+          <span>${notifications.length} elementi</span>
+          <button type="button" class="icon-button" data-action="close-notifications" aria-label="Chiudi notifiche" title="Chiudi">
+            ${icon("x")}
+          </button>
+        </header>
+        ${notifications.map(
+          ({ title, detail, view, tone }) => html`
+            <button type="button" class="notification ${tone}" data-view="${view}">
+              <span class="dot ${tone}" aria-hidden="true"></span><strong>${title}</strong><small>${detail}</small>
+            </button>`,
+        )}
+        ${
+          notifications.length === 0 &&
+          html`<div class="empty"><strong>Tutto in ordine</strong><p>Nessuna urgenza operativa in questo momento.</p></div>`
+        }
+      </aside>
+    </div>`;
+}

@@ -1,0 +1,84 @@
+import { html, type Markup, nothing } from "../ui/html";
+import { icon } from "../ui/icons";
+import { isStudioOnlyUser } from "./access";
+import { activeStudioCompanyId } from "./active-client";
+import { prepareButtons } from "./events";
+import { moveFocus, prepareLayers } from "./focus";
+import { prepareForms, settleForms } from "./forms";
+import { renderErrorBox } from "./guidance";
+import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
+import { renderActiveModal } from "./modals";
+import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
+import { registry } from "./registry";
+import { renderGlobalSearchResults } from "./search";
+import { renderSidebar } from "./sidebar";
+import { renderEnteringScreen, renderLoginScreen, renderPasswordChangeScreen } from "./sign-in";
+import { appState } from "./state";
+import { renderTopbar } from "./topbar";
+import { ensureViewAllowed, isCompanyScopedView } from "./views";
+
+function renderNotice(): Markup {
+  if (!appState.notice) return nothing;
+  return html`
+    <div id="notice" class="notice success" role="status">
+      ${icon("circle-check")}
+      <p>${appState.notice}</p>
+      <button type="button" class="icon-button" data-action="dismiss-notice" aria-label="Chiudi messaggio" title="Chiudi">
+        ${icon("x")}
+      </button>
+    </div>`;
+}
+
+function renderCurrentView(): Markup {
+  const { view } = appState;
+  const { clientRequired } = registry.places;
+  if (clientRequired && isStudioOnlyUser() && !activeStudioCompanyId() && isCompanyScopedView(view)) {
+    return clientRequired();
+  }
+  return registry.views[view]?.() ?? nothing;
+}
+
+function renderShell(): Markup {
+  const { sidebarCollapsed, busy, workQueue, error, view, notificationOpen } = appState;
+  return html`
+    <div
+      id="shell"
+      class="shell ${sidebarCollapsed && "collapsed"}"
+      data-user-profile="${workQueue?.profile ?? "cliente"}"
+      aria-busy="${String(busy)}"
+    >
+      ${renderSidebar()}
+      <div id="workspace" class="workspace">
+        ${renderTopbar()}
+        <div id="messages" class="messages">
+          ${renderErrorBox("error", error)}${renderNotice()}${renderGlobalSearchResults()}
+        </div>
+        <main id="view-${view}" class="view">${renderCurrentView()}</main>
+      </div>
+    </div>
+    ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}
+    ${Object.values(registry.overlays).map((overlay) => overlay())}
+    ${renderDemoNotice()}${renderLegalNotice()}${renderActiveModal()}`;
+}
+
+/** The whole page, as `appState` describes it. */
+export function drawPage(): Markup {
+  const { uiTheme, session, dataLoaded, busy } = appState;
+  document.documentElement.dataset["theme"] = uiTheme;
+  if (!session) return renderLoginScreen();
+  if (session.mustChangePassword) return renderPasswordChangeScreen();
+  if (!dataLoaded && busy) return renderEnteringScreen();
+  ensureViewAllowed();
+  return renderShell();
+}
+
+export function preparePage(next: HTMLElement): void {
+  prepareForms(next);
+  prepareButtons(next);
+  prepareLayers(next);
+}
+
+export function settlePage(root: HTMLElement): void {
+  settleForms();
+  moveFocus(root);
+}

@@ -1,0 +1,188 @@
+import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
+import { formatEuro } from "../../shared/format";
+import { remembered } from "../../shared/remember";
+import type { Tone } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
+import { visibleCompanies } from "./access";
+import {
+  activeCompanyCashDocuments,
+  activeCompanyCustomers,
+  activeCompanyInvoices,
+  activeCompanyKanbanCards,
+} from "./active-client";
+import {
+  cashDocumentTypeLabel,
+  customerDisplayName,
+  kanbanStatuses,
+  priorityLabel,
+  priorityTone,
+  riskLevelTone,
+} from "./labels";
+import type { ViewId } from "./names";
+import { appState } from "./state";
+import { canOpenView } from "./views";
+
+interface Hit {
+  title: string;
+  detail: string;
+  tone: Tone;
+  invoiceId?: string;
+}
+
+interface Source<Item extends object> {
+  type: string;
+  items: () => Item[];
+  view: () => ViewId;
+  /** What the query is looked for in, joined by blanks. */
+  words: (item: Item) => (string | number | undefined)[];
+  hit: (item: Item) => Hit;
+}
+
+const longestList = 12;
+
+const invoices: Source<Invoice> = {
+  type: "Fattura",
+  items: activeCompanyInvoices,
+  view: () => "invoices",
+  words: ({ number, year, customerId, type, state, sdiState, totale }) => [
+    `${number}/${year}`,
+    customerDisplayName(customerId),
+    type,
+    state,
+    sdiState,
+    totale,
+  ],
+  hit: ({ id, number, year, customerId, type, totale, sdiState }) => ({
+    title: `${number}/${year} - ${customerDisplayName(customerId)}`,
+    detail: `${type} - ${formatEuro(totale)} - ${sdiState}`,
+    tone: sdiState === "consegnata" ? "green" : sdiState === "scartata" ? "red" : "amber",
+    invoiceId: id,
+  }),
+};
+
+const counterparties: Source<Counterparty> = {
+  type: "Anagrafica",
+  items: activeCompanyCustomers,
+  view: () => "invoices",
+  words: ({ denominazione, partitaIva, codiceFiscale, pec }) => [denominazione, partitaIva, codiceFiscale, pec],
+  hit: ({ denominazione, partitaIva, codiceSdi }) => ({
+    title: denominazione,
+    detail: `${partitaIva} - ${codiceSdi}`,
+    tone: "blue",
+  }),
+};
+
+const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
+  type: "Azienda",
+  items: visibleCompanies,
+  view: () => (appState.session?.scope === "platform" ? "platform" : "companies"),
+  words: ({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [ragioneSociale, partitaIva, codiceFiscale, pec],
+  hit: ({ ragioneSociale, partitaIva }) => ({ title: ragioneSociale, detail: partitaIva, tone: "green" }),
+};
+
+const cashDocuments: Source<CashLedgerDocument> = {
+  type: "Prima nota",
+  items: activeCompanyCashDocuments,
+  view: () => "cash",
+  words: ({ type, subjectName, category, total, risk }) => [
+    cashDocumentTypeLabel(type),
+    subjectName,
+    category,
+    total,
+    risk.level,
+  ],
+  hit: ({ type, subjectName, total, risk }) => ({
+    title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
+    detail: `${formatEuro(total)} - ${risk.level}`,
+    tone: riskLevelTone(risk.level),
+  }),
+};
+
+const certifiedMail: Source<PecMessage> = {
+  type: "PEC",
+  items: () => appState.pecMessages,
+  view: () => "pec",
+  words: ({ subject, from, to, receiptType, status, attachmentNames }) => [
+    subject,
+    from,
+    ...to,
+    receiptType,
+    status,
+    ...attachmentNames,
+  ],
+  hit: ({ subject, from, receiptType, status, linkedInvoiceId }) => ({
+    title: subject,
+    detail: `${from} - ${receiptType ?? status}`,
+    tone: status === "attenzione" || receiptType === "scarto" ? "red" : linkedInvoiceId ? "green" : "amber",
+  }),
+};
+
+const activities: Source<KanbanCard> = {
+  type: "Attivita",
+  items: activeCompanyKanbanCards,
+  view: () => "tasks",
+  words: ({ title, description, priority, status, assignee }) => [title, description, priority, status, assignee],
+  hit: ({ title, status, priority }) => ({
+    title,
+    detail: `${kanbanStatuses[status]} - ${priorityLabel(priority)}`,
+    tone: priorityTone(priority),
+  }),
+};
+
+export interface GlobalSearchResult extends Hit {
+  type: string;
+  view: ViewId;
+}
+
+/** The texts of a collection's records, made once and kept until the collection is replaced. */
+const searchTexts = remembered(<Item extends object>(items: Item[], words: Source<Item>["words"], _names: object) =>
+  items.map((item) => words(item).filter(Boolean).join(" ").trim().toLowerCase()),
+);
+
+function search<Item extends object>({ type, items, view, words, hit }: Source<Item>, query: string, most: number) {
+  const target = view();
+  if (!canOpenView(target)) return [];
+  const found: GlobalSearchResult[] = [];
+  const records = items();
+  const texts = searchTexts(records, words as Source<object>["words"], appState.customers);
+  for (let position = 0; position < records.length && found.length < most; position += 1) {
+    if (texts[position]!.includes(query)) found.push({ type, view: target, ...hit(records[position]!) });
+  }
+  return found;
+}
+
+/** The first records that contain the query, in any of the six lists. `query` is trimmed and in lower case. */
+export function runGlobalSearch(query: string): GlobalSearchResult[] {
+  const lists = [
+    search(invoices, query, longestList),
+    search(counterparties, query, longestList),
+    search(companies, query, longestList),
+    search(cashDocuments, query, longestList),
+    search(certifiedMail, query, longestList),
+    search(activities, query, longestList),
+  ];
+  return lists.flat().slice(0, longestList);
+}
+
+export function renderGlobalSearchResults(): Markup {
+  const typed = appState.globalSearch.trim();
+  if (!typed) return nothing;
+  const results = runGlobalSearch(typed.toLowerCase());
+  const found = results.length > 0 ? `Trovati ${results.length} elementi per` : "Nessun risultato per";
+  return html`
+    <section id="search-results" class="panel search-results" aria-label="Risultati ricerca">
+      <header class="panel-head">
+        <div><h2>Risultati ricerca</h2><p role="status">${found} "${typed}".</p></div>
+        <button type="button" class="button small" data-action="clear-search">Pulisci</button>
+      </header>
+      <div class="search-hits">
+        ${results.map(
+          ({ type, title, detail, view, tone, invoiceId }) => html`
+            <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`}>
+              <span class="pill ${tone}">${type}</span><strong>${title}</strong><small>${detail}</small>
+            </button>`,
+        )}
+        ${results.length === 0 && html`<p class="muted">Prova con numero fattura, cliente, partita IVA, F24, scontrino o attivita.</p>`}
+      </div>
+    </section>`;
+}

@@ -1,0 +1,165 @@
+import { type Content, html, type Markup, nothing } from "../ui/html";
+import { type IconName, icon } from "../ui/icons";
+import {
+  canManageSecurity,
+  canSendSdi,
+  canUseAccounting,
+  canUseCash,
+  canUsePec,
+  hasPermissionCode,
+  isAccountantOnlyUser,
+  isAccountantOrStudio,
+  isModuleEnabled,
+  isStudioOnlyUser,
+  isSupportManager,
+  isSupportOnlyUser,
+} from "./access";
+import { needsCompanySetup } from "./company-setup";
+import type { ViewId } from "./names";
+import { registry } from "./registry";
+import { appState } from "./state";
+import { viewIcon, viewTitle } from "./views";
+
+interface Item {
+  view: ViewId;
+  /** Where the sidebar says less than the view's title. */
+  label?: string;
+  shown?: boolean;
+}
+
+interface Section {
+  title: string;
+  items: Item[];
+}
+
+function sections(): Section[] {
+  if (isSupportOnlyUser()) return [{ title: "Customer Care", items: [{ view: "support" }] }];
+  const support: Item = { view: "support", shown: isModuleEnabled("support") };
+  if (needsCompanySetup()) {
+    const items: Item[] = [{ view: "companies" }, support, { view: "updates" }, { view: "security" }];
+    return [{ title: "Prima configurazione", items }];
+  }
+
+  const platform = appState.session?.scope === "platform";
+  const ownCompany = !isStudioOnlyUser();
+  const clients = ownCompany || isModuleEnabled("studio");
+  const accounting = hasPermissionCode("accounting:manage");
+  const control = isModuleEnabled("controllo") && hasPermissionCode("automation:manage");
+  return [
+    {
+      title: "Oggi",
+      items: [
+        { view: "platform", shown: platform },
+        { view: "dashboard", label: isAccountantOnlyUser() ? undefined : "Panoramica", shown: ownCompany },
+        { view: "tasks" },
+        { view: "studio", shown: !platform && isModuleEnabled("studio") && isAccountantOrStudio() },
+      ],
+    },
+    {
+      title: "Azienda",
+      items: [
+        { view: "companies", shown: ownCompany },
+        { view: "counterparties", shown: clients },
+        { view: "invoices", shown: clients },
+        { view: "cash", shown: canUseCash() },
+      ],
+    },
+    {
+      title: "Contabilita",
+      items: [
+        { view: "accounting", shown: canUseAccounting() },
+        { view: "management", label: "Costi e ricavi", shown: control },
+        { view: "automation", shown: ownCompany && control },
+        { view: "vat", shown: clients && accounting && isModuleEnabled("iva") },
+        { view: "balance", shown: clients && isModuleEnabled("bilancio") },
+      ],
+    },
+    {
+      title: "Invio e strumenti",
+      items: [
+        { view: "sdi", shown: canSendSdi() },
+        { view: "pec", shown: canUsePec() },
+        { view: "ai", shown: isModuleEnabled("ai") },
+        support,
+        { view: "updates" },
+        { view: "security", shown: canManageSecurity() },
+      ],
+    },
+  ];
+}
+
+const updateBadges: Record<string, "amber" | "red"> = { available: "amber", downloading: "amber", downloaded: "red" };
+
+function renderUpdateNavBadge(): Markup {
+  const tone = updateBadges[appState.updateStatus?.state ?? ""];
+  return tone ? html`<span class="badge ${tone}">1</span>` : nothing;
+}
+
+function renderSupportNavBadge(): Markup {
+  if (!isModuleEnabled("support")) return nothing;
+  const counter = isSupportManager() ? "unreadBySupport" : "unreadByCustomer";
+  const unread = appState.supportTickets.reduce((sum, ticket) => sum + ticket[counter], 0);
+  if (unread === 0) return nothing;
+  return html`<span class="badge red" aria-label="${unread} risposte non lette">${Math.min(unread, 99)}</span>`;
+}
+
+const badges: { [view in ViewId]?: () => Markup } = { updates: renderUpdateNavBadge, support: renderSupportNavBadge };
+
+function renderNavItem({ view, label = viewTitle(view) }: Item): Markup {
+  const current = appState.view === view;
+  return html`
+    <button type="button" class="nav-item" data-view="${view}" title="${label}" ${current && html`aria-current="page"`}>
+      ${icon(viewIcon(view))}<span class="nav-label">${label}</span>${badges[view]?.()}
+    </button>`;
+}
+
+function renderNavSection({ title, items }: Section): Content {
+  const offered = items.filter(({ view, shown = true }) => shown && view in registry.views);
+  if (offered.length === 0) return nothing;
+  return html`
+    <div class="nav-section" role="group" aria-label="${title}">
+      <p class="nav-title" aria-hidden="true">${title}</p>
+      ${offered.map(renderNavItem)}
+    </div>`;
+}
+
+function renderSidebarUtilityButton(action: Markup, name: IconName, label: string): Markup {
+  return html`
+    <button type="button" class="icon-button" ${action} aria-label="${label}" title="${label}">
+      ${icon(name)}<span class="utility-label">${label}</span>
+    </button>`;
+}
+
+export function renderSidebar(): Markup {
+  const { session, sidebarCollapsed } = appState;
+  const modules = session?.enabledModules.join(", ") || "nessun modulo attivo";
+  const [toggle, tooltip, toggleIcon]: [string, string, IconName] = sidebarCollapsed
+    ? ["Espandi menu laterale", "Espandi menu", "panel-left-open"]
+    : ["Riduci menu laterale", "Riduci menu", "panel-left-close"];
+  return html`
+    <aside id="sidebar" class="sidebar">
+      <div class="brand">
+        <img src="/assets/brand-logo.png" alt="Telvara" width="32" height="32">
+        <div class="brand-name"><strong>Telvara</strong><span>Gestionale fiscale e controllo</span></div>
+        <button type="button" class="icon-button" data-action="toggle-sidebar" aria-label="${toggle}" title="${tooltip}">
+          ${icon(toggleIcon)}
+        </button>
+      </div>
+      <nav id="navigation" aria-label="Navigazione principale">${sections().map(renderNavSection)}</nav>
+      <footer class="sidebar-foot">
+        <div class="who"><strong>${session?.fullName}</strong><span title="${modules}">${modules}</span></div>
+        <div class="utilities">
+          ${renderSidebarUtilityButton(html`data-action="refresh"`, "refresh-cw", "Ricarica dati")}
+          ${
+            "open-tutorial" in registry.actions &&
+            renderSidebarUtilityButton(html`data-action="open-tutorial"`, "book-open-check", "Tutorial guidato")
+          }
+          ${
+            "check-updates" in registry.actions &&
+            renderSidebarUtilityButton(html`data-action="check-updates"`, "download", "Controlla aggiornamenti")
+          }
+          ${renderSidebarUtilityButton(html`data-action="logout"`, "log-out", "Esci")}
+        </div>
+      </footer>
+    </aside>`;
+}

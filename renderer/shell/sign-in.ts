@@ -1,0 +1,345 @@
+import { version } from "../../package.json";
+import type { PreloginSupportReceipt, SessionUser } from "../../shared/contracts";
+import { PASSWORD_POLICY_MESSAGE, validateNewPassword } from "../../shared/password-policy";
+import { html, type Markup, nothing } from "../ui/html";
+import { type IconName, icon } from "../ui/icons";
+import { failureMessage, isNimbraEdition, telvara } from "./bridge";
+import { renderErrorBox } from "./guidance";
+import { loadAppData } from "./loader";
+import { renderApp } from "./render";
+import { appState, readRememberedLoginEmail, rememberLoginEmail, resetAppState } from "./state";
+
+// Screens
+
+function brandedField(name: IconName, field: Markup, tools: Markup = nothing): Markup {
+  return html`<span class="sign-in-field">${icon(name)}${field}${tools}</span>`;
+}
+
+function renderProgress(): Markup {
+  return html`
+    <p id="login-progress" class="sign-in-progress" role="status">
+      <img src="/assets/brand-logo.png" alt="" width="24" height="24">
+      Connessione sicura al server e sincronizzazione dati aziendali.
+    </p>`;
+}
+
+function renderLoginForm(): Markup {
+  const { authLoading, loginEmail, loginRemember, loginHelpVisible, loginPasswordVisible } = appState;
+  const off = authLoading && "disabled";
+  const passwordType = loginPasswordVisible ? "text" : "password";
+  return html`
+    <form id="login" class="sign-in-form" data-form="login" autocomplete="off">
+      <label class="sr-only" for="login-email">Email</label>
+      ${brandedField(
+        "user-round",
+        html`
+          <input
+            id="login-email"
+            name="email"
+            type="email"
+            placeholder="Email"
+            value="${loginEmail}"
+            autocapitalize="none"
+            spellcheck="false"
+            required
+            ${off}
+          >`,
+      )}
+      <label class="sr-only" for="login-password">Password</label>
+      ${brandedField(
+        "lock-keyhole",
+        html`<input id="login-password" name="password" type="${passwordType}" placeholder="Password" required ${off}>`,
+        html`
+          <button
+            type="button"
+            class="icon-button"
+            data-login-toggle-password
+            aria-label="${loginPasswordVisible ? "Nascondi password" : "Mostra password"}"
+            aria-pressed="${String(loginPasswordVisible)}"
+            ${off}
+          >
+            ${icon(loginPasswordVisible ? "eye-off" : "eye")}
+          </button>`,
+      )}
+      <div class="sign-in-options">
+        <label class="check">
+          <input id="login-remember" name="rememberEmail" type="checkbox" value="1" ${loginRemember && "checked"} ${off}>
+          Ricordami
+        </label>
+        <button type="button" class="link-button" data-login-help ${off}>Password dimenticata?</button>
+      </div>
+      ${
+        loginHelpVisible &&
+        html`
+          <p id="login-help" class="notice info" role="status">
+            Per proteggere i dati aziendali, chiedi all'amministratore Telvara di generare una password temporanea. Al
+            prossimo accesso potrai sceglierne una nuova.
+          </p>`
+      }
+      <button class="button primary large" ${off}>
+        ${authLoading ? "Accesso in corso..." : html`Accedi ${icon("arrow-right")}`}
+      </button>
+      ${authLoading && renderProgress()}
+    </form>`;
+}
+
+function renderSupportReceipt({ code, message }: PreloginSupportReceipt): Markup {
+  return html`
+    <div id="login-support-receipt" class="support-receipt" role="status">
+      ${icon("circle-check")}
+      <strong>Richiesta inviata</strong>
+      <p>${message}</p>
+      <dl class="facts"><div><dt>Codice pratica</dt><dd>${code}</dd></div></dl>
+      <p class="muted">Conserva il codice: il Customer Care userà l'email indicata per ricontattarti.</p>
+      <button type="button" class="button" data-login-support-new>Invia un'altra richiesta</button>
+    </div>`;
+}
+
+function renderSupportForm(): Markup {
+  const off = appState.loginSupportSubmitting && "disabled";
+  return html`
+    <form id="login-support" class="form" data-form="login-support" autocomplete="off">
+      <p>Ciao, descrivi il problema di accesso. La richiesta arriverà al Customer Care e sarà assegnata da un responsabile.</p>
+      <label class="field">
+        <span>Nome e cognome</span>
+        <input name="name" required minlength="2" maxlength="80" ${off}>
+      </label>
+      <label class="field">
+        <span>Email</span>
+        <input name="email" type="email" required maxlength="160" value="${appState.loginEmail}" ${off}>
+      </label>
+      <label class="field">
+        <span>Oggetto</span>
+        <input
+          name="subject"
+          required
+          minlength="5"
+          maxlength="120"
+          placeholder="Es. Non riesco ad accedere"
+          ${off}
+        >
+      </label>
+      <label class="field">
+        <span>Messaggio</span>
+        <textarea
+          name="message"
+          rows="4"
+          required
+          minlength="10"
+          maxlength="2000"
+          placeholder="Spiega cosa stavi facendo e quale messaggio compare."
+          ${off}
+        ></textarea>
+      </label>
+      <label class="sr-only" aria-hidden="true">
+        Sito web <input name="website" tabindex="-1" autocomplete="off" ${off}>
+      </label>
+      <p class="notice warning">Non inserire password, PIN, codici OTP, token o dati fiscali riservati.</p>
+      <button class="button primary">${icon("send")} Invia richiesta</button>
+    </form>`;
+}
+
+function renderSupportPanel(): Markup {
+  const { loginSupportReceipt } = appState;
+  return html`
+    <section id="login-support-panel" class="support-panel" role="dialog" aria-labelledby="login-support-title">
+      <header class="dialog-head">
+        <div><h2 id="login-support-title">Assistenza Telvara</h2><p>Ti aiutiamo ad accedere</p></div>
+        <button
+          type="button"
+          class="icon-button"
+          data-login-support-close
+          aria-label="Chiudi assistenza"
+          title="Chiudi"
+        >
+          ${icon("x")}
+        </button>
+      </header>
+      <div class="dialog-body">
+        ${loginSupportReceipt ? renderSupportReceipt(loginSupportReceipt) : renderSupportForm()}
+      </div>
+      <footer class="support-foot">${icon("lock-keyhole")} Canale protetto per la sola assistenza di accesso</footer>
+    </section>`;
+}
+
+function renderBackdrop(): Markup {
+  return html`<img class="sign-in-backdrop" src="/assets/login-nimbra-bg.png" alt="">`;
+}
+
+export function renderLoginScreen(): Markup {
+  const { error, loginSupportOpen } = appState;
+  return html`
+    <main id="login-screen" class="sign-in">
+      ${renderBackdrop()}
+      <div id="login-card" class="sign-in-card">
+        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
+        <h1>Bentornato!</h1>
+        <p class="muted">Accedi al tuo account per continuare</p>
+        ${renderErrorBox("login-error", error)}${renderLoginForm()}
+      </div>
+      <footer class="sign-in-foot">
+        <span aria-label="Versione applicazione">Telvara Nimbra v${version}</span>
+        <span>${icon("shield-check")} Sicuro. <strong>Affidabile. Sempre con te.</strong></span>
+      </footer>
+      <button
+        type="button"
+        class="support-launcher"
+        data-login-support-open
+        aria-expanded="${String(loginSupportOpen)}"
+      >
+        ${icon("life-buoy")}<span><small>Serve aiuto?</small>Contatta l'assistenza</span>
+      </button>
+      ${loginSupportOpen && renderSupportPanel()}
+    </main>`;
+}
+
+/** Between the sign-in and the first data. */
+export function renderEnteringScreen(): Markup {
+  return html`
+    <main id="login-screen" class="sign-in">
+      ${renderBackdrop()}
+      <div id="login-card" class="sign-in-card">
+        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
+        <h1>Bentornato!</h1>
+        <p class="muted">Accesso in corso...</p>
+        ${renderProgress()}
+      </div>
+    </main>`;
+}
+
+export function renderPasswordChangeScreen(): Markup {
+  return html`
+    <main id="password-screen" class="sign-in">
+      ${renderBackdrop()}
+      <div id="password-card" class="sign-in-card">
+        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
+        <h1>Cambia password</h1>
+        ${renderErrorBox("password-error", appState.error)}
+        <form id="password-change" class="sign-in-form" data-form="password-change">
+          <label class="sr-only" for="current-password">Password temporanea</label>
+          ${brandedField(
+            "lock-keyhole",
+            html`
+              <input
+                id="current-password"
+                name="currentPassword"
+                type="password"
+                placeholder="Password temporanea"
+                required
+              >`,
+          )}
+          <label class="sr-only" for="new-password">Nuova password</label>
+          ${brandedField(
+            "lock-keyhole",
+            html`
+              <input
+                id="new-password"
+                name="newPassword"
+                type="password"
+                placeholder="Nuova password"
+                minlength="12"
+                aria-describedby="password-policy"
+                required
+              >`,
+          )}
+          <p id="password-policy" class="muted">${PASSWORD_POLICY_MESSAGE}</p>
+          <button class="button primary large">Aggiorna password</button>
+        </form>
+        <button type="button" class="link-button" data-action="logout">Esci</button>
+      </div>
+    </main>`;
+}
+
+// Handlers
+
+function textOf(fields: FormData, name: string): string {
+  return String(fields.get(name) ?? "");
+}
+
+/** A failed attempt leaves no password behind. */
+function emptyPasswords(form: HTMLFormElement): void {
+  for (const field of form.querySelectorAll<HTMLInputElement>('[name$="assword"]')) field.value = "";
+}
+
+/** The demonstration edition says so to whoever comes in. */
+export function shouldOpenDemoNotice(): boolean {
+  return !isNimbraEdition() && appState.session !== undefined && !appState.session.mustChangePassword;
+}
+
+/** Opens the page to a user who has just proved who he is. Nothing of an earlier user is left. */
+async function enter(session: SessionUser): Promise<void> {
+  const { loginEmail, loginRemember } = appState;
+  resetAppState({ loginEmail, loginRemember, session, view: session.scope === "platform" ? "platform" : "dashboard" });
+  appState.demoNoticeOpen = shouldOpenDemoNotice();
+  await loadAppData();
+}
+
+async function signIn(email: string, password: string): Promise<SessionUser> {
+  try {
+    return await telvara.command("auth.login", { email, password });
+  } catch (failure) {
+    // The central server's session is sometimes not ready at the first attempt; one more is enough.
+    if (!/sessione server non inizializzata/i.test(failureMessage(failure) ?? "")) throw failure;
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    return telvara.command("auth.login", { email, password });
+  }
+}
+
+export async function submitLogin(form: HTMLFormElement): Promise<void> {
+  const fields = new FormData(form);
+  const loginEmail = textOf(fields, "email").trim();
+  const loginRemember = fields.get("rememberEmail") === "1";
+  rememberLoginEmail(loginRemember ? loginEmail : undefined);
+  Object.assign(appState, { loginEmail, loginRemember, loginHelpVisible: false, authLoading: true });
+  renderApp();
+  try {
+    await enter(await signIn(loginEmail, textOf(fields, "password")));
+  } catch (failure) {
+    appState.error = failureMessage(failure);
+    emptyPasswords(form);
+  }
+  appState.authLoading = false;
+}
+
+export async function submitPasswordChange(form: HTMLFormElement): Promise<void> {
+  const fields = new FormData(form);
+  const [currentPassword, newPassword] = [textOf(fields, "currentPassword"), textOf(fields, "newPassword")];
+  try {
+    validateNewPassword(newPassword);
+    await enter(await telvara.command("auth.changePassword", { currentPassword, newPassword }));
+  } catch (failure) {
+    appState.error = failureMessage(failure);
+    emptyPasswords(form);
+  }
+}
+
+export async function submitPreloginSupportRequest(form: HTMLFormElement): Promise<void> {
+  const fields = new FormData(form);
+  const email = textOf(fields, "email").trim();
+  appState.loginSupportSubmitting = true;
+  renderApp();
+  try {
+    appState.loginSupportReceipt = await telvara.command("support.createPreloginTicket", {
+      name: textOf(fields, "name").trim(),
+      email,
+      subject: textOf(fields, "subject").trim(),
+      message: textOf(fields, "message").trim(),
+      website: textOf(fields, "website"),
+    });
+    appState.loginEmail ||= email;
+  } finally {
+    appState.loginSupportSubmitting = false;
+  }
+}
+
+/** Ends the session here in any case; a server that could not be told is mentioned on the sign-in screen. */
+export async function logout(): Promise<void> {
+  let error: string | undefined;
+  try {
+    await telvara.command("auth.logout");
+  } catch (failure) {
+    error = failureMessage(failure);
+  }
+  const { loginRemember } = appState;
+  resetAppState({ loginRemember, loginEmail: loginRemember ? readRememberedLoginEmail() : "", error });
+}

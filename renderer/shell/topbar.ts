@@ -1,0 +1,128 @@
+import { formatLocalIsoDate, monthLabel } from "../../shared/dates";
+import { type Content, html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
+import { canManageInvoices, canUseCash, isModuleEnabled, isStudioOnlyUser } from "./access";
+import { needsCompanySetup } from "./company-setup";
+import { canOpenModal } from "./modals";
+import { buildOperationalNotifications } from "./notifications";
+import { registry } from "./registry";
+import { appState } from "./state";
+import { canOpenView, viewDescription, viewGroup, viewTitle } from "./views";
+
+/** The one thing to do next, by view. The first that applies and that an area offers is shown. */
+function renderPrimaryAction(): Content {
+  const { view, session } = appState;
+  const newInvoice =
+    canManageInvoices() &&
+    canOpenModal("invoice") &&
+    html`<button type="button" class="button primary" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
+  const choices = [
+    needsCompanySetup() &&
+      canOpenModal("company") &&
+      html`<button type="button" class="button primary" data-modal="company">Completa azienda</button>`,
+    view === "invoices" && newInvoice,
+    view === "cash" &&
+      canUseCash() &&
+      canOpenModal("cashDocument") &&
+      html`<button type="button" class="button primary" data-modal="cashDocument" data-cash-document-type="f24">+ Nuovo F24</button>`,
+    view === "tasks" &&
+      canOpenModal("kanbanCard") &&
+      html`<button type="button" class="button primary" data-modal="kanbanCard">+ Nuova scheda</button>`,
+    view === "pec" &&
+      "test-pec" in registry.actions &&
+      html`<button type="button" class="button primary" data-action="test-pec">Test connessione</button>`,
+    view === "platform" &&
+      session?.scope === "platform" &&
+      canOpenModal("company") &&
+      html`<button type="button" class="button primary" data-modal="company">+ Nuova azienda</button>`,
+    !isStudioOnlyUser() && newInvoice,
+    isModuleEnabled("ai") &&
+      canOpenView("ai") &&
+      html`<button type="button" class="button" data-view="ai">Apri Kelvo</button>`,
+  ];
+  return choices.find(Boolean);
+}
+
+function renderBell(): Markup {
+  const count = buildOperationalNotifications().length;
+  const label = count > 0 ? `Notifiche operative: ${count}` : "Notifiche operative";
+  return html`
+    <button
+      type="button"
+      class="icon-button"
+      data-action="toggle-notifications"
+      title="Notifiche operative"
+      aria-label="${label}"
+      aria-expanded="${String(appState.notificationOpen)}"
+    >
+      ${icon("bell")}${count > 0 && html`<span class="badge red" aria-hidden="true">${count}</span>`}
+    </button>`;
+}
+
+export function renderTopbar(): Markup {
+  const { view, viewHistory, globalSearch, uiTheme, busy, session } = appState;
+  const dark = uiTheme === "dark";
+  const theme = dark ? "Passa alla visuale chiara" : "Passa alla visuale scura";
+  return html`
+    <header id="topbar" class="topbar">
+      <div class="topbar-row">
+        <button
+          type="button"
+          class="icon-button"
+          data-action="navigate-back"
+          aria-label="Torna alla pagina precedente"
+          title="Indietro"
+          ${viewHistory.length === 0 && "disabled"}
+        >
+          ${icon("arrow-left")}
+        </button>
+        <nav class="breadcrumb" aria-label="Percorso">
+          <span>${viewGroup(view)}</span><span aria-hidden="true">›</span><span aria-current="page">${viewTitle(view)}</span>
+        </nav>
+        <label class="search-box global-search">
+          ${icon("search")}
+          <input
+            id="global-search"
+            type="search"
+            data-global-search
+            aria-label="Ricerca globale"
+            placeholder="Cerca fatture, fornitori, F24, PEC, attivita..."
+            autocomplete="off"
+            value="${globalSearch}"
+          >
+        </label>
+        <div class="topbar-tools">
+          <span class="period">${monthLabel(formatLocalIsoDate(new Date()))}</span>
+          <span class="pill ${busy ? "amber" : "green"}" role="status">${busy ? "Sincronizzo" : "Pronto"}</span>
+          <button type="button" class="icon-button" data-action="toggle-theme" title="${theme}" aria-label="${theme}">
+            ${icon(dark ? "sun" : "moon")}
+          </button>
+          ${
+            "open-tutorial" in registry.actions &&
+            html`
+              <button
+                type="button"
+                class="icon-button"
+                data-action="open-tutorial"
+                title="Apri tutorial guidato"
+                aria-label="Apri tutorial guidato"
+              >
+                ${icon("circle-question-mark")}
+              </button>`
+          }
+          ${renderBell()}
+          <span class="avatar" role="img" title="Profilo attivo: ${session?.fullName}" aria-label="Profilo attivo">
+            ${icon("user-round")}
+          </span>
+        </div>
+      </div>
+      <div class="topbar-row">
+        <div class="heading">
+          <h1>${viewTitle(view)}</h1>
+          <p>${viewDescription(view)}</p>
+        </div>
+        ${isStudioOnlyUser() && registry.places.clientSelector?.()}
+        ${renderPrimaryAction()}
+      </div>
+    </header>`;
+}

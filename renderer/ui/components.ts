@@ -1,0 +1,222 @@
+import { type Content, html, type Markup, nothing } from "./html";
+import { type IconName, icon } from "./icons";
+
+// The parts that screens are made of. Buttons, notices and grids are plain markup with the classes of the style sheet:
+// "button", "button primary" (one on each view), "button danger", "button small", "icon-button", "link-button",
+// "actions" for a row of them, "notice" with "success", "warning" or "danger", "grid" and "stack" for panels.
+
+/** Red blocks, amber asks for attention, green is in order, blue informs. */
+export type Tone = "red" | "amber" | "green" | "blue";
+
+export function pill(tone: Tone, text: string): Markup {
+  return html`<span class="pill ${tone}">${text}</span>`;
+}
+
+export interface Panel {
+  /** Needed where the panel can come and go beside others. */
+  id?: string;
+  title: string;
+  description?: string;
+  /** Buttons and marks at the right of the title. */
+  tools?: Content;
+  /** Filters, tabs, tables and pagination reach the panel's edges; wrap other content in `panelBody`. */
+  content: Content;
+}
+
+export function panel({ id, title, description, tools, content }: Panel): Markup {
+  return html`
+    <section class="panel" ${id && html`id="${id}"`} aria-label="${title}">
+      <header class="panel-head">
+        <div><h2>${title}</h2>${description && html`<p>${description}</p>`}</div>
+        ${tools && html`<div class="actions">${tools}</div>`}
+      </header>
+      ${content}
+    </section>`;
+}
+
+export function panelBody(content: Content): Markup {
+  return html`<div class="panel-body stack">${content}</div>`;
+}
+
+/** Says what is missing and how to get it: the action is a button. */
+export function emptyState({ title, text, action }: { title: string; text: string; action?: Content }): Markup {
+  return html`<div class="empty">${icon("inbox")}<strong>${title}</strong><p>${text}</p>${action}</div>`;
+}
+
+export interface Column<Row> {
+  title: string;
+  cell: (row: Row) => Content;
+  /**
+   * "fit": as wide as its content, for dates, codes and marks. "amount": the same, at the right. Without a kind the
+   * column shares what is left, and cuts what is too long; the full text shows when the pointer rests on it.
+   */
+  kind?: "fit" | "amount";
+}
+
+export interface Table<Row> {
+  /** What the table lists, for those who cannot see it. */
+  label: string;
+  columns: Column<Row>[];
+  rows: readonly Row[];
+  key: (row: Row) => string;
+  /** What a click on the row does, as attributes: html`data-detail="movement" data-id="${row.id}"`. */
+  opens?: (row: Row) => Markup;
+  selected?: (row: Row) => boolean;
+  /** Stands in place of the table when there is no row. */
+  empty: Markup;
+}
+
+function tableCell<Row>({ cell, kind }: Column<Row>, row: Row): Markup {
+  const content = cell(row);
+  const cut = !kind && typeof content === "string" && content;
+  return html`<td class="${kind}" ${cut && html`title="${cut}"`}>${content}</td>`;
+}
+
+export function table<Row>({ label, columns, rows, key, opens, selected, empty }: Table<Row>): Markup {
+  if (rows.length === 0) return empty;
+  return html`
+    <table class="table" aria-label="${label}">
+      <thead>
+        <tr>${columns.map(({ title, kind }) => html`<th class="${kind}" scope="col">${title}</th>`)}</tr>
+      </thead>
+      <tbody>
+        ${rows.map(
+          (row) => html`
+            <tr data-key="${key(row)}" ${opens && html`tabindex="0" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`}>
+              ${columns.map((column) => tableCell(column, row))}
+            </tr>`,
+        )}
+      </tbody>
+    </table>`;
+}
+
+/** The part of a list that a page shows. A page beyond the last one shows the last. */
+export function pageOf<Row>(rows: readonly Row[], page: number, size: number) {
+  const pages = Math.max(1, Math.ceil(rows.length / size));
+  const current = Math.min(Math.max(1, page), pages);
+  return { rows: rows.slice((current - 1) * size, current * size), page: current, pages, total: rows.length };
+}
+
+/** `turn` gives a button's attributes for a page: (page) => html`data-action="invoice-page" data-page="${page}"`. */
+export function pagination(
+  { page, pages, total }: { page: number; pages: number; total: number },
+  turn: (page: number) => Markup,
+): Markup {
+  if (pages === 1) return nothing;
+  return html`
+    <nav class="pagination" aria-label="Pagine">
+      <span>${total} elementi</span>
+      <button type="button" class="icon-button" ${turn(page - 1)} aria-label="Pagina precedente" ${page === 1 && "disabled"}>
+        ${icon("chevron-left")}
+      </button>
+      <span aria-current="page">Pagina ${page} di ${pages}</span>
+      <button type="button" class="icon-button" ${turn(page + 1)} aria-label="Pagina successiva" ${page === pages && "disabled"}>
+        ${icon("chevron-right")}
+      </button>
+    </nav>`;
+}
+
+/** `open` gives a tab's attributes: (id) => html`data-action="accounting-tab" data-tab="${id}"`. */
+export function tabs<Id extends string>(
+  label: string,
+  entries: Record<Id, string>,
+  current: Id,
+  open: (id: Id) => Markup,
+): Markup {
+  return html`
+    <div class="tabs" role="tablist" aria-label="${label}">
+      ${(Object.entries(entries) as [Id, string][]).map(
+        ([id, name]) => html`
+          <button type="button" class="tab" role="tab" aria-selected="${String(id === current)}" ${open(id)}>${name}</button>`,
+      )}
+    </div>`;
+}
+
+// Figures and facts
+
+const kpiLooks: [word: string, icon: IconName, tone: string][] = [
+  ["ricavi", "trending-up", "positive"],
+  ["costi", "trending-down", "negative"],
+  ["margine", "chart-pie", "warning"],
+];
+
+/** A figure at a glance. Revenues, costs and margins are recognised by their label. */
+export function renderKpiCard(label: string, value: string, detail?: string): Markup {
+  const look = kpiLooks.find(([word]) => label.toLowerCase().includes(word));
+  const [, name, tone] = look ?? ["", "chart-no-axes-combined" as const, "informative"];
+  const spoken = detail ? `${label}: ${value}. ${detail}` : `${label}: ${value}`;
+  return html`
+    <article class="kpi ${tone}" aria-label="${spoken}">
+      <span class="kpi-label">${label}</span>${icon(name)}
+      <strong class="kpi-value">${value}</strong>
+      ${detail && html`<p class="kpi-detail">${detail}</p>`}
+    </article>`;
+}
+
+/** A figure whose tone says how it stands. */
+export function renderAccountingActionCard(label: string, value: string, note: string, tone: Tone): Markup {
+  return html`
+    <article class="kpi ${tone}">
+      <span class="kpi-label">${label}</span><span class="dot ${tone}" aria-hidden="true"></span>
+      <strong class="kpi-value">${value}</strong>
+      <p class="kpi-detail">${note}</p>
+    </article>`;
+}
+
+/** One line of `facts`; a value that is empty or zero shows as "-". */
+export function renderInfoField(label: string, value: Content): Markup {
+  return html`<div><dt>${label}</dt><dd>${value || "-"}</dd></div>`;
+}
+
+export function facts(fields: Content): Markup {
+  return html`<dl class="facts">${fields}</dl>`;
+}
+
+// Fields
+
+interface FieldLabel {
+  label: string;
+  hint?: string;
+  /** Takes the whole width of its row. */
+  whole?: boolean;
+}
+
+/**
+ * A labelled control: field({ label: "PEC" }, html`<input name="pec" type="email" value="${company.pec}">`). Fields stand in
+ * a `<div class="fields">` of a form that has an `id`.
+ */
+export function field({ label, hint, whole }: FieldLabel, control: Markup): Markup {
+  return html`
+    <label class="field ${whole && "whole"}" data-key="${label}">
+      <span>${label}</span>${control}${hint && html`<small>${hint}</small>`}
+    </label>`;
+}
+
+/** The choices of a `<select>`, by value; a list of pairs keeps numbers in their order. */
+export function options(
+  choices: Record<string, string> | [value: string, label: string][],
+  chosen: string | number | undefined,
+): Markup {
+  const pairs = Array.isArray(choices) ? choices : Object.entries(choices);
+  return html`${pairs.map(
+    ([value, label]) =>
+      html`<option value="${value}" ${value === String(chosen ?? "") && "selected"}>${label}</option>`,
+  )}`;
+}
+
+export function checkbox(name: string, label: Content, checked = false): Markup {
+  return html`
+    <label class="check" data-key="${name}">
+      <input type="checkbox" name="${name}" value="1" ${checked && "checked"}><span>${label}</span>
+    </label>`;
+}
+
+/** `attributes` names the input and says what it filters: html`name="q" data-kanban-search value="${text}"`. */
+export function searchBox(label: string, attributes: Markup): Markup {
+  return html`<label class="search-box">${icon("search")}<input type="search" aria-label="${label}" placeholder="${label}" ${attributes}></label>`;
+}
+
+/** The last row of a form. */
+export function formFoot(submitLabel: string, others?: Content): Markup {
+  return html`<footer class="form-foot">${others}<button class="button primary">${submitLabel}</button></footer>`;
+}
