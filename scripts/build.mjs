@@ -1,3 +1,46 @@
-import { ensurePackages } from "./setup.mjs";
+import { cp, rm } from "node:fs/promises";
+import { resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { ensurePackages, root } from "./setup.mjs";
 
-ensurePackages();
+/** The application, what it runs in processes of its own, and what the set-up asks it. */
+const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/platform/browser.ts"];
+
+/**
+ * Bundles the application into `dist`: `main` holds one file for each program, side by side, `page` what the window
+ * loads.
+ */
+export async function build() {
+  const { build: bundle } = await import("esbuild");
+  const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
+  await rm(`${root}/dist`, { recursive: true, force: true });
+  await Promise.all([
+    bundle({
+      ...common,
+      entryPoints: mainPrograms,
+      entryNames: "[name]",
+      outdir: "dist/main",
+      outExtension: { ".js": ".mjs" },
+      platform: "node",
+      target: "node20",
+      format: "esm",
+      packages: "external",
+    }),
+    bundle({ ...common, entryPoints: ["bridge/index.ts"], outfile: "dist/bridge.js", target: "chrome120" }),
+    bundle({
+      ...common,
+      entryPoints: ["renderer/main.ts"],
+      outdir: "dist/page",
+      target: "chrome120",
+      minify: true,
+      loader: { ".woff2": "file", ".png": "file", ".svg": "file" },
+    }),
+    cp(`${root}/renderer/index.html`, `${root}/dist/page/index.html`),
+    cp(`${root}/renderer/assets`, `${root}/dist/page/assets`, { recursive: true }),
+  ]);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  ensurePackages();
+  await build();
+}

@@ -23,3 +23,20 @@ export function ensurePackages() {
   run("npm", ["ci", "--no-audit", "--no-fund"]);
   writeFileSync(stamp, lock);
 }
+
+/** The window needs a browser of the Chromium family. Needs a build, which knows where to look for one. */
+export async function ensureBrowser() {
+  const { findBrowser, missingBrowser } = await import("../dist/main/browser.mjs");
+  if (findBrowser()) return;
+  if (isDebian() && process.getuid() === 0) {
+    run("apt-get", ["update", "-q"]);
+    run("env", ["DEBIAN_FRONTEND=noninteractive", "apt-get", "install", "-qy", "--no-install-recommends", "chromium"]);
+  }
+  if (findBrowser()) return;
+  console.error(missingBrowser);
+  process.exit(1);
+}
+
+function isDebian() {
+  return existsSync("/etc/os-release") && /^ID=debian$/m.test(readFileSync("/etc/os-release", "utf8"));
+}

@@ -1,7 +1,7 @@
-import { execFile } from "node:child_process";
 import { randomBytes, randomUUID } from "node:crypto";
 import { mkdir, open, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
+import { runPowerShell, runProgram } from "./system";
 
 /**
  * The system's encryption for one user: a key that only the same user on the same system gets again. Texts are
@@ -42,19 +42,24 @@ const keepers: Record<KeeperName, Keeper> = {
     async keep(secret) {
       const account = randomUUID();
       // Commands are read from standard input: arguments can be seen by every user of the system.
-      await ask("/usr/bin/security", ["-i"], `add-generic-password -s Telvara -a ${account} -w ${secret}\n`);
+      await runProgram("/usr/bin/security", ["-i"], `add-generic-password -s Telvara -a ${account} -w ${secret}\n`);
       return account;
     },
-    recall: (account) => ask("/usr/bin/security", ["find-generic-password", "-s", "Telvara", "-a", account, "-w"]),
+    recall: (account) =>
+      runProgram("/usr/bin/security", ["find-generic-password", "-s", "Telvara", "-a", account, "-w"]),
   },
   "secret-service": {
     name: "Portachiavi del desktop",
     async keep(secret) {
       const archive = randomUUID();
-      await ask("secret-tool", ["store", "--label=Telvara", "application", "telvara", "archive", archive], secret);
+      await runProgram(
+        "secret-tool",
+        ["store", "--label=Telvara", "application", "telvara", "archive", archive],
+        secret,
+      );
       return archive;
     },
-    recall: (archive) => ask("secret-tool", ["lookup", "application", "telvara", "archive", archive]),
+    recall: (archive) => runProgram("secret-tool", ["lookup", "application", "telvara", "archive", archive]),
   },
   "user-file": {
     name: "Chiave personale dell'utente",
@@ -142,23 +147,10 @@ async function writeRecord(path: string, record: KeyRecord): Promise<void> {
 
 function protectedData(operation: "Protect" | "Unprotect", base64: string): Promise<string> {
   const script = [
-    "$ErrorActionPreference = 'Stop'",
     "Add-Type -AssemblyName System.Security",
     "$bytes = [Convert]::FromBase64String([Console]::In.ReadLine())",
     `$result = [Security.Cryptography.ProtectedData]::${operation}($bytes, $null, 'CurrentUser')`,
     "[Console]::Out.Write([Convert]::ToBase64String($result))",
-  ].join("; ");
-  const powershell = join(process.env["SystemRoot"] ?? "C:\\Windows", "System32/WindowsPowerShell/v1.0/powershell.exe");
-  return ask(powershell, ["-NoProfile", "-NonInteractive", "-Command", script], `${base64}\n`);
-}
-
-/** What a program of the system answers; a secret passes through its standard input, never its arguments. */
-function ask(program: string, args: string[], input = ""): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const child = execFile(program, args, { timeout: 60_000, windowsHide: true }, (error, stdout) =>
-      error ? reject(error) : resolve(stdout.trim()),
-    );
-    child.stdin?.on("error", reject);
-    child.stdin?.end(input);
-  });
+  ];
+  return runPowerShell(script.join("; "), base64);
 }

@@ -1,12 +1,15 @@
+import type { DesktopBridge } from "../../shared/contracts";
 import type { UserEncryption } from "./encryption";
+import type { RequestHandler } from "./page-answers";
 
 export type { UserEncryption } from "./encryption";
-export { seal, unseal } from "./seal";
+export type { RequestHandler } from "./page-answers";
 
 /** What the desktop offers to the rest of the application. Which shell stands behind it is this folder's own matter. */
 export interface DesktopPlatform {
   /** An installed application, not a development run. */
   readonly isPackaged: boolean;
+  readonly edition: DesktopBridge["edition"];
   readonly version: string;
   readonly executableName: string;
   readonly userDataDir: string;
@@ -14,9 +17,17 @@ export interface DesktopPlatform {
   readonly encryption: UserEncryption;
   /** Shows a blocking error message, and writes it to the terminal. */
   showErrorBox(title: string, message: string): Promise<void>;
+  /** Opens an address with the system's program for it. */
   openExternal(address: string): Promise<void>;
   /** Opens a file with its default application; fails with the system's own message. */
   openPath(path: string): Promise<void>;
   showInFolder(path: string): Promise<void>;
-  quit(): void;
+  /** Closes the window, waits for the requests under way and ends the process. */
+  quit(exitCode?: number): void;
+}
+
+/** The desktop as start-up uses it. */
+export interface Desktop extends DesktopPlatform {
+  /** Opens the one window; finishes when its page has loaded. */
+  createWindow(handle: RequestHandler): Promise<void>;
 }

@@ -149,6 +149,7 @@ export function desktop(opened: string[] = []): DesktopPlatform {
   };
   return {
     isPackaged: false,
+    edition: "standard",
     version: "1.0.0",
     executableName: "telvara",
     userDataDir: folder,

@@ -1,0 +1,63 @@
+import { join } from "node:path";
+import { loadApiConfig } from "./api-config";
+import { registerIpcHandlers } from "./ipc";
+import type { Desktop, RequestHandler } from "./platform";
+import { openDesktop } from "./platform/desktop";
+import type { ApiConfig } from "./storage/api-client";
+import type { CentralStore } from "./storage/data-store";
+import { apiStorageBaseDir, RemoteSnapshotDataStore } from "./storage/remote-snapshot-store";
+
+/** A reason not to start that has been made for the user's eyes. */
+class StartRefused extends Error {
+  constructor(
+    readonly title: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+async function start(desktop: Desktop): Promise<void> {
+  const config = await loadApiConfig(desktop.userDataDir, join(desktop.resourcesDir, "default-api-config.json"));
+  if (desktop.isPackaged && !config) {
+    throw new StartRefused(
+      "Configurazione server mancante",
+      "Telvara richiede il server centrale protetto. Reinstalla l'app o contatta l'assistenza.",
+    );
+  }
+  const handle: RequestHandler = config
+    ? registerIpcHandlers(await openCentralStore(desktop, config), desktop)
+    : async () => Promise.reject(new Error("L'archivio locale non e ancora disponibile."));
+  await desktop.createWindow(handle);
+}
+
+async function openCentralStore({ userDataDir, encryption }: Desktop, config: ApiConfig): Promise<CentralStore> {
+  const store = new RemoteSnapshotDataStore(config, apiStorageBaseDir(userDataDir), encryption);
+  try {
+    await store.checkHealth();
+    return store;
+  } catch (error) {
+    console.error("API Telvara non disponibile. Accesso locale bloccato:", error);
+    throw new StartRefused(
+      "Server Telvara non raggiungibile",
+      [
+        "L'app e configurata per usare il server centrale.",
+        "Per sicurezza l'archivio locale non viene usato: utenti e password vanno verificati dal server.",
+        "",
+        `Dettaglio: ${messageOf(error)}`,
+      ].join("\n"),
+    );
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+const desktop = await openDesktop();
+try {
+  await start(desktop);
+} catch (error) {
+  await desktop.showErrorBox(error instanceof StartRefused ? error.title : "Telvara non si avvia", messageOf(error));
+  desktop.quit(1);
+}

@@ -1,0 +1,87 @@
+import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
+import { accessSync, constants } from "node:fs";
+import { delimiter, join } from "node:path";
+
+const { env } = process;
+
+/** Where the browsers that can show the window are installed, the preferred first. */
+const browserPlaces: Partial<Record<NodeJS.Platform, () => string[]>> = {
+  win32: () => {
+    const folders = [env["ProgramFiles(x86)"], env["ProgramFiles"], env["LOCALAPPDATA"]].filter(isGiven);
+    const programs = [
+      "Microsoft/Edge/Application/msedge.exe",
+      "Google/Chrome/Application/chrome.exe",
+      "Chromium/Application/chrome.exe",
+    ];
+    return programs.flatMap((program) => folders.map((folder) => join(folder, program)));
+  },
+  darwin: () =>
+    ["Google Chrome", "Microsoft Edge", "Chromium"].flatMap((name) =>
+      ["/Applications", join(env["HOME"] ?? "", "Applications")].map((folder) =>
+        join(folder, `${name}.app`, "Contents/MacOS", name),
+      ),
+    ),
+};
+
+const linuxCommands = ["google-chrome", "google-chrome-stable", "microsoft-edge", "chromium", "chromium-browser"];
+
+/** The installed browser that shows the window: any of the Chromium family will do. */
+export function findBrowser(): string | undefined {
+  const places = browserPlaces[process.platform]?.() ?? commandPlaces(linuxCommands);
+  return places.find(isExecutable);
+}
+
+function commandPlaces(commands: string[]): string[] {
+  const folders = (env["PATH"] ?? "").split(delimiter).filter(Boolean);
+  return commands.flatMap((command) => folders.map((folder) => join(folder, command)));
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function isGiven(value: string | undefined): value is string {
+  return Boolean(value);
+}
+
+export const missingBrowser =
+  "Telvara mostra la sua finestra con un browser della famiglia Chromium. Installa Google Chrome, Microsoft Edge o Chromium e riavvia.";
+
+/** Starts the browser for one window without browser controls, on a profile of its own. */
+export function launchBrowser(profileDir: string, page: string, flags: string[], stdio: StdioOptions): ChildProcess {
+  const program = findBrowser();
+  if (!program) throw new Error(missingBrowser);
+  const isRoot = process.getuid?.() === 0;
+  return spawn(
+    program,
+    [...commonFlags, ...(isRoot ? rootFlags : []), ...flags, `--user-data-dir=${profileDir}`, `--app=${page}`],
+    {
+      stdio,
+      env: { ...env, LANGUAGE: "it" },
+    },
+  );
+}
+
+const commonFlags = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-features=Translate",
+  "--hide-crash-restore-bubble",
+  "--lang=it",
+  "--class=Telvara",
+  // The profile holds no secrets: the browser must not ask for the system's keyring.
+  "--password-store=basic",
+  "--use-mock-keychain",
+];
+
+/** The browser refuses its sandbox to root; `--test-type` hides its warning about that. */
+const rootFlags = ["--no-sandbox", "--test-type"];

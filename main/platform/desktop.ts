@@ -1,0 +1,94 @@
+import { readFileSync } from "node:fs";
+import { mkdir } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import type { Desktop } from ".";
+import { ApplicationWindow } from "./application-window";
+import { openUserEncryption } from "./encryption";
+import { showErrorDialog } from "./error-dialog";
+import { lockFolder } from "./instance-lock";
+import { openWithSystem, showInFolder } from "./system";
+
+const { env, platform } = process;
+
+/** The folder that holds `dist` and `resources`, in a development run as where the application is installed. */
+const installation = fileURLToPath(new URL("../../", import.meta.url));
+
+const executableName = basename(process.execPath);
+/** An installed application brings Node under a name of its own. */
+const isPackaged = !/^node/i.test(executableName);
+const edition = isPackaged && executableName.toLowerCase().includes("nimbra") ? "nimbra" : "standard";
+const name = edition === "nimbra" ? "Telvara Nimbra" : "Telvara";
+
+/** Prepares the desktop. A second start on the same user-data folder ends here, with a message. */
+export async function openDesktop(): Promise<Desktop> {
+  const settings = isPackaged ? {} : developmentSettings();
+  const userDataDir = resolve(settings["user-data-dir"] ?? join(applicationDataDir(), name));
+  const headless = settings.headless ?? false;
+
+  const showErrorBox = async (title: string, message: string) => {
+    console.error(`${title}\n${message}`);
+    if (!headless) await showErrorDialog(title, message);
+  };
+
+  await mkdir(userDataDir, { recursive: true, mode: 0o700 });
+  if (!(await lockFolder(userDataDir))) {
+    const advice = "Chiudi quella finestra prima di aprirne un'altra.";
+    await showErrorBox(`${name} e gia aperta`, `Un'altra finestra usa i dati di ${userDataDir}.\n${advice}`);
+    process.exit(1);
+  }
+
+  const window = new ApplicationWindow({
+    title: name,
+    source: env["DEV_SERVER_URL"]
+      ? { home: env["DEV_SERVER_URL"] }
+      : { home: "https://telvara/", files: join(installation, "dist", "page") },
+    bridgeFile: join(installation, "dist", "bridge.js"),
+    bridgeArguments: [`--tlr-edition=${edition}`],
+    profileDir: join(userDataDir, "browser"),
+    developerTools: !isPackaged,
+    headless,
+    debuggingPort: settings["remote-debugging-port"],
+  });
+  for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => window.quit());
+
+  return {
+    isPackaged,
+    edition,
+    version: JSON.parse(readFileSync(join(installation, "package.json"), "utf8")).version,
+    executableName,
+    userDataDir,
+    resourcesDir: join(installation, "resources"),
+    encryption: await openUserEncryption(userDataDir),
+    showErrorBox,
+    openExternal: openWithSystem,
+    openPath: openWithSystem,
+    showInFolder,
+    createWindow: (handle) => window.create(handle),
+    quit: (exitCode) => window.quit(exitCode),
+  };
+}
+
+/** What a development run accepts, so that tests and people without a display can drive the window that users get. */
+function developmentSettings() {
+  const { values } = parseArgs({
+    options: {
+      "user-data-dir": { type: "string" },
+      headless: { type: "boolean" },
+      "remote-debugging-port": { type: "string" },
+    },
+  });
+  const hasDisplay = platform !== "linux" || env["DISPLAY"] || env["WAYLAND_DISPLAY"];
+  if (hasDisplay || values.headless) return values;
+  console.warn("Nessuno schermo: la finestra resta invisibile, come con --headless.");
+  return { ...values, headless: true };
+}
+
+/** Where the system keeps the data of a user's applications. */
+function applicationDataDir(): string {
+  if (platform === "win32") return env["APPDATA"] ?? join(homedir(), "AppData", "Roaming");
+  if (platform === "darwin") return join(homedir(), "Library", "Application Support");
+  return env["XDG_CONFIG_HOME"] ?? join(homedir(), ".config");
+}

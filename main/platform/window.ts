@@ -1,0 +1,146 @@
+import type { ChildProcess, StdioOptions } from "node:child_process";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { Readable, Writable } from "node:stream";
+import type { Protocol } from "devtools-protocol";
+import { launchBrowser } from "./browser";
+import { DevTools } from "./devtools";
+import { answerPage, type PageAnswer, type PageSource, type RequestHandler } from "./page-answers";
+import { keepOneWindow } from "./window-rules";
+
+export interface WindowSettings {
+  title: string;
+  source: PageSource;
+  /** The script that gives the page its bridge, and the arguments it starts with. */
+  bridgeFile: string;
+  bridgeArguments: string[];
+  /** Where the browser keeps the page's storage. */
+  profileDir: string;
+  developerTools: boolean;
+  headless: boolean;
+  debuggingPort?: string;
+}
+
+export interface AppWindow {
+  /** Settles when the browser has ended. */
+  readonly ended: Promise<unknown>;
+  close(): void;
+}
+
+/**
+ * Opens the application's window; finishes when its page has loaded. Closing it ends the browser, except on macOS,
+ * where `activate` tells that the user wants it back.
+ */
+export async function openWindow(
+  settings: WindowSettings,
+  handle: RequestHandler,
+  activate: () => void,
+): Promise<AppWindow> {
+  await prepareProfile(settings.profileDir);
+  const title = encodeURIComponent(`<title>${settings.title}</title>`);
+  const pipes: StdioOptions = ["ignore", "ignore", "pipe", "pipe", "pipe"];
+  const browser = launchBrowser(settings.profileDir, `data:text/html,${title}`, windowFlags(settings), pipes);
+  const ended = lastWords(browser);
+  const [, , , output, input] = browser.stdio;
+  if (!(output instanceof Writable && input instanceof Readable)) throw new Error(await ended);
+
+  const devtools = new DevTools(output, input);
+  const close = () => devtools.tell("Browser.close");
+  try {
+    devtools.on("Fetch.requestPaused", (request, session) =>
+      answer(devtools, settings.source, handle, request, session),
+    );
+    const rules = {
+      developerTools: settings.developerTools,
+      closed: process.platform === "darwin" ? undefined : close,
+    };
+    await showPage(devtools, settings, keepOneWindow(devtools, { ...rules, activate }));
+  } catch (cause) {
+    browser.kill();
+    throw new Error(`La finestra non si apre. ${await ended}`, { cause });
+  }
+  return { ended, close };
+}
+
+function windowFlags({ source, headless, debuggingPort }: WindowSettings): string[] {
+  return [
+    "--window-size=1380,900",
+    "--remote-debugging-pipe",
+    ...(debuggingPort ? [`--remote-debugging-port=${debuggingPort}`] : []),
+    ...(headless ? ["--headless=new"] : []),
+    // The packaged page gets everything from here, and nothing in the browser has business on the network.
+    source.files ? "--host-resolver-rules=MAP * ~NOTFOUND" : "--auto-open-devtools-for-tabs",
+  ];
+}
+
+/** What the browser wrote last, once it has ended: the reason, when it ended too early. */
+function lastWords(browser: ChildProcess): Promise<string> {
+  let words = "";
+  browser.stderr?.on("data", (chunk: Buffer) => {
+    words = (words + chunk.toString()).slice(-1000);
+  });
+  return new Promise((resolve) => {
+    browser.on("error", (error) => resolve(error.message));
+    browser.on("close", () => resolve(words));
+  });
+}
+
+/** A new profile starts without the browser's own offers: saved passwords, translation, spelling. */
+async function prepareProfile(profileDir: string): Promise<void> {
+  const folder = join(profileDir, "Default");
+  const preferences = {
+    autofill: { credit_card_enabled: false, profile_enabled: false },
+    browser: { enable_spellchecking: false },
+    credentials_enable_service: false,
+    translate: { enabled: false },
+  };
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "Preferences"), JSON.stringify(preferences), { flag: "wx" }).catch((error) => {
+    if (error.code !== "EEXIST") throw error;
+  });
+}
+
+async function showPage(devtools: DevTools, settings: WindowSettings, window: Promise<string>): Promise<void> {
+  await Promise.all([
+    devtools.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }, { urlPattern: "file:*" }] }),
+    // Whatever is not granted is refused without a question.
+    devtools.send("Browser.grantPermissions", { permissions: [] }),
+    devtools.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+  ]);
+
+  const page = await window;
+  const bridge = await readFile(settings.bridgeFile, "utf8");
+  const source = `((bridgeArguments) => {${bridge}\n})(${JSON.stringify(settings.bridgeArguments)})`;
+  await Promise.all([
+    devtools.send("Page.enable", {}, page),
+    devtools.send("Page.addScriptToEvaluateOnNewDocument", { source }, page),
+  ]);
+
+  const { errorText } = await devtools.send("Page.navigate", { url: settings.source.home }, page);
+  if (errorText) throw new Error(errorText);
+  const loaded = `document.readyState === "complete" || new Promise((done) => addEventListener("load", done))`;
+  await devtools.send("Runtime.evaluate", { expression: loaded, awaitPromise: true }, page);
+  // There is no way back to what the window showed before its page.
+  await devtools.send("Page.resetNavigationHistory", undefined, page);
+}
+
+async function answer(
+  devtools: DevTools,
+  source: PageSource,
+  handle: RequestHandler,
+  { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent,
+  session: string | undefined,
+): Promise<void> {
+  const body = Buffer.concat((request.postDataEntries ?? []).map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
+  const isNavigation = resourceType === "Document";
+  const asked = { method: request.method, url: request.url, isNavigation, body };
+  const given = await answerPage(source, handle, asked).catch((error): PageAnswer => {
+    console.error("Richiesta della pagina senza risposta:", error);
+    return { status: 500 };
+  });
+  if (!given) return devtools.tell("Fetch.continueRequest", { requestId }, session);
+
+  const responseHeaders = given.type ? [{ name: "content-type", value: given.type }] : [];
+  const content = { responseCode: given.status, responseHeaders, body: given.body?.toString("base64") };
+  devtools.tell("Fetch.fulfillRequest", { requestId, ...content }, session);
+}

@@ -1,0 +1,99 @@
+import { spawn } from "node:child_process";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { chromium, type Page } from "playwright-core";
+import { afterAll } from "vitest";
+
+export interface Application {
+  page: Page;
+  userDataDir: string;
+  /** What it has written to the terminal so far. */
+  output(): string;
+  /** Ends the process as a crash would. */
+  kill(signal?: NodeJS.Signals): Promise<void>;
+  /** Closes the window as a user does, and waits for the end of the process. */
+  close(): Promise<void>;
+}
+
+const running = new Set<Application>();
+
+afterAll(async () => {
+  for (const application of running) await application.close();
+});
+
+/**
+ * Starts the real application with an invisible window and gives the page that a user would see. Its data are in a
+ * folder that goes with it, unless a test names one. What a test leaves open is closed at the end of its file.
+ */
+export async function startApplication({
+  userDataDir,
+  env,
+}: {
+  userDataDir?: string;
+  env?: NodeJS.ProcessEnv;
+} = {}): Promise<Application> {
+  const folder = userDataDir ?? (await mkdtemp(join(tmpdir(), "telvara-window-")));
+  const portFile = join(folder, "browser", "DevToolsActivePort");
+  await rm(portFile, { force: true });
+  const run = runApplication(["--headless", `--user-data-dir=${folder}`, "--remote-debugging-port=0"], env);
+  const page = await openPage(await readPort(portFile, run));
+
+  const end = async () => {
+    await run.ended;
+    running.delete(application);
+    if (!userDataDir) await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+  };
+  const application: Application = {
+    page,
+    userDataDir: folder,
+    output: run.output,
+    kill(signal = "SIGKILL") {
+      run.kill(signal);
+      return end();
+    },
+    async close() {
+      await page.close();
+      await end();
+    },
+  };
+  running.add(application);
+  return application;
+}
+
+/** Runs the built application with the given arguments, for tests that end before there is a window. */
+export function runApplication(args: string[], env: NodeJS.ProcessEnv = {}) {
+  // Without the session's bus nothing of a test reaches the developer's own keyring.
+  const environment = { ...process.env, DBUS_SESSION_BUS_ADDRESS: "disabled:", ...env };
+  const child = spawn("node", ["dist/main/bootstrap.mjs", ...args], { env: environment });
+  const ended = new Promise<number | null>((resolve) => child.on("close", resolve));
+  let output = "";
+  for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => (output += chunk));
+  return {
+    output: () => output,
+    kill: (signal: NodeJS.Signals) => child.kill(signal),
+    isRunning: () => child.exitCode === null && child.signalCode === null,
+    /** Gives the exit code. */
+    ended,
+  };
+}
+
+/** The browser writes this file when it listens. */
+async function readPort(portFile: string, run: ReturnType<typeof runApplication>): Promise<string> {
+  while (run.isRunning()) {
+    const [port, path] = (await readFile(portFile, "utf8").catch(() => "")).split("\n");
+    if (path) return `ws://127.0.0.1:${port}${path}`;
+    await delay(20);
+  }
+  await run.ended;
+  throw new Error(`The application has ended: ${run.output()}`);
+}
+
+async function openPage(address: string): Promise<Page> {
+  const browser = await chromium.connectOverCDP(address);
+  const context = browser.contexts()[0]!;
+  const page = context.pages()[0] ?? (await context.waitForEvent("page"));
+  await page.waitForURL("https://telvara/");
+  return page;
+}
