@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { installmentResidual, invoiceResidual } from "../../../main/services/accounting/settlement";
+import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import type { AccountingMovement, Invoice, Snapshot } from "../../../shared/contracts";
-import { cents, roundMoney } from "../../../shared/money";
+import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { accountant } from "../../support/books";
 import { business } from "../../support/business";
 import { application } from "../../support/requests";
 
@@ -93,8 +95,20 @@ function openItem({ movements, invoices }: Snapshot, invoice: Invoice): number {
 const inCents = ({ lines }: AccountingMovement, side: "debit" | "credit") =>
   lines.reduce((sum, line) => sum + cents(line[side]), 0);
 
+/** Output and input VAT; what a buyer owes and recovers at once enters the registers as input VAT only. */
+function journalVat(movements: AccountingMovement[]) {
+  const lines = (accountCode: string) =>
+    movements.flatMap((movement) => movement.lines.filter((line) => line.accountCode === accountCode));
+  const owed = lines("260.001").filter(({ description }) => description !== "IVA a debito reverse/estero");
+  return {
+    salesVat: sumMoney(owed, ({ debit, credit }) => credit - debit),
+    purchaseVat: sumMoney(lines("260.002"), ({ debit, credit }) => debit - credit),
+  };
+}
+
 test.each([1, 2, 3])("whatever happens in a year, the books add up (year %i)", async (seed) => {
-  const { data } = await keepBooks(seed);
+  const app = await keepBooks(seed);
+  const { data } = app;
   const { movements, invoices } = data;
   expect(movements.length).toBeGreaterThan(200);
 
@@ -111,5 +125,17 @@ test.each([1, 2, 3])("whatever happens in a year, the books add up (year %i)", a
   for (const invoice of invoices.filter(({ type }) => type !== "TD04")) {
     expect(openItem(data, invoice), `open on ${invoice.id}`).toBeGreaterThanOrEqual(-1);
     expect(cents(invoiceResidual(data, invoice))).toBe(Math.max(0, openItem(data, invoice)));
+  }
+
+  const { assets, liabilities } = computeBalanceFromMovements(
+    data,
+    { ...accountant, companyIds: ["company-initial"] },
+    2026,
+  );
+  expect(sumMoney(assets, ({ amount }) => amount)).toBe(sumMoney(liabilities, ({ amount }) => amount));
+
+  for (const period of ["2026-02", "2026-07", "2026-12"]) {
+    const { salesVat, purchaseVat } = await app.command("accountant", "vat.generateLiquidation", { period });
+    expect({ salesVat, purchaseVat }).toEqual(journalVat(movements.filter(({ date }) => date.startsWith(period))));
   }
 });
