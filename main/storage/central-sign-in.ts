@@ -7,12 +7,12 @@ import type { CentralSession } from "./data-store";
 import {
   type ChangeAnswer,
   canRetryDerivedConflict,
-  changePackage,
   confirmDocument,
   type HeldDocument,
   receiveDocument,
+  type SnapshotAnswer,
 } from "./held-document";
-import { snapshotDeltaSize } from "./snapshot-delta";
+import { createSnapshotDelta, snapshotDeltaSize } from "./snapshot-delta";
 
 export const snapshotPath = "/api/core-gateway/snapshot";
 
@@ -25,12 +25,6 @@ const attemptsPerChange = 3;
 export interface Credentials {
   token: string;
   session: CentralSession;
-}
-
-interface SnapshotAnswer {
-  snapshot: Snapshot;
-  session?: CentralSession;
-  revision?: unknown;
 }
 
 /**
@@ -106,7 +100,7 @@ export class CentralSignIn {
     });
   }
 
-  /** Sends the whole document. */
+  /** Sends the whole document. What the server has after that is loaded again. */
   upload(): Promise<void> {
     return this.inTurn(async () => {
       if (!this.held) throw new Error("Data store not loaded");
@@ -114,11 +108,9 @@ export class CentralSignIn {
       const sentAt = new Date().toISOString();
       const body = { packageId: randomUUID(), schemaVersion: "1.0", sentAt, snapshot, revision };
       try {
-        const answer = await this.request<ChangeAnswer>({ method: "PUT", path: snapshotPath, body });
-        this.hold(receiveDocument(snapshot, answer.revision ?? revision));
-      } catch (error) {
-        if (isRefusal(error, 409)) await this.fetchDocument();
-        throw error;
+        await this.request({ method: "PUT", path: snapshotPath, body });
+      } finally {
+        this.held = undefined;
       }
     });
   }
@@ -177,7 +169,7 @@ export class CentralSignIn {
   private async fetchDocument(): Promise<HeldDocument> {
     const answer = await this.request<SnapshotAnswer>({ method: "GET", path: snapshotPath });
     if (this.credentials && answer.session) this.credentials.session = answer.session;
-    return this.hold(receiveDocument(answer.snapshot, answer.revision));
+    return this.hold(receiveDocument(answer, this.held));
   }
 
   private async fetchNews(force: boolean): Promise<void> {
@@ -195,19 +187,16 @@ export class CentralSignIn {
   private async sendChange<Result>(change: (draft: Snapshot) => Result, attempts: number): Promise<Result> {
     const held = await this.document();
     const { next, result } = applyChange(held.snapshot, change);
-    const delta = changePackage(held, next);
-    if (snapshotDeltaSize(delta) === 0) {
-      this.hold({ ...held, snapshot: next });
-      return result;
-    }
+    const delta = createSnapshotDelta(held.snapshot, next, held.revision ?? 0, randomUUID());
+    if (snapshotDeltaSize(delta) === 0) return result;
     try {
       const answer = await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta });
-      this.hold(confirmDocument(held, next, delta, answer));
+      this.hold(confirmDocument(held, next, answer));
       return result;
     } catch (error) {
       if (!isRefusal(error, 409)) throw error;
-      const { received } = await this.fetchDocument();
-      if (attempts === 1 || !canRetryDerivedConflict(delta, received)) throw error;
+      const newer = await this.fetchDocument();
+      if (attempts === 1 || !canRetryDerivedConflict(delta, newer)) throw error;
     }
     return this.sendChange(change, attempts - 1);
   }

@@ -1,11 +1,14 @@
 import {
   type CollectionKey,
   collectionKeys,
+  type ManagementSeriesPoint,
   type SettingsKey,
   type Snapshot,
   settingsKeys,
 } from "../../shared/contracts";
+import { groupBy } from "../../shared/lists";
 import { type SnapshotKey, snapshotValueChanged, snapshotValueHash } from "./canonical";
+import { asReceived } from "./received";
 
 /** A change package: the records and settings objects that changed, each with the hash of what it replaces. */
 export interface SnapshotDelta {
@@ -33,9 +36,6 @@ export interface SettingsChange {
   value: object;
 }
 
-/** A document as the server holds it: an older one lacks what the migration adds. */
-export type ReceivedSnapshot = Partial<Snapshot>;
-
 /** A record, or a settings object, whose key is also its id. */
 interface Place {
   key: SnapshotKey;
@@ -50,21 +50,22 @@ export class SnapshotDeltaConflictError extends Error {
   }
 }
 
-/** Collects what a change did to a document. The hashes are those of the records as they were received. */
+/** Collects what a change did to a document. */
 export function createSnapshotDelta(
   before: Snapshot,
   after: Snapshot,
-  { revision, packageId, received = before }: { revision: number; packageId: string; received?: ReceivedSnapshot },
+  revision: number,
+  packageId: string,
 ): SnapshotDelta {
   return {
     packageId,
     schemaVersion: "1.1",
     sentAt: new Date().toISOString(),
     revision,
-    records: collectionKeys.flatMap((key) => recordChanges(key, before[key], after[key], received[key])),
+    records: collectionKeys.flatMap((key) => recordChanges(key, before[key], after[key])),
     settings: settingsKeys
       .filter((key) => snapshotValueChanged(key, before[key], after[key]))
-      .map((key) => ({ setting: key, beforeHash: snapshotValueHash(key, received[key]), value: after[key] })),
+      .map((key) => ({ setting: key, beforeHash: settingsHash(key, before[key]), value: after[key] })),
   };
 }
 
@@ -74,40 +75,36 @@ export function snapshotDeltaSize(delta: SnapshotDelta): number {
 }
 
 /** Applies a package as a whole, or fails and applies nothing. */
-export function applySnapshotDelta<Document extends ReceivedSnapshot>(document: Document, delta: SnapshotDelta) {
-  const [conflict] = snapshotDeltaConflicts(document, delta);
+export function applySnapshotDelta(snapshot: Snapshot, delta: SnapshotDelta): Snapshot {
+  const [conflict] = snapshotDeltaConflicts(snapshot, delta);
   if (conflict) throw new SnapshotDeltaConflictError(conflict);
-  return mergeSnapshotDelta(document, delta);
+  const collections = changedCollections(delta).map(([key, changes]) => [key, applied(key, snapshot[key], changes)]);
+  const settings = delta.settings.map(({ setting, value }) => [setting, value]);
+  return { ...snapshot, ...Object.fromEntries([...collections, ...settings]) };
 }
 
 /** What a package would replace although it has changed since the package was made. */
-export function snapshotDeltaConflicts(document: ReceivedSnapshot, delta: SnapshotDelta): Place[] {
-  const records = touchedCollections(delta).flatMap(([key, changes]) => {
-    const current = recordsByIdentity(key, document[key], (id) => changes.has(id));
+export function snapshotDeltaConflicts(snapshot: Snapshot, delta: SnapshotDelta): Place[] {
+  const records = changedCollections(delta).flatMap(([key, changes]) => {
+    const current = findRecords(key, snapshot[key], changes);
     return [...changes.values()]
-      .filter(({ id, beforeHash }) => hashOfRecord(key, current.get(id)) !== beforeHash)
+      .filter(({ id, beforeHash }) => beforeHash !== recordHash(key, current.get(id)?.record))
       .map(({ id }) => ({ key, id }));
   });
   const settings = delta.settings
-    .filter(({ setting, beforeHash }) => snapshotValueHash(setting, document[setting]) !== beforeHash)
+    .filter(({ setting, beforeHash }) => beforeHash !== settingsHash(setting, snapshot[setting]))
     .map(({ setting }) => ({ key: setting, id: setting }));
   return [...records, ...settings];
 }
 
-/** Puts the values of a package into a document, whatever stands there. */
-export function mergeSnapshotDelta<Document extends ReceivedSnapshot>(document: Document, delta: SnapshotDelta) {
-  const merged: Document = { ...document };
-  for (const [key, changes] of touchedCollections(delta)) {
-    Object.assign(merged, { [key]: mergeRecords(key, document[key], changes) });
-  }
-  for (const { setting, value } of delta.settings) Object.assign(merged, { [setting]: value });
-  return merged;
-}
-
 /** What a record is known by. Rows without an id of their own go by their position. */
 export function snapshotRecordId(collection: CollectionKey, record: object, position: number): string {
-  const { id, companyId, year, month } = record as Record<string, unknown>;
-  if (collection !== "managementSeries") return filledText(id) ?? `${collection}-${position}`;
+  if (collection === "managementSeries") return monthId(record, position);
+  return filledText(Reflect.get(record, "id")) ?? `${collection}-${position}`;
+}
+
+function monthId(point: Partial<ManagementSeriesPoint>, position: number): string {
+  const { companyId, year, month } = point;
   const yearText = Number.isFinite(year) ? String(year) : filledText(year);
   return [filledText(companyId) ?? "global", yearText ?? "legacy", filledText(month) ?? `row-${position}`].join(":");
 }
@@ -116,93 +113,99 @@ function filledText(value: unknown): string | undefined {
   return typeof value === "string" && value.trim() !== "" ? value : undefined;
 }
 
-function hashOfRecord(collection: CollectionKey, record: object | undefined): string | null {
-  return record ? snapshotValueHash(collection, record) : null;
+function settingsHash(key: SettingsKey, value: object | undefined): string {
+  return snapshotValueHash(key, asReceived(value));
 }
 
-/** The records that are wanted, by identity. Of two with the same one the first counts, as for every other reader. */
-function recordsByIdentity(
-  collection: CollectionKey,
-  records: readonly object[] = [],
-  isWanted: (id: string, position: number) => boolean,
-): Map<string, object> {
-  const found = new Map<string, object>();
-  records.forEach((record, position) => {
-    const id = snapshotRecordId(collection, record, position);
-    if (isWanted(id, position) && !found.has(id)) found.set(id, record);
-  });
-  return found;
+/** Null for a record that the server does not have. */
+function recordHash(key: CollectionKey, record: object | undefined): string | null {
+  const received = asReceived(record);
+  return received ? snapshotValueHash(key, received) : null;
 }
 
-function recordChanges(
-  collection: CollectionKey,
-  before: readonly object[],
-  after: readonly object[],
-  received: readonly object[] | undefined,
-): RecordChange[] {
+function recordChanges(collection: CollectionKey, before: readonly object[], after: readonly object[]): RecordChange[] {
   if (before === after) return [];
-  const differs = (old?: object, current?: object) => snapshotValueChanged(collection, old, current);
   const { start, beforeEnd, afterEnd } = changedStretch(collection, before, after);
-  const old = recordsByIdentity(collection, before, (_, position) => position >= start && position < beforeEnd);
-  const current = recordsByIdentity(collection, after, (_, position) => position >= start && position < afterEnd);
-  const changed = new Set([...old.keys(), ...current.keys()].filter((id) => differs(old.get(id), current.get(id))));
-  const originals = recordsByIdentity(collection, received, (id) => changed.has(id));
-
-  return [...changed].flatMap((id): RecordChange[] => {
-    const value = current.get(id);
-    const beforeHash = hashOfRecord(collection, originals.get(id));
-    if (value) return [{ collection, id, operation: "upsert", beforeHash, value }];
-    return beforeHash ? [{ collection, id, operation: "delete", beforeHash }] : [];
-  });
+  const old = recordsById(collection, before, start, beforeEnd);
+  const current = recordsById(collection, after, start, afterEnd);
+  return [...new Set([...old.keys(), ...current.keys()])]
+    .filter((id) => snapshotValueChanged(collection, old.get(id), current.get(id)))
+    .flatMap((id) => changesOfRecord(collection, id, old.get(id), current.get(id)));
 }
+
+/** In these collections a row may be known by its position: one that moves counts as another. */
+const collectionsWithoutIds: CollectionKey[] = ["managementSeries", "conservationSettings"];
 
 /**
- * Where two states of a collection differ. Before and after that stretch stand the same objects under the same
- * identities: they need no hash, and so a package costs what changed.
+ * Where two states of a collection differ. Before and after that stretch stand the same objects, which are not even
+ * looked at, so that a package costs what changed.
  */
 function changedStretch(collection: CollectionKey, before: readonly object[], after: readonly object[]) {
-  const isUnchanged = (old: number, current: number) =>
-    before[old] === after[current] &&
-    snapshotRecordId(collection, before[old]!, old) === snapshotRecordId(collection, after[current]!, current);
-
-  const shorter = Math.min(before.length, after.length);
   let start = 0;
-  while (start < shorter && isUnchanged(start, start)) start += 1;
   let [beforeEnd, afterEnd] = [before.length, after.length];
-  while (beforeEnd > start && afterEnd > start && isUnchanged(beforeEnd - 1, afterEnd - 1)) {
+  while (start < Math.min(beforeEnd, afterEnd) && before[start] === after[start]) start += 1;
+  if (collectionsWithoutIds.includes(collection)) return { start, beforeEnd, afterEnd };
+  while (Math.min(beforeEnd, afterEnd) > start && before[beforeEnd - 1] === after[afterEnd - 1]) {
     beforeEnd -= 1;
     afterEnd -= 1;
   }
   return { start, beforeEnd, afterEnd };
 }
 
-/** The changes of a package by identity, collection by collection. */
-function touchedCollections({ records }: SnapshotDelta): [CollectionKey, Map<string, RecordChange>][] {
-  return collectionKeys
-    .map((key): [CollectionKey, Map<string, RecordChange>] => [
-      key,
-      new Map(records.filter(({ collection }) => collection === key).map((change) => [change.id, change])),
-    ])
-    .filter(([, changes]) => changes.size > 0);
+/** Of two records with one identity the first counts, as for every other reader. */
+function recordsById(collection: CollectionKey, records: readonly object[], start: number, end: number) {
+  const found = new Map<string, object>();
+  for (let position = start; position < end; position += 1) {
+    const id = snapshotRecordId(collection, records[position]!, position);
+    if (!found.has(id)) found.set(id, records[position]!);
+  }
+  return found;
 }
 
-function mergeRecords(
-  collection: CollectionKey,
-  records: readonly object[] = [],
-  changes: Map<string, RecordChange>,
-): object[] {
-  const waiting = new Map(changes);
-  const merged: object[] = [];
+function changesOfRecord(collection: CollectionKey, id: string, before?: object, value?: object): RecordChange[] {
+  const received = asReceived(before);
+  const created: RecordChange = { collection, id, operation: "upsert", beforeHash: null, value };
+  if (!received) return value ? [created] : [];
+
+  // The migration gives an old month its company, and so another identity: the server still has it under the first.
+  const receivedId = received === before ? id : snapshotRecordId(collection, received, 0);
+  const beforeHash = snapshotValueHash(collection, received);
+  const removed: RecordChange = { collection, id: receivedId, operation: "delete", beforeHash };
+  if (!value) return [removed];
+  return receivedId === id ? [{ ...created, beforeHash }] : [removed, created];
+}
+
+/** The changes of a package by identity, collection by collection. */
+function changedCollections({ records }: SnapshotDelta): [CollectionKey, Map<string, RecordChange>][] {
+  return [...groupBy(records, ({ collection }) => collection)].map(([key, changes]) => [
+    key,
+    new Map(changes.map((change) => [change.id, change])),
+  ]);
+}
+
+function findRecords(collection: CollectionKey, records: readonly object[], wanted: ReadonlyMap<string, unknown>) {
+  const found = new Map<string, { record: object; position: number }>();
   records.forEach((record, position) => {
-    const change = waiting.get(snapshotRecordId(collection, record, position));
-    if (!change) merged.push(record);
-    else if (change.operation === "upsert") merged.push(newValue(change, position));
-    if (change) waiting.delete(change.id);
+    const id = snapshotRecordId(collection, record, position);
+    if (wanted.has(id) && !found.has(id)) found.set(id, { record, position });
   });
-  for (const change of waiting.values()) {
-    if (change.operation === "upsert") merged.push(newValue(change, merged.length));
+  return found;
+}
+
+function applied(
+  collection: CollectionKey,
+  records: readonly object[],
+  changes: ReadonlyMap<string, RecordChange>,
+): object[] {
+  const found = findRecords(collection, records, changes);
+  const next = [...records];
+  const removed = new Set<number>();
+  for (const change of changes.values()) {
+    const position = found.get(change.id)?.position ?? next.length;
+    if (change.operation === "delete") removed.add(position);
+    else next[position] = newValue(change, position);
   }
-  return merged;
+  return next.filter((_, position) => !removed.has(position));
 }
 
 function newValue({ collection, id, value }: RecordChange, position: number): object {

@@ -1,21 +1,15 @@
 import { describe, expect, test } from "vitest";
 import { canonicalText, snapshotValueHash } from "../../../main/storage/canonical";
 import { applyChange } from "../../../main/storage/changes";
-import {
-  applySnapshotDelta,
-  createSnapshotDelta,
-  type ReceivedSnapshot,
-  snapshotDeltaSize,
-} from "../../../main/storage/snapshot-delta";
+import { rememberReceived } from "../../../main/storage/received";
+import { applySnapshotDelta, createSnapshotDelta, snapshotDeltaSize } from "../../../main/storage/snapshot-delta";
 import type { Snapshot } from "../../../shared/contracts";
 import { archive } from "../../support/archive";
 
-const base = { revision: 7, packageId: "package-1" };
-
 /** The package of one change, and the document after it. */
-function changed(before: Snapshot, change: (draft: Snapshot) => unknown, received?: ReceivedSnapshot) {
+function changed(before: Snapshot, change: (draft: Snapshot) => unknown) {
   const { next } = applyChange(before, change);
-  return { next, delta: createSnapshotDelta(before, next, { ...base, received }) };
+  return { next, delta: createSnapshotDelta(before, next, 7, "package-1") };
 }
 
 describe("hash", () => {
@@ -56,7 +50,12 @@ describe("package", () => {
       draft.customers[1]!.denominazione = "Bianchi";
       draft.customers.pop();
     });
-    expect(delta).toMatchObject({ ...base, schemaVersion: "1.1", sentAt: expect.stringMatching(/^\d{4}-.*Z$/) });
+    expect(delta).toMatchObject({
+      packageId: "package-1",
+      revision: 7,
+      schemaVersion: "1.1",
+      sentAt: expect.stringMatching(/^\d{4}-.*Z$/),
+    });
     expect(delta.records).toEqual([
       {
         collection: "customers",
@@ -171,21 +170,26 @@ describe("package", () => {
   });
 
   test("a record that the migration completed carries the hash of what the server holds", () => {
-    const received = { products: [{ id: "old" }] } as ReceivedSnapshot;
-    const before = archive({ products: [{ id: "old", code: "filled" }], costCenters: [{ id: "gen" }, { id: "amm" }] });
-    const { delta } = changed(
-      before,
-      (draft) => {
-        draft.products[0]!.description = "changed";
-        draft.costCenters[0]!.name = "changed";
-        draft.costCenters.pop();
-      },
-      received,
-    );
+    const month = { year: 2026, month: "Gen" } as const;
+    const received = archive({ products: [{ id: "old" }], managementSeries: [month] });
+    const before = archive({
+      products: [{ id: "old", code: "filled" }],
+      costCenters: [{ id: "gen" }, { id: "amm" }],
+      managementSeries: [{ ...month, companyId: "a" }],
+    });
+    rememberReceived(received, before);
+    const { next, delta } = changed(before, (draft) => {
+      draft.products[0]!.description = "changed";
+      draft.costCenters[0]!.name = "changed";
+      draft.costCenters.pop();
+      draft.managementSeries[0]!.budget = 100;
+    });
     expect(delta.records.map(({ id, operation, beforeHash }) => [id, operation, beforeHash])).toEqual([
       ["old", "upsert", snapshotValueHash("products", { id: "old" })],
       ["gen", "upsert", null],
+      ["global:2026:Gen", "delete", snapshotValueHash("managementSeries", month)],
+      ["a:2026:Gen", "upsert", null],
     ]);
-    expect(applySnapshotDelta(received, delta).costCenters).toEqual([{ id: "gen", name: "changed" }]);
+    expect(applySnapshotDelta(received, delta)).toEqual(next);
   });
 });

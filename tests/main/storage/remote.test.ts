@@ -180,6 +180,17 @@ describe("two workstations", () => {
     expect(storedName()).toBe("Di Bruno");
   });
 
+  test("a colleague's change is seen even when one's own follows it", async () => {
+    const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
+    await anna.mutate(rename("Di Anna"));
+    await bruno.mutate((draft) => {
+      draft.companies[1]!.ragioneSociale = "Di Bruno";
+    });
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2000 });
+    await bruno.refreshSession();
+    expect((await bruno.load()).companies.map(({ ragioneSociale }) => ragioneSociale)).toEqual(["Di Anna", "Di Bruno"]);
+  });
+
   test("a full log takes the events of both and gives up its oldest", async () => {
     const event = (minute: number): SecurityEvent => ({
       id: `event-${minute}`,
@@ -241,8 +252,10 @@ describe("session", () => {
     expect((await store.refreshSession()).fullName).toBe("Nuovo nome");
     expect(asked()).toEqual([2, 2]);
 
+    const before = await store.load();
     await Promise.all([store.refreshSession(true), store.refreshSession(true)]);
     expect(asked()).toEqual([2, 3]);
+    expect(await store.load()).toBe(before);
   });
 
   test("signing out forgets everything at once, with or without the server", async () => {
