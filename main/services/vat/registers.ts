@@ -12,52 +12,42 @@ import { dateIso } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/vat-sectional";
-import { reading } from "../../storage/draft";
 import { scopedCompanyIds } from "../common/company-scope";
 import { recordsById, recordsOfCompany, remembered } from "../common/remember";
 import { isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export function computeVatRegisters(data: Snapshot, scope: Scope): VatRegisterEntry[] {
-  const customers = reading(data.customers);
-  const companies = recordsById(data.companies);
-  const reached = scopedCompanyIds(data, scope).map((companyId) =>
-    entriesOfCompany(
-      recordsOfCompany(data.invoices, companyId),
-      recordsOfCompany(data.cashLedgerDocuments, companyId),
-      customers,
-      companies.get(companyId),
-    ),
-  );
-  return reached.length === 1 ? reached[0]! : newestFirst(reached.flat());
+  const { invoices, cashLedgerDocuments, customers, companies } = data;
+  return registersOf(invoices, cashLedgerDocuments, customers, companies, scopedCompanyIds(data, scope).join());
 }
 
-const entriesOfCompany = remembered(
+const registersOf = remembered(
   (
     invoices: Invoice[],
     documents: CashLedgerDocument[],
     customers: Counterparty[],
-    company: Company | undefined,
+    companies: Company[],
+    companyIds: string,
   ): VatRegisterEntry[] => {
-    if (company?.accountingRegime === "forfettario") return [];
     const counterparties = recordsById(customers);
-    return newestFirst([
-      ...invoices
-        .filter(isEconomicallyRelevantInvoice)
-        .flatMap((invoice) => invoiceEntries(invoice, counterparties.get(invoice.customerId))),
-      ...documents.filter(isVatDocument).map(documentEntry),
-    ]);
+    return companyIds
+      .split(",")
+      .filter((companyId) => recordsById(companies).get(companyId)?.accountingRegime !== "forfettario")
+      .flatMap((companyId) => [
+        ...recordsOfCompany(invoices, companyId)
+          .filter(isEconomicallyRelevantInvoice)
+          .flatMap((invoice) => invoiceEntries(invoice, counterparties.get(invoice.customerId))),
+        ...recordsOfCompany(documents, companyId).filter(isVatDocument).map(documentEntry),
+      ])
+      .sort(
+        descending(
+          ({ date }) => date,
+          ({ invoiceNumber }) => invoiceNumber,
+        ),
+      );
   },
 );
-
-function newestFirst(entries: VatRegisterEntry[]): VatRegisterEntry[] {
-  return entries.sort(
-    descending(
-      ({ date }) => date,
-      ({ invoiceNumber }) => invoiceNumber,
-    ),
-  );
-}
 
 /** One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. */
 function invoiceEntries(invoice: Invoice, counterparty: Counterparty | undefined): VatRegisterEntry[] {
