@@ -6,15 +6,15 @@ const tagLength = 16;
 
 /** Encrypts a text: nonce, the encrypted text, then its authentication tag. */
 export function seal(key: Uint8Array, text: string): Buffer {
-  return Buffer.concat([...sealPieces(key, [text])]);
+  return Buffer.concat([...sealPieces(key, [Buffer.from(text)])]);
 }
 
-/** The same for a text that comes in pieces, so that a large one never stands in memory as a whole. */
-export function* sealPieces(key: Uint8Array, pieces: Iterable<string>): Generator<Buffer> {
+/** The same for the bytes of a text that come in pieces: a large one then never stands in memory twice. */
+export function* sealPieces(key: Uint8Array, pieces: Iterable<Uint8Array>): Generator<Buffer> {
   const nonce = randomBytes(nonceLength);
   const encryption = createCipheriv(cipher, key, nonce);
   yield nonce;
-  for (const piece of pieces) yield encryption.update(piece, "utf8");
+  for (const piece of pieces) yield encryption.update(piece);
   yield encryption.final();
   yield encryption.getAuthTag();
 }

@@ -10,12 +10,16 @@ interface Envelope {
   payload: string;
 }
 
-/** Reads a stored file: an envelope, or a document that an older version wrote as it is. */
-export function parseStoredSnapshot(text: string, { key, name }: UserEncryption): Snapshot {
-  const stored: Snapshot | Envelope = JSON.parse(text);
-  if (!isEnvelope(stored)) return stored;
+export function parseStoredSnapshot(stored: string, encryption: UserEncryption): Snapshot {
+  return JSON.parse(storedDocumentText(stored, encryption));
+}
+
+/** The document's text in a stored file: an envelope, or a document that an older version wrote as it is. */
+export function storedDocumentText(stored: string, { key, name }: UserEncryption): string {
+  const content: Snapshot | Envelope | null = JSON.parse(stored);
+  if (!isEnvelope(content)) return stored;
   if (!key) throw new Error(`Archivio cifrato non apribile: ${name} non disponibile su questo sistema.`);
-  return JSON.parse(unseal(key, Buffer.from(stored.payload, "base64")));
+  return unseal(key, Buffer.from(content.payload, "base64"));
 }
 
 function isEnvelope(stored: Snapshot | Envelope | null): stored is Envelope {
@@ -23,13 +27,13 @@ function isEnvelope(stored: Snapshot | Envelope | null): stored is Envelope {
 }
 
 export function serializeSnapshot(snapshot: Snapshot, encryption: UserEncryption): string {
-  return [...envelopeText(encryption, [JSON.stringify(snapshot, null, 2)])].join("");
+  return [...envelopeText(encryption, [Buffer.from(JSON.stringify(snapshot, null, 2))])].join("");
 }
 
 /** The text of the stored file, in pieces like the document's text that goes into it. */
 export function envelopeText(
   { key, name, algorithm }: UserEncryption,
-  documentText: Iterable<string>,
+  documentText: Iterable<Uint8Array>,
 ): Iterable<string> {
   if (!key) throw new Error(`${name} non disponibile: impossibile salvare l'archivio cifrato.`);
   const envelope: Envelope = { encrypted: true, algorithm, createdAt: new Date().toISOString(), payload: "" };

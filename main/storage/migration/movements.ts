@@ -62,12 +62,13 @@ function missingSequenceNumbers(movements: AccountingMovement[]): Map<Accounting
     const taken = new Set(ofCompany.map(({ sequenceNumber }) => sequenceNumber));
     let last = 0;
     for (const movement of ofCompany) {
-      let next = last + 1;
-      if (!isNumbered(movement)) {
-        while (taken.has(next)) next += 1;
-        numbers.set(movement, next);
+      if (isNumbered(movement)) {
+        last = Math.max(last, movement.sequenceNumber);
+        continue;
       }
-      last = Math.max(next, movement.sequenceNumber ?? 0);
+      do last += 1;
+      while (taken.has(last));
+      numbers.set(movement, last);
     }
   }
   return numbers;

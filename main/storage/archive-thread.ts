@@ -1,0 +1,30 @@
+import { parentPort, workerData } from "node:worker_threads";
+import type { UserEncryption } from "../platform";
+import { type DocumentChange, DocumentText } from "./archive-text";
+import { replaceFile } from "./atomic-file";
+import { envelopeText } from "./snapshot-file";
+
+/** What the thread is told: the text it starts from, or a change after which it writes the file. */
+export type ArchiveMessage = string | DocumentChange;
+
+export interface ArchiveLocation {
+  path: string;
+  encryption: UserEncryption;
+}
+
+const { path, encryption }: ArchiveLocation = workerData;
+const text = new DocumentText();
+
+parentPort?.on("message", (message: ArchiveMessage) => {
+  if (typeof message === "string") {
+    text.read(message);
+    return;
+  }
+  text.apply(message);
+  try {
+    replaceFile(path, () => envelopeText(encryption, text.pieces()));
+    parentPort?.postMessage(undefined);
+  } catch (error) {
+    parentPort?.postMessage(error);
+  }
+});
