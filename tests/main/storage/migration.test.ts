@@ -1,0 +1,181 @@
+import { expect, test } from "vitest";
+import { createArchive } from "../../../bench/archive";
+import { freeze } from "../../../main/storage/changes";
+import { migrateSnapshot } from "../../../main/storage/migration";
+import { createSeedData } from "../../../main/storage/seed";
+import { collectionKeys, type Snapshot, settingsKeys } from "../../../shared/contracts";
+
+/** Records as an older version left them. */
+type OldRecord = Record<string, unknown>;
+
+/** A document with the lists that every archive has, migrated. It is frozen: the migration must not touch it. */
+function migrated(parts: Record<string, OldRecord[] | OldRecord> = {}): Snapshot {
+  const lists = { companies: [], customers: [], invoices: [], movements: [], sdiLogs: [], aiMessages: [] };
+  return migrateSnapshot(freeze({ ...lists, ...parts }) as unknown as Snapshot);
+}
+
+test("an old document gains what it lacks, and migrating the result changes nothing", () => {
+  const old = {
+    companies: [{ id: "c1", ragioneSociale: "Prima" }],
+    customers: [{ id: "k1", denominazione: "Cliente" }],
+    invoices: [{ id: "i1", customerId: "k1", totale: 122, dueDate: "2025-02-28", lines: [{ vatRate: 0 }] }],
+    movements: [{ id: "m1", companyId: "c1", invoiceId: "i1", cause: "FATTURA", date: "2025-01-31" }],
+    kanbanCards: [{ id: "card-0042", status: "done", createdAt: "2024-12-31T23:30:00.000Z", assignee: "cliente" }],
+    cashLedgerDocuments: [{ id: "d1", direction: "entrata", deductible: "parziale", vatRate: 22 }],
+    users: [{ id: "u1", email: "u@telvara.test", roleIds: [] }],
+  };
+  const document = freeze(migrated(old));
+
+  expect(Object.keys(document).sort()).toEqual([...collectionKeys, ...settingsKeys].sort());
+  expect(document.accounts).toHaveLength(82);
+  expect(document.customers[0]).toMatchObject({ companyId: "c1" });
+  expect(document.users[0]).toMatchObject({ scope: "company", companyIds: ["c1"], legalAcceptances: [] });
+  expect(document.users[0]).not.toHaveProperty("passwordHash");
+  expect(document.cashLedgerDocuments[0]).toMatchObject({ subjectType: "cliente", costDeductibilityPercent: 50 });
+  // Half an hour before midnight in Greenwich is the next year in Italy.
+  expect(document.kanbanCards[0]).toMatchObject({ code: "ATT-2025-0042", actionRequiredTo: "cliente", history: [] });
+  expect(migrateSnapshot(document)).toBe(document);
+});
+
+test("a current archive comes back itself, however big", () => {
+  const archive = freeze(createArchive({ companies: 3, invoices: 120, movements: 400 }));
+  expect(migrateSnapshot(archive)).toBe(archive);
+});
+
+test.each([undefined, null, [], { ...createSeedData(), movements: undefined }, { ...createSeedData(), sdiLogs: {} }])(
+  "a document without the lists that make an archive is refused",
+  (document) => {
+    expect(() => migrateSnapshot(document as unknown as Snapshot)).toThrow("Archivio non valido");
+  },
+);
+
+test("rows of the application follow its version, what users changed stays", () => {
+  const { roles, legalDocuments, permissions, securitySettings } = migrated({
+    roles: [
+      { id: "role-admin", name: "Capo", permissionCodes: ["platform:manage"] },
+      { id: "role-own", name: "Nostro", permissionCodes: ["reports:read"] },
+    ],
+    legalDocuments: [{ id: "tlr-terms", version: "1.0.0" }, { id: "own-terms" }],
+    permissions: [{ id: "perm-sdi", code: "sdi:manage", description: "Nostra" }],
+    securitySettings: { encryptionAtRest: false, autoLockMinutes: 5 },
+  });
+  const seed = createSeedData();
+
+  expect(roles[0]).toEqual(seed.roles.find(({ id }) => id === "role-admin"));
+  expect(roles[1]).toMatchObject({ id: "role-own", permissionCodes: ["reports:read"] });
+  expect(roles).toHaveLength(8);
+  expect(legalDocuments[0]).toEqual(seed.legalDocuments[0]);
+  expect(legalDocuments.map(({ id }) => id).slice(0, 2)).toEqual(["tlr-terms", "own-terms"]);
+  expect(permissions[0]!.description).toBe("Nostra");
+  expect(permissions).toHaveLength(10);
+  expect(securitySettings).toEqual({ encryptionAtRest: true, autoLockMinutes: 5 });
+});
+
+test("a company gets its centres and rules, but no address of another one", () => {
+  const { companies, costCenters } = migrated({
+    companies: [{ id: "c1", indirizzo: null, cap: "", paese: "SM" }],
+    costCenters: [{ id: "own", companyId: "c1", code: "GEN", name: "Sede" }],
+  });
+  expect(companies[0]).toMatchObject({ indirizzo: "", comune: "", email: "", cap: "", ateco: "", paese: "SM" });
+  expect(companies[0]!.chartOfAccountsTemplate).toBe("PMI servizi Italia");
+  expect(companies[0]!.deductibilityRules).toHaveLength(4);
+  expect(costCenters.map(({ id }) => id)).toEqual([
+    "own",
+    "center-c1-amm",
+    "center-c1-comm",
+    "center-c1-prod",
+    "center-c1-mkt",
+    "center-c1-mag",
+  ]);
+});
+
+test.each([
+  [
+    { provider: "lmstudio", enabled: false, model: "" },
+    { provider: "kelvo", enabled: true },
+  ],
+  [
+    { provider: "lmstudio", enabled: false, model: "mio" },
+    { provider: "lmstudio", enabled: false },
+  ],
+  [
+    { provider: "internal", enabled: false },
+    { provider: "kelvo", enabled: true, temperature: 0.2 },
+  ],
+  [
+    { provider: "lmstudio", enabled: true, model: "mio" },
+    { baseUrl: "http://127.0.0.1:1234/v1", model: "mio" },
+  ],
+])("assistant settings %o become %o", (stored, expected) => {
+  expect(migrated({ aiSettings: stored }).aiSettings).toMatchObject(expected);
+});
+
+test("simulated deliveries leave the log", () => {
+  const sdiLogs = [{ id: "sdi-demo-7" }, { id: "l1", message: "Consegna SIMULATA" }, { id: "l2", message: "Consegna" }];
+  expect(migrated({ sdiLogs }).sdiLogs.map(({ id }) => id)).toEqual(["l2"]);
+});
+
+test.each([
+  { stored: [], due: 102, expected: [102] },
+  { stored: [33.33, 33.33, 33.33], due: 100, expected: [33.33, 33.33, 33.34] },
+  { stored: [100, 100], due: 50, expected: [100, -50] },
+  { stored: [60, 40], due: 100, expected: [60, 40] },
+])("instalments $stored of $due become $expected", ({ stored, due, expected }) => {
+  const installments = stored.map((amount) => ({ amount, note: "vecchio campo" }));
+  const invoice = { id: "i1", dueDate: "2025-03-31", totale: due + 20, withholding: { amount: 20 }, installments };
+  const document = migrated({ invoices: [invoice] });
+
+  expect(document.invoices[0]!.amountDue).toBe(due);
+  expect(document.invoices[0]!.installments).toEqual(
+    expected.map((amount, index) => ({ id: `i1-rata-${index + 1}`, dueDate: "2025-03-31", amount })),
+  );
+  expect(migrateSnapshot(document)).toBe(document);
+});
+
+test("a line names a VAT nature exactly when its rate is 0", () => {
+  const lines = [{ vatRate: 22, vatNature: "N4" }, { vatRate: 0 }, { vatRate: 0, vatNature: "N4", unitOfMeasure: "h" }];
+  expect(migrated({ invoices: [{ id: "i1", lines }] }).invoices[0]!.lines).toEqual([
+    { vatRate: 22, unitOfMeasure: "pz" },
+    { vatRate: 0, vatNature: "N2.2", unitOfMeasure: "pz" },
+    { vatRate: 0, vatNature: "N4", unitOfMeasure: "h" },
+  ]);
+});
+
+test("movements without a number get free ones by date within their company", () => {
+  const { movements } = migrated({
+    invoices: [{ id: "sale" }, { id: "purchase", cycle: "passiva" }],
+    movements: [
+      { id: "march", companyId: "c1", date: "2025-03-01", cause: "PAGAMENTO_F24" },
+      { id: "numbered", companyId: "c1", date: "2025-02-01", cause: "RISCONTO", sequenceNumber: 1 },
+      { id: "january", companyId: "c1", date: "2025-01-15", cause: "PRIMA_NOTA_MANUALE", invoiceId: "sale" },
+      { id: "other", companyId: "c2", date: "2025-06-01", cause: "AUTOMATICO", invoiceId: "purchase" },
+    ],
+  });
+  expect(movements).toMatchObject([
+    { protocolNumber: "GEN-2025-000003", origin: "f24", status: "validata", createdByName: "Utente Telvara" },
+    { protocolNumber: "GEN-2025-000001", origin: "manuale" },
+    { protocolNumber: "VEN-2025-000002", origin: "fattura", status: "bozza" },
+    { protocolNumber: "ACQ-2025-000001", sequenceNumber: 1 },
+  ]);
+});
+
+test("a posted invoice gets the registration that stands in the journal", () => {
+  const { invoices } = migrated({
+    customers: [{ id: "hungarian", paese: " hu " }],
+    invoices: [{ id: "i1", cycle: "passiva", customerId: "hungarian" }, { id: "unposted" }],
+    movements: [
+      { id: "payment", invoiceId: "i1", cause: "PAGAMENTO_FATTURA", date: "2025-04-01", createdAt: "2025-04-01" },
+      { id: "posting", invoiceId: "i1", cause: "FATTURA_PASSIVA", date: "2025-03-01", createdAt: "2025-03-02" },
+    ],
+  });
+  expect(invoices[0]).toMatchObject({
+    accountingMovementId: "posting",
+    accountingProtocol: "ACQ-2025-000001",
+    accountingRegisteredAt: "2025-03-02",
+    accountingProtocolDate: "2025-03-01",
+    accountingRegister: "iva_acquisti",
+    accountingSectional: "acquisti_ue",
+    accountingRegistrationStatus: "registrato",
+  });
+  expect(invoices[1]).not.toHaveProperty("accountingRegistrationStatus");
+});
