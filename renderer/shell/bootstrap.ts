@@ -3,6 +3,7 @@ import { telvara } from "./bridge";
 import { listenToPage } from "./events";
 import { hasDirtyPersistedForm } from "./forms";
 import { loadAppData } from "./loader";
+import { closeActiveModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
 import { renderApp, startRendering } from "./render";
 import { appState } from "./state";
@@ -43,12 +44,22 @@ function refreshWhileVisible(): void {
   if (document.visibilityState === "visible") void refreshIfRemoteChanged();
 }
 
+/** Escape closes what lies on top. */
+function closeOnEscape(event: KeyboardEvent): void {
+  if (event.key !== "Escape" || !(appState.activeModal || appState.notificationOpen)) return;
+  event.preventDefault();
+  if (appState.activeModal) closeActiveModal();
+  else appState.notificationOpen = false;
+  renderApp();
+}
+
 export function bootstrapRenderer(): void {
   const root = document.getElementById("app");
   if (!root) throw new Error("App root not found");
   installIcons();
   listenToPage(root);
   startRendering({ root, draw: drawPage, prepare: preparePage, settle: settlePage });
+  document.addEventListener("keydown", closeOnEscape);
   void loadAppData();
   setInterval(pollUpdateStatus, 15_000);
   setInterval(refreshWhileVisible, 3_000);

@@ -12,6 +12,9 @@ import type { Area } from "./registry";
 import { logout, submitLogin, submitPasswordChange, submitPreloginSupportRequest } from "./sign-in";
 import { appState, sets, storeSidebarCollapsed, storeTheme } from "./state";
 
+/** Where the pointer went down: a text selected beyond the edge of a dialog must not close it. */
+let pressed: EventTarget | null = null;
+
 /** What the frame itself offers; it registers like every area. */
 export const shell: Area = {
   modals: {
@@ -62,8 +65,11 @@ export const shell: Area = {
     "data-modal": { click: (name, { dataset }) => openModal(name as ModalName, dataset) },
     "data-modal-close": { click: closeActiveModal },
     "data-modal-overlay": {
+      pointerdown: (_, _overlay, event) => {
+        pressed = event.target;
+      },
       click: (_, overlay, event) => {
-        if (event.target === overlay) closeActiveModal();
+        if (event.target === overlay && pressed === overlay) closeActiveModal();
       },
     },
     "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },

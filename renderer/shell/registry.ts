@@ -82,6 +82,7 @@ export const controlEvents = {
   change: true,
   drop: true,
   keydown: false,
+  pointerdown: false,
   dragstart: false,
   dragover: false,
   dragleave: false,

@@ -141,7 +141,7 @@ export function renderSidebar(): Markup {
       <div class="brand">
         <img src="/assets/brand-logo.png" alt="Telvara" width="32" height="32">
         <div class="brand-name"><strong>Telvara</strong><span>Gestionale fiscale e controllo</span></div>
-        <button type="button" class="icon-button" data-action="toggle-sidebar" aria-label="${toggle}" title="${tooltip}">
+        <button type="button" class="icon-button sidebar-toggle" data-action="toggle-sidebar" aria-label="${toggle}" title="${tooltip}">
           ${icon(toggleIcon)}
         </button>
       </div>
