@@ -1,10 +1,12 @@
 import { join } from "node:path";
 import { loadApiConfig } from "./api-config";
 import { registerIpcHandlers } from "./ipc";
-import type { Desktop, RequestHandler } from "./platform";
+import type { Desktop } from "./platform";
 import { openDesktop } from "./platform/desktop";
+import { prepareFirstSignIn } from "./services/administration/first-sign-in";
 import type { ApiConfig } from "./storage/api-client";
-import type { CentralStore } from "./storage/data-store";
+import type { CentralStore, DataStore } from "./storage/data-store";
+import { JsonDataStore } from "./storage/json-data-store";
 import { apiStorageBaseDir, RemoteSnapshotDataStore } from "./storage/remote-snapshot-store";
 
 /** A reason not to start that has been made for the user's eyes. */
@@ -25,10 +27,14 @@ async function start(desktop: Desktop): Promise<void> {
       "Telvara richiede il server centrale protetto. Reinstalla l'app o contatta l'assistenza.",
     );
   }
-  const handle: RequestHandler = config
-    ? registerIpcHandlers(await openCentralStore(desktop, config), desktop)
-    : async () => Promise.reject(new Error("L'archivio locale non e ancora disponibile."));
-  await desktop.createWindow(handle);
+  const store = config ? await openCentralStore(desktop, config) : await openLocalStore(desktop);
+  await desktop.createWindow(registerIpcHandlers(store, desktop));
+}
+
+async function openLocalStore({ userDataDir, encryption }: Desktop): Promise<DataStore> {
+  const store = new JsonDataStore(join(userDataDir, "telvara-data.json"), encryption);
+  await prepareFirstSignIn(store, process.env);
+  return store;
 }
 
 async function openCentralStore({ userDataDir, encryption }: Desktop, config: ApiConfig): Promise<CentralStore> {

@@ -2,6 +2,7 @@ import { cp, rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
+import { esbuildThreads } from "./threads.mjs";
 
 /** The application, what it runs in processes of its own, and what the set-up asks it. */
 const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/platform/browser.ts"];
@@ -25,6 +26,7 @@ export async function build() {
       target: "node20",
       format: "esm",
       packages: "external",
+      plugins: [esbuildThreads],
     }),
     bundle({ ...common, entryPoints: ["bridge/index.ts"], outfile: "dist/bridge.js", target: "chrome120" }),
     bundle({

@@ -1,5 +1,4 @@
 import { resolve } from "node:path";
-import { build } from "esbuild";
 
 // `import code from "./some-thread?thread"` gives the bundled code of a worker thread as a text, for
 // `new Worker(code, { eval: true })`. Threads then need no files beside the application, in tests as in the build.
@@ -7,6 +6,7 @@ import { build } from "esbuild";
 const suffix = /\?thread$/;
 
 async function bundleThread(path) {
+  const { build } = await import("esbuild");
   const { outputFiles, metafile } = await build({
     entryPoints: [path],
     bundle: true,
