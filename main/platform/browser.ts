@@ -1,5 +1,6 @@
 import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
 import { accessSync, constants } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
 
 const { env } = process;
@@ -53,18 +54,36 @@ export const missingBrowser =
   "Telvara mostra la sua finestra con un browser della famiglia Chromium. Installa Google Chrome, Microsoft Edge o Chromium e riavvia.";
 
 /** Starts the browser for one window without browser controls, on a profile of its own. */
-export function launchBrowser(profileDir: string, page: string, flags: string[], stdio: StdioOptions): ChildProcess {
+export async function launchBrowser(
+  profileDir: string,
+  page: string,
+  flags: string[],
+  stdio: StdioOptions,
+): Promise<ChildProcess> {
   const program = findBrowser();
   if (!program) throw new Error(missingBrowser);
-  const isRoot = process.getuid?.() === 0;
-  return spawn(
-    program,
-    [...commonFlags, ...(isRoot ? rootFlags : []), ...flags, `--user-data-dir=${profileDir}`, `--app=${page}`],
-    {
-      stdio,
-      env: { ...env, LANGUAGE: "it" },
-    },
-  );
+  await prepareProfile(profileDir);
+  const userFlags = process.getuid?.() === 0 ? rootFlags : [];
+  const place = [`--user-data-dir=${profileDir}`, `--app=${page}`];
+  return spawn(program, [...commonFlags, ...userFlags, ...flags, ...place], {
+    stdio,
+    env: { ...env, LANGUAGE: "it" },
+  });
+}
+
+/** A new profile starts without the browser's own offers: saved passwords, translation, spelling. */
+async function prepareProfile(profileDir: string): Promise<void> {
+  const folder = join(profileDir, "Default");
+  const preferences = {
+    autofill: { credit_card_enabled: false, profile_enabled: false },
+    browser: { enable_spellchecking: false },
+    credentials_enable_service: false,
+    translate: { enabled: false },
+  };
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "Preferences"), JSON.stringify(preferences), { flag: "wx" }).catch((error) => {
+    if (error.code !== "EEXIST") throw error;
+  });
 }
 
 const commonFlags = [
@@ -74,7 +93,6 @@ const commonFlags = [
   "--disable-component-update",
   "--disable-extensions",
   "--disable-sync",
-  "--disable-features=Translate",
   "--hide-crash-restore-bubble",
   "--lang=it",
   "--class=Telvara",

@@ -9,7 +9,7 @@ export async function showErrorDialog(title: string, message: string): Promise<v
   const profile = await mkdtemp(join(tmpdir(), "telvara-"));
   try {
     const page = `data:text/html;charset=utf-8,${encodeURIComponent(dialogPage(title, message))}`;
-    await once(launchBrowser(profile, page, ["--window-size=560,360"], "ignore"), "exit");
+    await once(await launchBrowser(profile, page, ["--window-size=560,320"], "ignore"), "exit");
   } catch (error) {
     console.error("Messaggio non mostrato:", error);
   } finally {
@@ -26,7 +26,7 @@ function dialogPage(title: string, message: string): string {
   p { flex: 1; margin: 0; overflow: auto; overflow-wrap: anywhere; white-space: pre-wrap; }
   button { align-self: end; font: inherit; min-width: 96px; padding: 6px 16px; }
 </style>
-<h1>${escaped(title)}</h1><p role="alert">${escaped(message)}</p><button autofocus onclick="close()">OK</button></html>`;
+<h1>${escaped(title)}</h1><p role="alert">${escaped(message)}</p><button autofocus onclick="window.close()">OK</button></html>`;
 }
 
 function escaped(text: string): string {

@@ -1,6 +1,5 @@
 import type { ChildProcess, StdioOptions } from "node:child_process";
-import { mkdir, readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { readFile } from "node:fs/promises";
 import { Readable, Writable } from "node:stream";
 import type { Protocol } from "devtools-protocol";
 import { launchBrowser } from "./browser";
@@ -36,10 +35,9 @@ export async function openWindow(
   handle: RequestHandler,
   activate: () => void,
 ): Promise<AppWindow> {
-  await prepareProfile(settings.profileDir);
   const title = encodeURIComponent(`<title>${settings.title}</title>`);
   const pipes: StdioOptions = ["ignore", "ignore", "pipe", "pipe", "pipe"];
-  const browser = launchBrowser(settings.profileDir, `data:text/html,${title}`, windowFlags(settings), pipes);
+  const browser = await launchBrowser(settings.profileDir, `data:text/html,${title}`, windowFlags(settings), pipes);
   const ended = lastWords(browser);
   const [, , , output, input] = browser.stdio;
   if (!(output instanceof Writable && input instanceof Readable)) throw new Error(await ended);
@@ -82,21 +80,6 @@ function lastWords(browser: ChildProcess): Promise<string> {
   return new Promise((resolve) => {
     browser.on("error", (error) => resolve(error.message));
     browser.on("close", () => resolve(words));
-  });
-}
-
-/** A new profile starts without the browser's own offers: saved passwords, translation, spelling. */
-async function prepareProfile(profileDir: string): Promise<void> {
-  const folder = join(profileDir, "Default");
-  const preferences = {
-    autofill: { credit_card_enabled: false, profile_enabled: false },
-    browser: { enable_spellchecking: false },
-    credentials_enable_service: false,
-    translate: { enabled: false },
-  };
-  await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, "Preferences"), JSON.stringify(preferences), { flag: "wx" }).catch((error) => {
-    if (error.code !== "EEXIST") throw error;
   });
 }
 
