@@ -18,5 +18,7 @@ function growToSmallest(): void {
 
 function keepPage(event: DragEvent): void {
   const takesFiles = event.target instanceof HTMLInputElement && event.target.type === "file";
-  if (!takesFiles && event.dataTransfer?.types.includes("Files")) event.preventDefault();
+  if (event.defaultPrevented || takesFiles || !event.dataTransfer?.types.includes("Files")) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = "none";
 }

@@ -38,7 +38,7 @@ export async function build() {
       loader: { ".woff2": "file", ".png": "file", ".svg": "file" },
     }),
     cp(`${root}/renderer/index.html`, `${root}/dist/page/index.html`),
-    cp(`${root}/renderer/assets`, `${root}/dist/page/assets`, { recursive: true }).catch(() => {}),
+    cp(`${root}/renderer/assets`, `${root}/dist/page/assets`, { recursive: true }),
   ]);
 }
 

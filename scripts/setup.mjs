@@ -30,7 +30,15 @@ export async function ensureBrowser() {
   if (findBrowser()) return;
   if (isDebian() && process.getuid() === 0) {
     run("apt-get", ["update", "-q"]);
-    run("env", ["DEBIAN_FRONTEND=noninteractive", "apt-get", "install", "-qy", "--no-install-recommends", "chromium", "chromium-l10n"]);
+    run("env", [
+      "DEBIAN_FRONTEND=noninteractive",
+      "apt-get",
+      "install",
+      "-qy",
+      "--no-install-recommends",
+      "chromium",
+      "chromium-l10n",
+    ]);
   }
   if (findBrowser()) return;
   console.error(missingBrowser);

@@ -85,7 +85,7 @@ function lastWords(browser: ChildProcess): Promise<string> {
 
 async function showPage(devtools: DevTools, settings: WindowSettings, window: Promise<string>): Promise<void> {
   await Promise.all([
-    devtools.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }, { urlPattern: "file:*" }] }),
+    devtools.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] }),
     // Whatever is not granted is refused without a question.
     devtools.send("Browser.grantPermissions", { permissions: [] }),
     devtools.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),

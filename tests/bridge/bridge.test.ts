@@ -1,0 +1,46 @@
+import { readFileSync } from "node:fs";
+import { createContext, runInContext } from "node:vm";
+import { expect, test } from "vitest";
+import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
+
+const bridgeScript = readFileSync("dist/bridge.js", "utf8");
+
+/** A page with its bridge, over a main process that answers as told and keeps the tokens it was sent. */
+function openPage(answers: Record<string, object>, bridgeArguments: string[] = []) {
+  const tokens: unknown[] = [];
+  const fetch = async (_channel: string, { body }: { body: string }) => {
+    const { name, authToken }: IpcEnvelope = JSON.parse(body);
+    tokens.push(authToken);
+    return { json: async () => answers[name] };
+  };
+  const page: { telvara?: DesktopBridge } = createContext({ bridgeArguments, fetch, addEventListener: () => {} });
+  runInContext(bridgeScript, page);
+  return { telvara: page.telvara!, tokens };
+}
+
+test.each([
+  [["--lang=it", "--tlr-edition=nimbra"], "nimbra"],
+  [["--tlr-edition=nimbra2"], "standard"],
+  [[], "standard"],
+])("the edition comes with the arguments %j", (bridgeArguments, edition) => {
+  expect(openPage({}, bridgeArguments).telvara.edition).toBe(edition);
+});
+
+test("the token of a sign-in goes with every request until a sign-out succeeds", async () => {
+  const answers: Record<string, object> = {
+    "auth.login": { result: { token: "t-1" } },
+    "users.list": { result: [] },
+    "auth.logout": { error: "Server occupato." },
+  };
+  const { telvara, tokens } = openPage(answers);
+
+  await telvara.command("auth.login", { email: "a@b.it", password: "x" });
+  await telvara.query("users.list");
+  await expect(telvara.command("auth.logout")).rejects.toThrow("Server occupato.");
+  await telvara.query("users.list");
+  answers["auth.logout"] = { result: { ok: true } };
+  await telvara.command("auth.logout");
+  await telvara.query("users.list");
+
+  expect(tokens).toEqual([undefined, "t-1", "t-1", "t-1", "t-1", undefined]);
+});
