@@ -5,7 +5,7 @@ import type { Desktop } from "./platform";
 import { openDesktop } from "./platform/desktop";
 import { prepareFirstSignIn } from "./services/administration/first-sign-in";
 import type { ApiConfig } from "./storage/api-client";
-import type { CentralStore, DataStore } from "./storage/data-store";
+import type { DataStore } from "./storage/data-store";
 import { JsonDataStore } from "./storage/json-data-store";
 import { apiStorageBaseDir, RemoteSnapshotDataStore } from "./storage/remote-snapshot-store";
 
@@ -37,7 +37,7 @@ async function openLocalStore({ userDataDir, encryption }: Desktop): Promise<Dat
   return store;
 }
 
-async function openCentralStore({ userDataDir, encryption }: Desktop, config: ApiConfig): Promise<CentralStore> {
+async function openCentralStore({ userDataDir, encryption }: Desktop, config: ApiConfig): Promise<DataStore> {
   const store = new RemoteSnapshotDataStore(config, apiStorageBaseDir(userDataDir), encryption);
   try {
     await store.checkHealth();

@@ -4,7 +4,7 @@ import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
 import { esbuildThreads } from "./threads.mjs";
 
-/** The application, what it runs in processes of its own, and what the set-up asks it. */
+/** The application, what it runs in a process of its own, and what the set-up asks it. */
 const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/platform/browser.ts"];
 
 /**
@@ -12,7 +12,7 @@ const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mj
  * loads.
  */
 export async function build() {
-  const { build: bundle } = await import("esbuild");
+  const [{ build: bundle }, { esbuildThreads }] = await Promise.all([import("esbuild"), import("./threads.mjs")]);
   const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
   await rm(`${root}/dist`, { recursive: true, force: true });
   await Promise.all([

@@ -5,19 +5,13 @@ import {
   type QueryName,
   type SessionUser,
 } from "../../shared/contracts";
-import type { DesktopPlatform } from "../platform";
+import type { DesktopPlatform, RequestHandler } from "../platform";
 import { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
 import { authorizeCommand, authorizeQuery } from "./authorization";
 import { publicCommands, type Reception, refresh, sessionCommands } from "./session-requests";
 import { refreshRemoteSession, requireSession } from "./sessions";
-
-/** Answers one request of the page. A failure carries the sentence that the user reads. */
-export type RequestHandler = (
-  channel: (typeof ipcChannels)[keyof typeof ipcChannels],
-  envelope: IpcEnvelope,
-) => Promise<unknown>;
 
 /** Creates the one service object over the store, and what answers the page's requests with it. */
 export function registerIpcHandlers(store: DataStore, platform: DesktopPlatform): RequestHandler {

@@ -63,10 +63,10 @@ export async function startApplication({
 }
 
 /** Runs the built application with the given arguments, for tests that end before there is a window. */
-export function runApplication(args: string[], env: NodeJS.ProcessEnv = {}) {
+export function runApplication(args: string[], env: NodeJS.ProcessEnv = {}, program = process.execPath) {
   // Without the session's bus nothing of a test reaches the developer's own keyring.
   const environment = { ...process.env, DBUS_SESSION_BUS_ADDRESS: "disabled:", ...env };
-  const child = spawn("node", ["dist/main/bootstrap.mjs", ...args], { env: environment });
+  const child = spawn(program, ["dist/main/bootstrap.mjs", ...args], { env: environment });
   const ended = new Promise<number | null>((resolve) => child.on("close", resolve));
   let output = "";
   for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => (output += chunk));
