@@ -2,7 +2,6 @@ import { cp, rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
-import { esbuildThreads } from "./threads.mjs";
 
 /** The application, what it runs in a process of its own, and what the set-up asks it. */
 const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/platform/browser.ts"];
