@@ -1,4 +1,4 @@
-// Amounts that both processes read off the same records.
+// What both processes read off invoices and movements.
 
 import type { AccountingMovement, Invoice, InvoiceLine } from "./contracts";
 import { roundMoney, sumMoney } from "./money";
@@ -31,4 +31,15 @@ export function accountingMovementAmount(movement: AccountingMovement): number {
     sumMoney(movement.lines, (line) => line.debit),
     sumMoney(movement.lines, (line) => line.credit),
   );
+}
+
+/** Counts in revenues, costs and VAT: a received document at once, an issued one from its sending on. */
+export function isEconomicallyRelevantInvoice(invoice: Invoice): boolean {
+  if (["bozza", "scartata", "archiviata"].includes(invoice.state) || invoice.sdiState === "scartata") return false;
+  return invoice.cycle === "passiva" || invoice.sdiState !== "non_inviata";
+}
+
+/** Still waits for its posting to the journal. */
+export function canPostInvoiceAccounting(invoice: Invoice): boolean {
+  return !invoice.accountingMovementId && isEconomicallyRelevantInvoice(invoice);
 }

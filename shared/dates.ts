@@ -81,3 +81,10 @@ export function monthLabel(period: string): string {
   const [year, month] = period.split("-");
   return `${monthNames[Number(month) - 1]} ${year}`;
 }
+
+/** A month from today, the first proposal for a due date. */
+export function dateOneMonthAhead(): string {
+  const now = new Date();
+  now.setMonth(now.getMonth() + 1);
+  return now.toISOString().slice(0, 10);
+}

@@ -6,7 +6,9 @@ import type {
   KanbanStatus,
   Priority,
   RiskLevel,
+  UserAccount,
 } from "../../shared/contracts";
+import { compareItalian } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
 import { appState } from "./state";
@@ -63,6 +65,13 @@ export function riskLevelTone(level: RiskLevel): Tone {
   return level === "rosso" ? "red" : level === "giallo" ? "amber" : "green";
 }
 
+/** The active users of a company, by name. */
+export function activeCompanyUsers(companyId: string): UserAccount[] {
+  return appState.users
+    .filter((user) => user.active && user.scope === "company" && user.companyIds.includes(companyId))
+    .sort((left, right) => compareItalian(left.fullName, right.fullName));
+}
+
 const priorities: Record<Priority, { label: string; tone: Tone }> = {
   critical: { label: "Critica", tone: "red" },
   high: { label: "Alta", tone: "amber" },
@@ -76,11 +85,6 @@ export function priorityLabel(priority: Priority): string {
 
 export function priorityTone(priority: Priority): Tone {
   return priorities[priority].tone;
-}
-
-/** "da_verificare" as "da verificare". */
-export function humanizeCode(code: string): string {
-  return code.replaceAll("_", " ");
 }
 
 /** In the order of the board's columns. */

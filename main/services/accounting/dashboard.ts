@@ -1,10 +1,9 @@
-import { invoiceAccountingSign } from "../../../shared/amounts";
+import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { monthLabel } from "../../../shared/dates";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { latestActivityMonth } from "../common/activity";
 import { scopedByCompany, scopedInvoices, scopeForCompanySelection } from "../common/company-scope";
-import { isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
 import { computeVatRegisters, vatTotals } from "../vat/registers";
 import { computeManagementSeries } from "./management";
 

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { invoiceAccountingSign } from "../../../shared/amounts";
+import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type {
   Commands,
   CompanySelection,
@@ -25,7 +25,6 @@ import {
   scopeForCompanySelection,
   selectedByCompany,
 } from "../common/company-scope";
-import { isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
 import { assertKnownAccountCodes } from "./movements";
 
 // Cost and revenue items

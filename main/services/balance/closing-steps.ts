@@ -1,4 +1,4 @@
-import { invoiceAccountingSign } from "../../../shared/amounts";
+import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   BalanceClosingStep,
@@ -13,7 +13,6 @@ import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { latestActivityMonth } from "../common/activity";
 import { recordsOfCompany } from "../common/remember";
-import { canPostInvoiceAccounting } from "../invoicing/invoice-amounts";
 import { settlesSamePeriod } from "../vat/liquidations";
 import { computeVatRegisters } from "../vat/registers";
 import { type AccountBalances, creditBalance, debitBalance } from "./account-balances";

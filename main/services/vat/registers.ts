@@ -1,4 +1,9 @@
-import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat } from "../../../shared/amounts";
+import {
+  invoiceAccountingSign,
+  invoiceLineTaxable,
+  invoiceLineVat,
+  isEconomicallyRelevantInvoice,
+} from "../../../shared/amounts";
 import type {
   CashLedgerDocument,
   Company,
@@ -14,7 +19,6 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/vat-sectional";
 import { scopedCompanyIds } from "../common/company-scope";
 import { recordsById, recordsOfCompany, remembered } from "../common/remember";
-import { isEconomicallyRelevantInvoice } from "../invoicing/invoice-amounts";
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export function computeVatRegisters(data: Snapshot, scope: Scope): VatRegisterEntry[] {

@@ -1,0 +1,52 @@
+import { isInvoiceSettlementMovement } from "../../shared/amounts";
+import type { AccountingMovement, CashLedgerDocument, LedgerAccount } from "../../shared/contracts";
+import { cents, roundMoney, sumMoney } from "../../shared/money";
+import { remembered } from "../../shared/remember";
+import { appState } from "./state";
+
+export function movementTotals(movements: AccountingMovement[]) {
+  const lines = movements.flatMap((movement) => movement.lines);
+  const debit = sumMoney(lines, (line) => line.debit);
+  const credit = sumMoney(lines, (line) => line.credit);
+  return { debit, credit, difference: roundMoney(debit - credit) };
+}
+
+export function isMovementBalanced(movement: AccountingMovement): boolean {
+  const { debit, credit } = movementTotals([movement]);
+  return cents(debit) === cents(credit);
+}
+
+const movementsOfCash = remembered(
+  (documents: CashLedgerDocument[]) => new Set(documents.map((one) => one.movementId)),
+);
+
+const cashCause = /prima_nota|cassa|f24|banca|incasso|pagamento/i;
+
+/** What a journal movement comes from. */
+export function classifyMovementOrigin(movement: AccountingMovement): "invoices" | "cash" | "manual" {
+  if (isInvoiceSettlementMovement(movement)) return "cash";
+  if (movement.invoiceId || /fattura/i.test(movement.cause)) return "invoices";
+  const ofCash = movementsOfCash(appState.cashDocuments).has(movement.id) || cashCause.test(movement.cause);
+  return ofCash ? "cash" : "manual";
+}
+
+export function cashDocumentTotals(documents: CashLedgerDocument[]) {
+  const income = documents.filter(({ direction }) => direction === "entrata");
+  const total = (document: CashLedgerDocument) => document.total;
+  const gross = sumMoney(documents, total);
+  const incoming = sumMoney(income, total);
+  const outgoing = roundMoney(gross - incoming);
+  const vat = sumMoney(documents, ({ amount, vatRate }) => (amount * vatRate) / 100);
+  return { in: incoming, out: outgoing, vat, net: roundMoney(incoming - outgoing), gross };
+}
+
+function isBankOrCash({ code, description }: LedgerAccount): boolean {
+  return /^1[01]0\./.test(code) || /banca|cassa|conto corrente|paypal|carta/i.test(description);
+}
+
+/** The accounts that money can come from or go to. */
+export function financialAccounts(): LedgerAccount[] {
+  const assets = appState.accounts.filter(({ nature }) => nature === "attivo");
+  const financial = assets.filter(isBankOrCash);
+  return financial.length > 0 ? financial : assets;
+}
