@@ -1,8 +1,9 @@
 import { createArchive } from "./archive";
+import { documents } from "./documents";
 import { editInvoice } from "./edit-invoice";
 import type { Benchmark } from "./measure";
 
-const benchmarks: Benchmark[] = [editInvoice];
+const benchmarks: Benchmark[] = [editInvoice, documents];
 
 const archive = createArchive({ companies: 100, invoices: 20_000, movements: 60_000 });
 const size = Math.round(JSON.stringify(archive).length / 1e6);

@@ -3,16 +3,18 @@ import { ensurePackages, root, run } from "./setup.mjs";
 
 ensurePackages();
 const [{ build }, { esbuildThreads }] = await Promise.all([import("esbuild"), import("./threads.mjs")]);
-const outfile = `${root}build/bench.mjs`;
+const outdir = `${root}build/bench`;
 await build({
-  entryPoints: [`${root}bench/run.ts`],
+  entryPoints: [`${root}bench/run.ts`, `${root}main/services/invoicing/xsd-check.mjs`],
+  entryNames: "[name]",
+  outExtension: { ".js": ".mjs" },
   bundle: true,
   platform: "node",
   format: "esm",
   target: "node20",
   packages: "external",
   plugins: [esbuildThreads],
-  outfile,
+  outdir,
   logLevel: "warning",
 });
-run("node", [outfile]);
+run("node", [`${outdir}/run.mjs`]);

@@ -1,0 +1,53 @@
+import { readFile } from "node:fs/promises";
+import { performance } from "node:perf_hooks";
+import { buildAccountingTablePdf } from "../main/services/documents/pdf-writer";
+import { validateFatturaPaXsd } from "../main/services/invoicing/xsd-validator";
+import type { Snapshot } from "../shared/contracts";
+import { type Benchmark, median, milliseconds } from "./measure";
+import { officialSchemaRoot } from "./official-schema";
+
+export const documents: Benchmark = {
+  name: "Documenti",
+  async run(archive) {
+    return [
+      { label: "PDF di 200 righe", value: await timed(async () => tableOfMovements(archive)) },
+      { label: "controllo di una fattura sullo schema ufficiale", value: await schemaCheck() },
+    ];
+  },
+};
+
+function tableOfMovements({ companies, movements }: Snapshot): Buffer {
+  const labels = ["Data", "Causale", "Descrizione", "Protocollo", "Origine", "Utente"];
+  return buildAccountingTablePdf({
+    title: "Prima nota",
+    company: companies[0]!,
+    period: "2026",
+    columns: labels.map((label) => ({ label, width: 120 })),
+    rows: movements
+      .slice(0, 200)
+      .map((item) => [item.date, item.cause, item.description, item.protocolNumber, item.origin, item.createdByName])
+      .map((cells) => cells.map((cell) => cell ?? "-")),
+    totals: [],
+    note: "",
+  });
+}
+
+async function schemaCheck(): Promise<string> {
+  const resourcesDir = officialSchemaRoot();
+  if (!resourcesDir) return "senza schema";
+  const invoice = await readFile("tests/fixtures/fattura.xml", "utf8");
+  return timed(async () => {
+    const { issues } = await validateFatturaPaXsd({ isPackaged: true, resourcesDir }, invoice);
+    if (issues.length) throw new Error(issues.map(({ message }) => message).join(" "));
+  });
+}
+
+async function timed(work: () => Promise<unknown>): Promise<string> {
+  const times: number[] = [];
+  while (times.length < 9) {
+    const start = performance.now();
+    await work();
+    times.push(performance.now() - start);
+  }
+  return milliseconds(median(times));
+}
