@@ -1,6 +1,7 @@
 // What both processes read off invoices and movements.
 
-import type { AccountingMovement, Invoice, InvoiceLine } from "./contracts";
+import type { AccountingMovement, Invoice, InvoiceLine, InvoicePensionFund } from "./contracts";
+import { postingBlocker } from "./invoices";
 import { roundMoney, sumMoney } from "./money";
 
 export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPrice">): number {
@@ -9,6 +10,22 @@ export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPri
 
 export function invoiceLineVat(line: Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate">): number {
   return roundMoney((invoiceLineTaxable(line) * line.vatRate) / 100);
+}
+
+/**
+ * What a document amounts to. VAT is rounded for each line; the contribution to a pension fund counts as taxable and
+ * bears a VAT of its own.
+ */
+export function calculateTotals(
+  lines: readonly Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate">[],
+  bolloAmount = 0,
+  pensionFund?: Pick<InvoicePensionFund, "contributionAmount" | "vatRate">,
+): Pick<Invoice, "imponibile" | "imposta" | "totale"> {
+  const contribution = roundMoney(pensionFund?.contributionAmount ?? 0);
+  const contributionVat = roundMoney((contribution * (pensionFund?.vatRate ?? 0)) / 100);
+  const imponibile = roundMoney(sumMoney(lines, invoiceLineTaxable) + contribution);
+  const imposta = roundMoney(sumMoney(lines, invoiceLineVat) + contributionVat);
+  return { imponibile, imposta, totale: roundMoney(imponibile + imposta + roundMoney(bolloAmount)) };
 }
 
 /** What is to be collected or paid: the total less the withholding, never below zero. */
@@ -41,5 +58,5 @@ export function isEconomicallyRelevantInvoice(invoice: Invoice): boolean {
 
 /** Still waits for its posting to the journal. */
 export function canPostInvoiceAccounting(invoice: Invoice): boolean {
-  return !invoice.accountingMovementId && isEconomicallyRelevantInvoice(invoice);
+  return !postingBlocker(invoice);
 }

@@ -1,7 +1,7 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
-import { descending } from "../../shared/lists";
+import { acceptsNotes, isAdjustmentNote } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { activeCompanyInvoices } from "./active-client";
 
@@ -16,29 +16,10 @@ export function isIssuableInvoice({ cycle, state }: Invoice): boolean {
   return cycle === "attiva" && (state === "bozza" || state === "validata");
 }
 
-export function isReadyForSdi({ cycle, state, sdiState }: Invoice): boolean {
-  return cycle === "attiva" && state !== "bozza" && state !== "scartata" && sdiState === "non_inviata";
-}
-
 /** A credit or debit note may correct it. */
-export function isCorrectableInvoice({ cycle, type, state, sdiState }: Invoice): boolean {
-  if (cycle !== "attiva" || type === "TD04" || type === "TD05") return false;
-  return !["bozza", "scartata", "archiviata"].includes(state) && (sdiState === "inviata" || sdiState === "consegnata");
+export function isCorrectableInvoice(invoice: Invoice): boolean {
+  return invoice.cycle === "attiva" && !isAdjustmentNote(invoice) && acceptsNotes(invoice);
 }
-
-/** The value of "12" and of "12/2026" of that year; 0 for a number of another form. */
-function invoiceNumberSequence({ number, year }: Invoice): number {
-  const [, sequence, ofYear] = /^(\d+)(?:\s*\/\s*(\d{4}))?$/.exec(number.trim()) ?? [];
-  return sequence && (!ofYear || Number(ofYear) === year) ? Number(sequence) : 0;
-}
-
-export const compareInvoicesNewestFirst = descending<Invoice>(
-  ({ issueDate }) => issueDate,
-  ({ year }) => year,
-  invoiceNumberSequence,
-  ({ createdAt }) => createdAt,
-  ({ id }) => id,
-);
 
 const latestIssueDate = remembered((invoices: Invoice[]) =>
   invoices

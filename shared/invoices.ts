@@ -1,0 +1,52 @@
+// Rules about invoices that both processes apply.
+
+import type { Invoice } from "./contracts";
+import { descending } from "./lists";
+
+/** A credit note (TD04) or a debit note (TD05): it corrects another invoice. */
+export function isAdjustmentNote({ type }: Pick<Invoice, "type">): boolean {
+  return type === "TD04" || type === "TD05";
+}
+
+/** Sent to the exchange system and still standing: only then can a note correct an invoice. */
+export function acceptsNotes({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
+  return ["inviata", "consegnata"].includes(sdiState) && !["bozza", "scartata", "archiviata"].includes(state);
+}
+
+/** Why an issued invoice cannot go to the exchange system now; nothing when it can. */
+export function sdiQueueBlocker({ cycle, state, sdiState }: Invoice): string | undefined {
+  if (cycle !== "attiva") return "Solo le fatture attive possono essere inviate allo SDI.";
+  if (state === "bozza") return "Emetti la fattura prima dell'invio allo SDI.";
+  if (state === "scartata" || sdiState === "scartata") return "Correggi la fattura scartata prima di ritrasmetterla.";
+  if (sdiState === "in_coda" || sdiState === "inviata") return "Invio SDI gia in corso.";
+  if (sdiState === "consegnata") return "Fattura gia consegnata.";
+  return undefined;
+}
+
+/** Why an invoice does not wait for its posting to the journal; nothing when it does. */
+export function postingBlocker({ accountingMovementId, cycle, state, sdiState }: Invoice): string | undefined {
+  if (accountingMovementId) return "Fattura gia registrata in contabilita.";
+  if (state === "bozza") return "La fattura e ancora in bozza: emetti e invia prima della registrazione.";
+  if (state === "archiviata") return "La fattura e archiviata.";
+  if (state === "scartata" || sdiState === "scartata") {
+    return "La fattura e scartata: correggi il documento prima della registrazione.";
+  }
+  if (cycle === "attiva" && sdiState === "non_inviata") {
+    return "Da completare: invia la fattura allo SDI prima della registrazione contabile.";
+  }
+  return undefined;
+}
+
+/** The place of a number in its year: "0012", "12" and, in 2026, "12/2026" stand for 12, any other form for 0. */
+export function numericInvoiceSequence(number: string, year: number): number {
+  const [, sequence, ofYear] = /^(\d+)(?:\s*\/\s*(\d{4}))?$/.exec(number.trim()) ?? [];
+  return sequence && (!ofYear || Number(ofYear) === year) ? Number(sequence) : 0;
+}
+
+export const compareInvoiceDocumentsNewestFirst = descending<Invoice>(
+  ({ issueDate }) => issueDate,
+  ({ year }) => year,
+  ({ number, year }) => numericInvoiceSequence(number, year),
+  ({ createdAt }) => createdAt,
+  ({ id }) => id,
+);
