@@ -14,7 +14,7 @@ export function listConservationSettings(data: Snapshot, scope: Scope): Conserva
     .map(({ id }) => sanitizeConservationSettings(settingsOf(data, id) ?? defaultConservationSettings(id)));
 }
 
-export function defaultConservationSettings(companyId: string): ConservationSettings {
+function defaultConservationSettings(companyId: string): ConservationSettings {
   return {
     companyId,
     enabled: false,

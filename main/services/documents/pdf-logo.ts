@@ -12,7 +12,7 @@ export interface PdfLogoImage {
 }
 
 /** One alpha sample for each pixel, in zlib format. */
-export interface PdfSoftMask {
+interface PdfSoftMask {
   width: number;
   height: number;
   data: Buffer;
@@ -37,7 +37,7 @@ const jpegColorSpaces: Record<number, PdfLogoImage["colorSpace"]> = {
 };
 
 /** A JPEG goes into the document as it is; only its size and colours are read. */
-export function parseJpegLogo(file: Buffer): PdfLogoImage | undefined {
+function parseJpegLogo(file: Buffer): PdfLogoImage | undefined {
   if (file.readUInt16BE(0) !== 0xffd8) return undefined;
   let position = 2;
   while (file[position] === 0xff) {
@@ -63,7 +63,7 @@ const pngSamples: Record<number, number> = { 0: 1, 2: 3, 3: 1, 6: 4 };
 /** Beyond this a small file would fill the memory. */
 const maxSamples = 200_000_000;
 
-export function parsePngLogo(file: Buffer): PdfLogoImage | undefined {
+function parsePngLogo(file: Buffer): PdfLogoImage | undefined {
   if (!file.subarray(0, 8).equals(pngSignature)) return undefined;
   const { header, imageData, palette, transparency } = readPngChunks(file);
   if (!header) return undefined;

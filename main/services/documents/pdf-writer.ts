@@ -5,7 +5,7 @@ import { pdfNumber, pdfTextWidth, showPdfText, wrapPdfLine } from "./pdf-text";
 // File
 
 /** A PDF 1.4 file that holds these bodies as objects 1, 2, 3 ... Every character of a body is one byte. */
-export function buildPdfObjects(bodies: string[]): Buffer {
+function buildPdfObjects(bodies: string[]): Buffer {
   const parts = ["%PDF-1.4\n"];
   let length = parts[0]!.length;
   const offsets = bodies.map((body, index) => {
@@ -15,7 +15,7 @@ export function buildPdfObjects(bodies: string[]): Buffer {
     length += part.length;
     return `${String(offset).padStart(10, "0")} 00000 n \n`;
   });
-  parts.push(`xref\n0 ${bodies.length + 1}\n0000000000 65535 f \n`, ...offsets);
+  parts.push(`xref\n0 ${bodies.length + 1}\n0000000000 65535 f \n${offsets.join("")}`);
   parts.push(`trailer\n<< /Size ${bodies.length + 1} /Root 1 0 R >>\nstartxref\n${length}\n%%EOF\n`);
   return Buffer.from(parts.join(""), "latin1");
 }
@@ -109,7 +109,7 @@ function textPageCommands(title: string, lines: string[]): string[] {
 }
 
 /** The logo at the right of a text document, never enlarged. */
-export function renderLogoPdfCommand(logo: PdfLogoImage): string {
+function renderLogoPdfCommand(logo: PdfLogoImage): string {
   const ratio = Math.min(135 / logo.width, 70 / logo.height, 1);
   const [width, height] = [Math.round(logo.width * ratio), Math.round(logo.height * ratio)];
   return `q\n${width} 0 0 ${height} 410 ${735 - height} cm\n/Logo Do\nQ`;
@@ -227,7 +227,7 @@ function pageHead({ title, company, period, logo }: AccountingTablePdfOptions, g
 }
 
 /** The logo as large as it fits into a box, in its middle, on white: logos are made for paper, not for a dark band. */
-export function renderLogoPdfCommandAt(
+function renderLogoPdfCommandAt(
   logo: PdfLogoImage,
   left: number,
   bottom: number,
@@ -277,7 +277,7 @@ function totalsBox(page: TablePage, cells: Cell[]): string[] {
 }
 
 /** The text of one cell, cut to its column. */
-export function pdfCellText(value: string, cell: Cell, y: number, bold: boolean): string {
+function pdfCellText(value: string, cell: Cell, y: number, bold: boolean): string {
   const size = bold ? 6.3 : 5.8;
   const font = bold ? "bold" : "regular";
   const room = cell.width - 7;

@@ -48,7 +48,7 @@ export function headerValue(block: string, name: string): string | undefined {
     .trim();
 }
 
-export function splitEmailList(text: string): string[] {
+function splitEmailList(text: string): string[] {
   return text
     .split(",")
     .map((address) => address.trim())

@@ -24,7 +24,7 @@ export async function fetchRecentPecHeaders(settings: PecMailboxSettings): Promi
   });
 }
 
-export async function runImapSession<Result>(
+async function runImapSession<Result>(
   { imapHost, imapPort }: Pick<PecMailboxSettings, "imapHost" | "imapPort">,
   useSession: (session: ImapSession) => Promise<Result>,
 ): Promise<Result> {

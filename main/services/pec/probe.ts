@@ -4,7 +4,7 @@ import { connectSecurely, localDomain } from "./connection";
 
 const probeTimeoutMs = 7_000;
 
-export interface MailEndpoint {
+interface MailEndpoint {
   protocol: "imap" | "smtp";
   host: string;
   port: number;

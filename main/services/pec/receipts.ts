@@ -3,7 +3,7 @@ import { recordsOfCompany, remembered } from "../common/remember";
 import { calculateXmlHash } from "../invoicing/xml-hash";
 
 /** A text without accents, punctuation and capitals, in which words are looked for. Slashes stay: they join numbers. */
-export function normalizeLooseText(text: string): string {
+function normalizeLooseText(text: string): string {
   return text
     .normalize("NFD")
     .replace(/[\u0300-\u036f]/g, "")
