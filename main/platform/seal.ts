@@ -4,13 +4,11 @@ const cipher = "aes-256-gcm";
 const nonceLength = 12;
 const tagLength = 16;
 
-/** Encrypts a text: nonce, the encrypted text, then its authentication tag. */
-export function seal(key: Uint8Array, text: string): Buffer {
-  return Buffer.concat([...sealPieces(key, [Buffer.from(text)])]);
-}
-
-/** The same for the bytes of a text that come in pieces: a large one then never stands in memory twice. */
-export function* sealPieces(key: Uint8Array, pieces: Iterable<Uint8Array>): Generator<Buffer> {
+/**
+ * Encrypts a text whose bytes come in pieces, so that a large one never stands in memory twice: nonce, the encrypted
+ * text, then its authentication tag.
+ */
+export function* seal(key: Uint8Array, pieces: Iterable<Uint8Array>): Generator<Buffer> {
   const nonce = randomBytes(nonceLength);
   const encryption = createCipheriv(cipher, key, nonce);
   yield nonce;
@@ -19,15 +17,15 @@ export function* sealPieces(key: Uint8Array, pieces: Iterable<Uint8Array>): Gene
   yield encryption.getAuthTag();
 }
 
-/** The text of `seal`; fails when another key sealed it or a byte has changed. */
-export function unseal(key: Uint8Array, sealed: Uint8Array): string {
+/** The bytes that were sealed; fails when another key sealed them or one has changed. */
+export function unseal(key: Uint8Array, sealed: Uint8Array): Buffer {
   const textEnd = sealed.length - tagLength;
   try {
     const decryption = createDecipheriv(cipher, key, sealed.subarray(0, nonceLength), { authTagLength: tagLength });
     decryption.setAuthTag(sealed.subarray(textEnd));
     const text = decryption.update(sealed.subarray(nonceLength, textEnd));
     decryption.final();
-    return text.toString("utf8");
+    return text;
   } catch (cause) {
     throw new Error("Archivio danneggiato o cifrato da un altro utente o computer.", { cause });
   }

@@ -61,8 +61,8 @@ export class DocumentText {
   private values: Record<string, unknown> = {};
 
   /** Starts from a text of this form: its records are cut out as they stand. */
-  read(text: string): void {
-    this.lists = cutLists(Buffer.from(text));
+  read(text: Uint8Array): void {
+    this.lists = cutLists(Buffer.from(text.buffer, text.byteOffset, text.length));
   }
 
   apply({ lists, lengths, values }: DocumentChange): void {

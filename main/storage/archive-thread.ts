@@ -5,7 +5,7 @@ import { replaceFile } from "./atomic-file";
 import { envelopeText } from "./snapshot-file";
 
 /** What the thread is told: the text it starts from, or a change after which it writes the file. */
-export type ArchiveMessage = string | DocumentChange;
+export type ArchiveMessage = Uint8Array | DocumentChange;
 
 export interface ArchiveLocation {
   path: string;
@@ -16,7 +16,7 @@ const { path, encryption }: ArchiveLocation = workerData;
 const text = new DocumentText();
 
 parentPort?.on("message", (message: ArchiveMessage) => {
-  if (typeof message === "string") {
+  if (message instanceof Uint8Array) {
     text.read(message);
     return;
   }

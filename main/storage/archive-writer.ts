@@ -20,8 +20,8 @@ export class ArchiveWriter {
   constructor(private readonly location: ArchiveLocation) {}
 
   /** Hands over the text from which a document was read: only what differs from it has to follow. */
-  startFrom(text: string, document: Snapshot): void {
-    this.tell(text);
+  startFrom(text: Buffer, document: Snapshot): void {
+    this.tell(text, [text.buffer as ArrayBuffer]);
     this.known = document;
   }
 
@@ -53,9 +53,9 @@ export class ArchiveWriter {
     return failure;
   }
 
-  private tell(message: ArchiveMessage): Worker {
+  private tell(message: ArchiveMessage, handedOver: ArrayBuffer[] = []): Worker {
     this.thread ??= this.startThread();
-    this.thread.postMessage(message);
+    this.thread.postMessage(message, handedOver);
     return this.thread;
   }
 

@@ -7,7 +7,7 @@ import { applyChange, freeze, withSecurityEvent } from "./changes";
 import type { DataStore, NewSecurityEvent } from "./data-store";
 import { migrateSnapshot } from "./migration";
 import { createSeedData } from "./seed";
-import { serializeSnapshot, storedDocumentText } from "./snapshot-file";
+import { parseStoredSnapshot, serializeSnapshot } from "./snapshot-file";
 
 /** The store of an installation without a central server: one encrypted file, written whole after every change. */
 export class JsonDataStore implements DataStore {
@@ -91,11 +91,10 @@ export class JsonDataStore implements DataStore {
   }
 
   private restore(stored: string): Snapshot {
-    const text = storedDocumentText(stored, this.encryption);
-    const received: Snapshot = JSON.parse(text);
-    const document = migrateSnapshot(received);
-    this.writer.startFrom(text, received);
-    return document;
+    const { document, text } = parseStoredSnapshot(stored, this.encryption);
+    const migrated = migrateSnapshot(document);
+    if (text) this.writer.startFrom(text, document);
+    return migrated;
   }
 
   /** A process that was killed while it wrote leaves its temporary file behind. */

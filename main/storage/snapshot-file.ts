@@ -1,6 +1,6 @@
 import type { Snapshot } from "../../shared/contracts";
 import type { UserEncryption } from "../platform/encryption";
-import { sealPieces, unseal } from "../platform/seal";
+import { seal, unseal } from "../platform/seal";
 
 /** The stored file. Its payload is the encrypted text of the whole document. */
 interface Envelope {
@@ -10,19 +10,22 @@ interface Envelope {
   payload: string;
 }
 
-export function parseStoredSnapshot(stored: string, encryption: UserEncryption): Snapshot {
-  return JSON.parse(storedDocumentText(stored, encryption));
+interface StoredSnapshot {
+  document: Snapshot;
+  /** The document's text as it stood in the envelope. */
+  text?: Buffer;
 }
 
-/** The document's text in a stored file: an envelope, or a document that an older version wrote as it is. */
-export function storedDocumentText(stored: string, { key, name }: UserEncryption): string {
-  const content: Snapshot | Envelope | null = JSON.parse(stored);
-  if (!isEnvelope(content)) return stored;
+/** Reads a stored file: an envelope, or a document that an older version wrote as it is. */
+export function parseStoredSnapshot(stored: string, { key, name }: UserEncryption): StoredSnapshot {
+  const content: Snapshot | Envelope = JSON.parse(stored);
+  if (!isEnvelope(content)) return { document: content };
   if (!key) throw new Error(`Archivio cifrato non apribile: ${name} non disponibile su questo sistema.`);
-  return unseal(key, Buffer.from(content.payload, "base64"));
+  const text = unseal(key, Buffer.from(content.payload, "base64"));
+  return { document: JSON.parse(text.toString("utf8")), text };
 }
 
-function isEnvelope(stored: Snapshot | Envelope | null): stored is Envelope {
+function isEnvelope(stored: Snapshot | Envelope): stored is Envelope {
   return typeof stored === "object" && stored !== null && "encrypted" in stored && stored.encrypted === true;
 }
 
@@ -41,7 +44,7 @@ export function envelopeText(
   const payloadStart = text.lastIndexOf('"');
   return (function* () {
     yield text.slice(0, payloadStart);
-    yield* base64(sealPieces(key, documentText));
+    yield* base64(seal(key, documentText));
     yield text.slice(payloadStart);
   })();
 }

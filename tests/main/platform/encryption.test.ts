@@ -21,10 +21,11 @@ afterEach(async () => {
 
 test("a text is read again with its key only, and only when unchanged", () => {
   const key = Buffer.alloc(32, 1);
-  const sealed = seal(key, "perché 1.234,50 €");
+  const sealText = () => Buffer.concat([...seal(key, [Buffer.from("perché "), Buffer.from("1.234,50 €")])]);
+  const sealed = sealText();
 
-  expect(unseal(key, sealed)).toBe("perché 1.234,50 €");
-  expect(sealed.equals(seal(key, "perché 1.234,50 €"))).toBe(false);
+  expect(unseal(key, sealed).toString()).toBe("perché 1.234,50 €");
+  expect(sealed.equals(sealText())).toBe(false);
   expect(() => unseal(Buffer.alloc(32, 2), sealed)).toThrow("altro utente");
   sealed[sealed.length - 1]! ^= 1;
   expect(() => unseal(key, sealed)).toThrow("danneggiato");

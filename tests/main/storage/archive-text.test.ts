@@ -28,7 +28,7 @@ test.each(["read from a file", "sent by record"])("the text follows every change
   const text = new DocumentText();
   let known: Partial<Snapshot> = {};
   if (origin === "read from a file") {
-    text.read(JSON.stringify(start, null, 2));
+    text.read(Buffer.from(JSON.stringify(start, null, 2)));
     known = start;
   }
   let document: Snapshot = start;

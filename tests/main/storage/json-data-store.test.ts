@@ -22,7 +22,7 @@ beforeEach(async () => {
 afterEach(() => rm(dirname(path), { recursive: true }));
 
 async function stored() {
-  return parseStoredSnapshot(await readFile(path, "utf8"), encryption);
+  return parseStoredSnapshot(await readFile(path, "utf8"), encryption).document;
 }
 
 test("a new archive is created once, stored as an envelope and found again", async () => {
@@ -47,7 +47,8 @@ test("a plain file of an older version becomes a current, encrypted one", async 
 
 test("an envelope whose text is not indented is read and written like any other", async () => {
   const { payload: _, ...envelope } = JSON.parse(serializeSnapshot(createSeedData(), encryption));
-  const payload = seal(encryption.key, JSON.stringify(createSeedData())).toString("base64");
+  const sealed = seal(encryption.key, [Buffer.from(JSON.stringify(createSeedData()))]);
+  const payload = Buffer.concat([...sealed]).toString("base64");
   await writeFile(path, JSON.stringify({ ...envelope, payload }));
   const document = await new JsonDataStore(path, encryption).load();
   expect(await stored()).toEqual(document);
@@ -127,5 +128,5 @@ test("a backup holds the file as it is stored now", async () => {
   await store.appendSecurityEvent(event);
   const backup = await store.exportBackupContent();
   expect(backup).toBe(await readFile(path, "utf8"));
-  expect(parseStoredSnapshot(backup, encryption)).toEqual(await store.load());
+  expect(parseStoredSnapshot(backup, encryption).document).toEqual(await store.load());
 });

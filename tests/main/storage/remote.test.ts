@@ -56,7 +56,7 @@ describe("document", () => {
     expect(await store.mutate((draft) => draft.companies.length)).toBe(2);
     expect(server.count(routes.snapshot, routes.change)).toEqual([1, 1]);
 
-    const backup = parseStoredSnapshot(await store.exportBackupContent(), encryption);
+    const { document: backup } = parseStoredSnapshot(await store.exportBackupContent(), encryption);
     expect(backup.companies[0]!.ragioneSociale).toBe("Nuova S.r.l.");
   });
 
