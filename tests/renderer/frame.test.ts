@@ -1,0 +1,209 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { hashPassword } from "../../main/passwords";
+import type { AppState } from "../../renderer/shell/state";
+import { type Answers, pageFrom } from "../support/page";
+import { application, office } from "../support/requests";
+
+declare const appState: AppState;
+declare const renderApp: () => void;
+declare const loadAppData: (options?: { sync?: boolean; silent?: boolean }) => Promise<void>;
+
+const openPage = pageFrom("tests/renderer/sample-page.ts");
+const password = "Password-1234";
+const passwordHash = await hashPassword(password);
+
+function people() {
+  const { users, legalDocuments } = office();
+  const legalAcceptances = legalDocuments.map(({ id, version }) => ({
+    documentId: id,
+    version,
+    acceptedAt: "2026-01-01T00:00:00.000Z",
+    source: "desktop" as const,
+    appVersion: "1.0.0",
+  }));
+  return users.map((user) => ({ ...user, passwordHash, mustChangePassword: false, legalAcceptances }));
+}
+
+async function signIn(page: Page, user: string): Promise<void> {
+  await page.getByLabel("Email", { exact: true }).fill(`${user}@telvara.test`);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.keyboard.press("Enter");
+  await page.locator("#shell").waitFor();
+}
+
+async function open(user: string, answers?: Answers) {
+  const app = application({ users: people() });
+  const page = await openPage(app, answers);
+  await signIn(page, user);
+  return { app, page };
+}
+
+test("what the user is doing survives every drawing", async () => {
+  const { page } = await open("accountant");
+  await page.getByRole("button", { name: "Attivita da fare" }).click();
+  await page.getByLabel("Note").fill("una nota");
+  await page.getByLabel("Tipo").selectOption("fornitore");
+  await page.getByRole("checkbox", { name: "Attivo" }).check();
+  await page.getByLabel("Nome").fill("Rossi");
+  await page.keyboard.press("ArrowLeft");
+
+  // A colleague renames the company, whose name this form proposes, and a message appears above it.
+  await page.evaluate(() => {
+    appState.notice = "Novita";
+    appState.companies = appState.companies.map((company) => ({ ...company, ragioneSociale: "Nuovo nome" }));
+    renderApp();
+  });
+  await page.keyboard.type("x");
+
+  expect(await page.getByLabel("Nome").inputValue()).toBe("Rossxi");
+  expect(await page.getByLabel("Note").inputValue()).toBe("una nota");
+  expect(await page.getByLabel("Tipo").inputValue()).toBe("fornitore");
+  expect(await page.getByRole("checkbox", { name: "Attivo" }).isChecked()).toBe(true);
+});
+
+test("a field that nobody has touched follows the data", async () => {
+  const { page } = await open("accountant");
+  await page.getByRole("button", { name: "Attivita da fare" }).click();
+  await page.evaluate(() => {
+    appState.companies = appState.companies.map((company) => ({ ...company, ragioneSociale: "Nuovo nome" }));
+    renderApp();
+  });
+  expect(await page.getByLabel("Nome").inputValue()).toBe("Nuovo nome");
+});
+
+test("a refused save says why in the form, keeps what was typed, and closing asks", async () => {
+  let attempts = 0;
+  const { page } = await open("admin", {
+    "customer.create": async () => {
+      attempts += 1;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      throw new Error("Inserisci la partita IVA.");
+    },
+  });
+  await page.evaluate(() => {
+    appState.activeModal = "customer";
+    renderApp();
+  });
+  const dialog = page.getByRole("dialog", { name: "Nuovo cliente" });
+  await dialog.getByLabel("Nome").fill("Rossi");
+  await dialog.getByRole("button", { name: "Salva" }).dblclick();
+
+  await dialog.getByText("Riferimento FORM_REQUIRED").waitFor();
+  expect(attempts).toBe(1);
+  expect(await dialog.getByLabel("Nome").inputValue()).toBe("Rossi");
+  expect(await dialog.getByRole("button", { name: "Salva" }).isEnabled()).toBe(true);
+
+  const questions: string[] = [];
+  page.once("dialog", (question) => {
+    questions.push(question.message());
+    void question.dismiss();
+  });
+  await page.keyboard.press("Escape");
+  expect(questions).toEqual(["Ci sono modifiche non salvate. Vuoi chiudere senza salvare?"]);
+  expect(await dialog.isVisible()).toBe(true);
+  page.once("dialog", (question) => question.accept());
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+});
+
+test("a long form finds its unsaved input again, each kind of document its own", async () => {
+  const { page } = await open("accountant");
+  const openDocument = (type: string) =>
+    page.evaluate((type) => {
+      appState.cashDocumentDraftType = type;
+      appState.activeModal = "cashDocument";
+      renderApp();
+    }, type);
+  const amounts = page.locator('[name="amount"]');
+  page.on("dialog", (question) => question.accept());
+
+  await openDocument("scontrino");
+  await amounts.nth(0).fill("10");
+  await amounts.nth(1).fill("20");
+  await page.keyboard.press("Escape");
+  await openDocument("f24");
+  expect(await amounts.nth(1).inputValue()).toBe("");
+  await page.keyboard.press("Escape");
+  await openDocument("scontrino");
+
+  await page.getByText("Bozza ripristinata").waitFor();
+  expect([await amounts.nth(0).inputValue(), await amounts.nth(1).inputValue()]).toEqual(["10", "20"]);
+});
+
+test("changes of colleagues wait for an open modal, then appear by themselves", async () => {
+  let news = 0;
+  const { app, page } = await open("admin", {
+    "sync.refresh": (payload) => ({ syncedAt: "", changed: !(payload as { force: boolean }).force && news-- > 0 }),
+  });
+  await page.getByRole("button", { name: "Nuovo cliente" }).click();
+  await app.store.mutate((draft) => {
+    draft.companies[0]!.ragioneSociale = "Nome nuovo";
+  });
+  news = 1;
+  const poll = () => page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await poll();
+  await expect.poll(() => news).toBe(0);
+  expect(await page.locator(".company").first().textContent()).toBe("Azienda iniziale S.r.l.");
+
+  await page.keyboard.press("Escape");
+  await poll();
+  await page.locator(".company", { hasText: "Nome nuovo" }).waitFor();
+});
+
+test("nothing of one user reaches the next, not even an answer that comes late", async () => {
+  let hold = false;
+  let release = () => {};
+  const late = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  const { page } = await open("platform", {
+    "companies.list": async (_, send) => {
+      if (!hold) return send();
+      await late;
+      return [{ id: "secret", ragioneSociale: "Segreta S.r.l." }];
+    },
+  });
+  expect(await page.evaluate(() => appState.companies.length)).toBe(2);
+  await page.getByLabel("Ricerca globale").fill("azienda");
+  await page.evaluate(() => {
+    appState.invoiceSort = "amount-desc";
+    appState.detailTitle = "Segreto";
+  });
+  hold = true;
+  await page.getByRole("button", { name: "Ricarica dati" }).click();
+  hold = false;
+  await page.getByRole("button", { name: "Esci" }).click();
+  await signIn(page, "operator");
+  release();
+  await page.evaluate(() => loadAppData());
+
+  const state = await page.evaluate(() => ({ ...appState }));
+  expect(state.session?.id).toBe("operator");
+  expect(state.companies.map(({ id }) => id)).not.toContain("secret");
+  expect(state).toMatchObject({ globalSearch: "", invoiceSort: "newest", error: undefined });
+  expect(state.detailTitle).toBeUndefined();
+});
+
+test("the answers of an earlier load never replace those of a later one", async () => {
+  const held: (() => void)[] = [];
+  let holding = false;
+  const { app, page } = await open("platform", {
+    "companies.list": async (_, send) => {
+      const companies = await send();
+      if (holding) await new Promise<void>((resolve) => held.push(resolve));
+      return companies;
+    },
+  });
+  holding = true;
+  const early = page.evaluate(() => loadAppData({ silent: true, sync: false }));
+  await expect.poll(() => held.length).toBe(1);
+  holding = false;
+  await app.store.mutate((draft) => {
+    draft.companies[0]!.ragioneSociale = "Nome nuovo";
+  });
+  await page.evaluate(() => loadAppData({ silent: true, sync: false }));
+  held[0]!();
+  await early;
+  expect(await page.evaluate(() => appState.companies[0]!.ragioneSociale)).toBe("Nome nuovo");
+});

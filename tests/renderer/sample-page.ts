@@ -1,0 +1,60 @@
+// The page with one small area, for the tests of the frame.
+
+import { areas } from "../../renderer/areas";
+import { bootstrapRenderer } from "../../renderer/shell/bootstrap";
+import { telvara } from "../../renderer/shell/bridge";
+import { loadAppData } from "../../renderer/shell/loader";
+import { type Area, registerArea } from "../../renderer/shell/registry";
+import { renderApp } from "../../renderer/shell/render";
+import { appState } from "../../renderer/shell/state";
+import { checkbox, field, formFoot, options } from "../../renderer/ui/components";
+import { html } from "../../renderer/ui/html";
+
+function customerForm() {
+  return html`
+    <form id="customer" class="form" data-form="customer">
+      ${field({ label: "Nome" }, html`<input name="denominazione" value="${appState.companies[0]?.ragioneSociale}">`)}
+      ${field({ label: "Note" }, html`<textarea name="note"></textarea>`)}
+      ${field({ label: "Tipo" }, html`<select name="kind">${options({ cliente: "Cliente", fornitore: "Fornitore" }, "cliente")}</select>`)}
+      ${checkbox("active", "Attivo")}
+      ${formFoot("Salva")}
+    </form>`;
+}
+
+async function saveCustomer(form: HTMLFormElement) {
+  const denominazione = String(new FormData(form).get("denominazione"));
+  await telvara.command("customer.create", { denominazione } as Parameters<
+    typeof telvara.command<"customer.create">
+  >[1]);
+  appState.activeModal = undefined;
+  appState.notice = `${denominazione} salvato.`;
+  await loadAppData();
+}
+
+const sample: Area = {
+  views: {
+    dashboard: () => html`
+      ${appState.companies.map(({ ragioneSociale }) => html`<p class="company">${ragioneSociale}</p>`)}
+      <button class="button" data-modal="customer">Nuovo cliente</button>
+      <details><summary>Altro</summary><p>Dettagli</p></details>`,
+    platform: () => html`<p>Piattaforma</p>`,
+    invoices: () => html`<p id="selected">${appState.selectedInvoiceId}</p>`,
+    tasks: customerForm,
+  },
+  modals: {
+    customer: { title: () => "Nuovo cliente", body: customerForm },
+    cashDocument: {
+      title: () => "Spesa",
+      body: () =>
+        html`<form id="cash" data-form="cash"><input name="amount"><input name="amount">${formFoot("Salva")}</form>`,
+    },
+  },
+  forms: {
+    customer: { submit: saveCustomer },
+    cash: { submit: saveCustomer, draft: () => `cash-document-${appState.cashDocumentDraftType}` },
+  },
+};
+
+for (const area of [...areas, sample]) registerArea(area);
+Object.assign(globalThis, { appState, renderApp, loadAppData });
+bootstrapRenderer();

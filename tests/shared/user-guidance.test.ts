@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { userGuidanceFromError } from "../../shared/user-guidance";
+
+test.each([
+  ["Sessione scaduta o accesso non effettuato. Esci e accedi nuovamente.", "AUTH_SESSION"],
+  ["Credenziali non valide.", "AUTH_CREDENTIALS"],
+  ["Accesso negato ai dati di un'altra azienda.", "AUTH_PERMISSION"],
+  ["API Telvara non raggiungibile (503).", "NETWORK_SERVER"],
+  ["API Telvara non raggiungibile: timeout connessione.", "NETWORK_SERVER"],
+  ["fetch failed", "NETWORK_SERVER"],
+  ["Movimento non bilanciato: dare 100, avere 90.", "ACCOUNTING_BALANCE"],
+  ["La scrittura non quadra: Dare 100,00 €, Avere 90,00 €.", "ACCOUNTING_BALANCE"],
+  ["Validazione XSD FatturaPA fallita: manca un campo.", "INVOICE_XSD"],
+  ["Configura prima il provider SDI automatico.", "SDI_CONFIGURATION"],
+  ["Solo una fattura in bozza o validata puo essere emessa.", "INVOICE_WORKFLOW"],
+  ["Allegato troppo grande: limite 5 MB.", "FILE_SIZE"],
+  ["Seleziona il conto banca o cassa movimentato.", "FORM_REQUIRED"],
+  ["Periodo di chiusura non valido.", "FORM_FORMAT"],
+  ["Il record invoices/1 e stato aggiornato da un'altra postazione.", "SYNC_CONFLICT"],
+  ["Qualcosa si e rotto mandando il documento.", "GENERIC_OPERATION"],
+])("%s gives %s", (message, code) => {
+  expect(userGuidanceFromError(new Error(message))).toMatchObject({ message, code });
+});
+
+test("the user reads the sentence alone, without what the way to the page has put before it", () => {
+  const carried = `Error invoking remote method 'tlr:command': Error: Fattura non trovata.`;
+  expect(userGuidanceFromError(new Error(carried)).message).toBe("Fattura non trovata.");
+  expect(userGuidanceFromError(undefined).message).toBe("Errore non specificato.");
+});
