@@ -17,6 +17,9 @@ export interface Application {
   close(): Promise<void>;
 }
 
+/** The administrator of every archive that starts here, unless a test sets another password. */
+export const administrator = { email: "admin@telvara.local", password: "Prova-Telvara-1" };
+
 const running = new Set<Application>();
 
 afterAll(async () => {
@@ -62,11 +65,23 @@ export async function startApplication({
   return application;
 }
 
+/** Signs the administrator in as he would do it himself, past what a first sign-in shows. */
+export async function signIn({ page }: Application): Promise<void> {
+  await page.getByPlaceholder("Email").fill(administrator.email);
+  await page.getByPlaceholder("Password").fill(administrator.password);
+  await page.getByRole("button", { name: "Accedi" }).click();
+  const documents = page.getByRole("dialog").getByRole("checkbox");
+  await documents.first().waitFor();
+  for (const box of await documents.all()) await box.check();
+  await page.getByRole("button", { name: "Salva e continua" }).click();
+  await page.getByRole("button", { name: "Ho capito, entra nella demo" }).click();
+}
+
 /** Runs the built application with the given arguments, for tests that end before there is a window. */
 export function runApplication(args: string[], env: NodeJS.ProcessEnv = {}, program = process.execPath) {
   // Without the session's bus nothing of a test reaches the developer's own keyring.
-  const environment = { ...process.env, DBUS_SESSION_BUS_ADDRESS: "disabled:", ...env };
-  const child = spawn(program, ["dist/main/bootstrap.mjs", ...args], { env: environment });
+  const settings = { DBUS_SESSION_BUS_ADDRESS: "disabled:", TELVARA_ADMIN_PASSWORD: administrator.password };
+  const child = spawn(program, ["dist/main/bootstrap.mjs", ...args], { env: { ...process.env, ...settings, ...env } });
   const ended = new Promise<number | null>((resolve) => child.on("close", resolve));
   let output = "";
   for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => (output += chunk));

@@ -15,18 +15,18 @@ beforeEach(async () => {
 
 afterEach(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }));
 
-async function signIn({ page }: Application, email: string, password: string) {
+async function authenticate({ page }: Application, email: string, password: string) {
   return page.evaluate((credentials) => telvara.command("auth.login", credentials), { email, password });
 }
 
 test("what a user has saved is there after a crash", async () => {
-  const first = await startApplication({ userDataDir });
+  const first = await startApplication({ userDataDir, env: { TELVARA_ADMIN_PASSWORD: "" } });
   const notice = await readFile(join(userDataDir, "primo-accesso.txt"), "utf8");
   const [, email, password] = notice.match(/Email: (.*)\nPassword: (.*)/)!;
   expect(first.output()).toContain("primo-accesso.txt");
   expect(first.output()).not.toContain(password);
 
-  await signIn(first, email!, password!);
+  await authenticate(first, email!, password!);
   await first.page.evaluate(async () => {
     const colleague = { email: "anna@studio.it", fullName: "Anna Però", password: "Prima-Volta-1" };
     const [company] = await telvara.query("companies.list");
@@ -41,7 +41,7 @@ test("what a user has saved is there after a crash", async () => {
   await first.kill("SIGKILL");
 
   const second = await startApplication({ userDataDir });
-  await signIn(second, email!, password!);
+  await authenticate(second, email!, password!);
   const users = await second.page.evaluate(() => telvara.query("users.list"));
   expect(users).toContainEqual(expect.objectContaining({ email: "anna@studio.it", fullName: "Anna Però" }));
   await second.close();
