@@ -29,3 +29,8 @@ export function sumMoney<Item>(items: readonly Item[], amount: (item: Item) => n
 export function isPercentage(value: number): boolean {
   return Number.isFinite(value) && value >= 0 && value <= 100;
 }
+
+/** An amount of zero or more. An empty field of a form, which arrives as no number at all, is none. */
+export function isAmount(value: number): boolean {
+  return Number.isFinite(value) && value >= 0;
+}

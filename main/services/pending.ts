@@ -10,16 +10,6 @@ async function refuse(): Promise<never> {
 export const pendingRequests = {
   queries: {
     // Invoicing
-    "companies.list": (snapshot) => snapshot.companies,
-    "catalogs.fiscal": () => ({
-      invoiceTypes: [],
-      vatRates: [],
-      vatNatures: [],
-      paymentTerms: [],
-      paymentModes: [],
-    }),
-    "products.list": none,
-    "customers.list": none,
     "invoices.list": none,
     "invoice.detail": () => undefined,
     "invoice.xmlPreview": () => "",
@@ -83,9 +73,6 @@ export const pendingRequests = {
   },
   operations: {
     // Invoicing
-    "company.upsert": refuse,
-    "customer.create": refuse,
-    "product.upsert": refuse,
     "invoice.create": refuse,
     "invoice.importXml": refuse,
     "invoice.importPassiveXml": refuse,

@@ -4,6 +4,7 @@ import { administrationRequests } from "./administration/requests";
 import type { AppServices } from "./app-services";
 import { balanceRequests } from "./balance/requests";
 import { conservationRequests } from "./conservation/requests";
+import { invoicingRequests } from "./invoicing/requests";
 import { pecRequests } from "./pec/requests";
 import { pendingRequests } from "./pending";
 import type { AreaRequests } from "./requests";
@@ -11,6 +12,7 @@ import { vatRequests } from "./vat/requests";
 
 /** The tables of all areas. */
 const areas = [
+  invoicingRequests,
   accountingRequests,
   vatRequests,
   balanceRequests,

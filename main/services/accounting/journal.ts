@@ -8,7 +8,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { sumMoney } from "../../../shared/money";
+import { isAmount, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
@@ -111,8 +111,4 @@ export function validateAccountingMovementPayload({ date, cause, description, li
   const credit = sumMoney(lines, (line) => line.credit);
   if (debit <= 0 || credit <= 0) throw new Error("Il movimento deve avere un importo maggiore di zero.");
   if (debit !== credit) throw new Error(`Movimento non bilanciato: dare ${debit}, avere ${credit}.`);
-}
-
-function isAmount(value: number): boolean {
-  return Number.isFinite(value) && value >= 0;
 }

@@ -12,7 +12,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { shortMonthNames } from "../../../shared/dates";
-import { roundMoney } from "../../../shared/money";
+import { isAmount, roundMoney } from "../../../shared/money";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { latestActivityYear } from "../common/activity";
 import { appendOperationalAudit } from "../common/audit";
@@ -173,7 +173,7 @@ export function saveManagementBudget(
   if (months?.length !== 12 || !shortMonthNames.every((name) => months.some(({ month }) => month === name))) {
     throw new Error("Il budget deve contenere tutti i dodici mesi.");
   }
-  if (!months.every(({ budget }) => Number.isFinite(budget) && budget >= 0)) {
+  if (!months.every(({ budget }) => isAmount(budget))) {
     throw new Error("Gli importi del budget devono essere numeri positivi o zero.");
   }
 

@@ -1,0 +1,116 @@
+import { expect, test } from "vitest";
+import type { Commands, Company } from "../../../shared/contracts";
+import { application } from "../../support/requests";
+
+const refusals = <Payload>(cases: [Payload, string][]) => cases;
+
+test("the platform drafts a company from its name and VAT number, and completes it later", async () => {
+  const app = application();
+  const draft = { id: "", ragioneSociale: "Nuova S.r.l.", partitaIva: "12345678901", codiceFiscale: " " };
+  const company = await app.command("platform", "company.upsert", draft);
+
+  expect(company).toMatchObject({
+    codiceFiscale: "12345678901",
+    regimeFiscale: "RF01",
+    codiceSdi: "0000000",
+    paese: "IT",
+    fiscalYearStart: "01-01",
+    ivaPeriodicity: "mensile",
+    accountingRegime: "ordinaria",
+    defaultVatAccount: "260.001",
+    sdiChannel: "manuale",
+  });
+  expect(company.id).not.toBe("");
+  expect(company.fiscalProfileReviewedAt).toBeUndefined();
+  expect(app.data.companies[0]).toEqual(company);
+  await expect(app.command("platform", "company.upsert", company)).rejects.toThrow("Codice ATECO azienda");
+});
+
+test("a company user saves his company alone, and only complete", async () => {
+  const app = application();
+  const [own] = await app.ask("admin", "companies.list");
+  const company = own as Company;
+
+  for (const [change, message] of refusals<Partial<Company>>([
+    [{ ragioneSociale: " " }, "Ragione sociale azienda obbligatoria."],
+    [{ partitaIva: " 12345678901" }, "Partita IVA azienda formalmente non valida."],
+    [{ cap: "" }, "Sede azienda incompleta"],
+    [{ email: "", telefono: " " }, "almeno un recapito"],
+    [{ codiceSdi: "", pec: "" }, "Serve codice SDI o PEC aziendale."],
+    [{ logoDataUrl: "data:image/gif;base64,R0lG" }, "Usa PNG o JPG"],
+    [{ logoDataUrl: `data:image/png;base64,${"A".repeat(750_000)}` }, "troppo grande"],
+    [{ defaultVatAccount: "999.999" }, "Conti non presenti nel piano dei conti: 999.999"],
+    [{ id: "company-new" }, "Solo un account autorizzato"],
+    [{ id: "company-other" }, "Accesso negato"],
+  ])) {
+    await expect(app.command("admin", "company.upsert", { ...company, ...change }), message).rejects.toThrow(message);
+  }
+  expect(app.data.companies).toHaveLength(2);
+});
+
+test("a complete fiscal profile carries who reviewed it, an incomplete one keeps the earlier review", async () => {
+  const app = application();
+  const [company] = await app.ask("admin", "companies.list");
+  const { irapSubject: _, ...unanswered } = company!;
+
+  expect(await app.command("admin", "company.upsert", unanswered)).not.toHaveProperty("fiscalProfileReviewedBy");
+  const reviewed = await app.command("admin", "company.upsert", { ...unanswered, irapSubject: false });
+  expect(reviewed.fiscalProfileReviewedBy).toBe("Utente admin");
+  expect(await app.command("admin", "company.upsert", unanswered)).toEqual(reviewed);
+});
+
+test("a VAT number names one counterparty of a company", async () => {
+  const app = application();
+  const acme = {
+    denominazione: "Acme S.r.l.",
+    partitaIva: "01234567890",
+    codiceFiscale: "",
+    codiceSdi: "ABC1234",
+  } as Commands["customer.create"]["payload"];
+  const create = (change: Partial<typeof acme>) => app.command("platform", "customer.create", { ...acme, ...change });
+
+  expect(await create({})).toMatchObject({ companyId: "company-initial", kind: "cliente", paese: "IT" });
+  expect(await create({ companyId: "company-other" })).toMatchObject({ companyId: "company-other" });
+  await create({ partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" });
+  await create({ partitaIva: "", codiceFiscale: "BNCLRA80A41F205X" });
+  for (const [change, message] of refusals<Partial<typeof acme>>([
+    [{}, "Esiste gia un'anagrafica"],
+    [{ partitaIva: " 1234567890" }, "formalmente non valida"],
+    [{ partitaIva: "" }, "Partita IVA o codice fiscale obbligatori."],
+    [{ codiceSdi: " " }, "Serve codice SDI o PEC."],
+  ])) {
+    await expect(create(change), message).rejects.toThrow(message);
+  }
+  expect(await app.ask("admin", "customers.list")).toHaveLength(3);
+});
+
+test("an article has a price and either VAT or a reason for none, and stays with its company", async () => {
+  const app = application();
+  const hour = {
+    code: "H1",
+    description: "Ora di consulenza",
+    unitOfMeasure: "h",
+    unitPrice: 80,
+    vatRate: 22,
+    accountCode: "705.002",
+    costCenterCode: "",
+    kind: "consulenza",
+  } as Commands["product.upsert"]["payload"];
+  const save = (change: Partial<typeof hour>, user = "admin") =>
+    app.command(user, "product.upsert", { ...hour, ...change });
+
+  const { id } = await save({});
+  await save({ id, unitPrice: 90 });
+  expect(await app.ask("admin", "products.list")).toMatchObject([{ id, unitPrice: 90, companyId: "company-initial" }]);
+  const foreign = await save({ companyId: "company-other" }, "platform");
+  for (const [change, message] of refusals<Partial<typeof hour>>([
+    [{ code: " " }, "Codice articolo obbligatorio."],
+    [{ unitPrice: -1 }, "Prezzo articolo non puo essere negativo."],
+    [{ unitPrice: Number.NaN }, "Prezzo articolo non puo essere negativo."],
+    [{ vatRate: 0 }, "Articolo con IVA 0 richiede natura IVA."],
+    [{ vatNature: "N2.2" }, "Natura IVA ammessa solo per aliquota 0."],
+    [{ id: foreign.id }, "Accesso negato"],
+  ])) {
+    await expect(save(change), message).rejects.toThrow(message);
+  }
+});
