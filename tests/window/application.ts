@@ -109,6 +109,8 @@ async function openPage(address: string): Promise<Page> {
   const browser = await chromium.connectOverCDP(address);
   const context = browser.contexts()[0]!;
   const page = context.pages()[0] ?? (await context.waitForEvent("page"));
+  // Shorter than a test may take, so that a test says what it has waited for in vain.
+  page.setDefaultTimeout(8_000);
   await page.waitForURL("https://telvara/");
   return page;
 }
