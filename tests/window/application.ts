@@ -70,6 +70,11 @@ export async function signIn({ page }: Application): Promise<void> {
   await page.getByPlaceholder("Email").fill(administrator.email);
   await page.getByPlaceholder("Password").fill(administrator.password);
   await page.getByRole("button", { name: "Accedi" }).click();
+  await passFirstNotices(page);
+}
+
+/** Accepts the legal documents and takes note of the demonstration, as every new user does. */
+export async function passFirstNotices(page: Page): Promise<void> {
   const documents = page.getByRole("dialog").getByRole("checkbox");
   await documents.first().waitFor();
   for (const box of await documents.all()) await box.check();
