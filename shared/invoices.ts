@@ -39,7 +39,7 @@ export function postingBlocker({ accountingMovementId, cycle, state, sdiState }:
 
 /** The place of a number in its year: "0012", "12" and, in 2026, "12/2026" stand for 12, any other form for 0. */
 export function numericInvoiceSequence(number: string, year: number): number {
-  const [, sequence, ofYear] = /^(\d+)(?:\s*\/\s*(\d{4}))?$/.exec(number.trim()) ?? [];
+  const [, sequence, ofYear] = /^(\d{1,15})(?:\s*\/\s*(\d{4}))?$/.exec(number.trim()) ?? [];
   return sequence && (!ofYear || Number(ofYear) === year) ? Number(sequence) : 0;
 }
 

@@ -10,8 +10,6 @@ async function refuse(): Promise<never> {
 export const pendingRequests = {
   queries: {
     // Invoicing
-    "invoices.list": none,
-    "invoice.detail": () => undefined,
     "invoice.xmlPreview": () => "",
     "classification.rules": none,
     "classification.suggestions": none,
@@ -73,7 +71,6 @@ export const pendingRequests = {
   },
   operations: {
     // Invoicing
-    "invoice.create": refuse,
     "invoice.importXml": refuse,
     "invoice.importPassiveXml": refuse,
     "invoice.validate": refuse,

@@ -219,12 +219,13 @@ export interface InvoiceDraftPayload
     | "paymentTerms"
     | "causale"
     | "relatedInvoiceId"
-    | "bolloVirtuale"
-    | "bolloAmount"
     | "withholding"
     | "pensionFund"
   > {
-  installments: Omit<InvoiceInstallment, "id">[];
+  bolloVirtuale?: boolean;
+  bolloAmount?: number;
+  /** Without instalments the whole amount falls due on `dueDate`. */
+  installments?: Omit<InvoiceInstallment, "id">[];
   lines: Omit<InvoiceLine, "id">[];
 }
 

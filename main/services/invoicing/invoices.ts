@@ -1,0 +1,129 @@
+import { randomUUID } from "node:crypto";
+import { calculateTotals } from "../../../shared/amounts";
+import type { Invoice, InvoiceDraftPayload, InvoiceLine, Queries, Scope, Snapshot } from "../../../shared/contracts";
+import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../shared/invoices";
+import { roundMoney } from "../../../shared/money";
+import { reading, recordById } from "../../storage/draft";
+import { assertKnownAccountCodes } from "../accounting/movements";
+import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { remembered } from "../common/remember";
+import {
+  assertAdjustmentOriginState,
+  assertCreditNoteCapacity,
+  nextInvoiceNumber,
+  normalizeInvoiceInstallments,
+  originInvoice,
+  validateInvoicePayload,
+} from "./invoice-rules";
+
+const newestFirst = remembered((invoices: Invoice[]) => invoices.toSorted(compareInvoiceDocumentsNewestFirst));
+
+export function listInvoices(
+  data: Snapshot,
+  scope: Scope,
+  { companyId, state }: NonNullable<Queries["invoices.list"]["payload"]>,
+): Invoice[] {
+  const invoices = selectedByCompany(data, newestFirst(data.invoices), scope, companyId);
+  return state ? invoices.filter((invoice) => invoice.state === state) : invoices;
+}
+
+export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: { invoiceId: string }): Invoice | undefined {
+  const invoice = recordById(data.invoices, invoiceId);
+  assertCompanyAccess(scope, invoice?.companyId);
+  return invoice;
+}
+
+/** Drafts an invoice or a note of the session's first company, with the next number of its year. */
+export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDraftPayload): Invoice {
+  validateInvoicePayload(payload);
+  const companyId = primaryCompanyId(draft, scope);
+  const counterparty = reading(draft.customers).find(({ id }) => id === payload.customerId);
+  if (!counterparty || (counterparty.companyId && counterparty.companyId !== companyId)) {
+    throw new Error("Cliente non trovato per l'azienda selezionata.");
+  }
+  const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);
+  if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
+  if (recordById(draft.companies, companyId)?.accountingRegime === "forfettario") assertNoOrdinaryVat(payload.lines);
+  assertKnownAccountCodes(
+    draft,
+    payload.lines.map(({ accountCode }) => accountCode),
+  );
+
+  const { issueDate, type, withholding, pensionFund, bolloVirtuale = false } = payload;
+  const bolloAmount = (bolloVirtuale && payload.bolloAmount) || 0;
+  const totals = calculateTotals(payload.lines, bolloAmount, pensionFund);
+  if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);
+  const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
+  if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
+
+  const id = randomUUID();
+  const year = Number(issueDate.slice(0, 4));
+  const installments = normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
+  const now = new Date().toISOString();
+  const invoice: Invoice = {
+    id,
+    companyId,
+    customerId: payload.customerId,
+    cycle: "attiva",
+    number: String(nextInvoiceNumber(draft, companyId, year)),
+    year,
+    issueDate,
+    dueDate: installments.at(-1)?.dueDate ?? payload.dueDate,
+    type,
+    paymentMode: payload.paymentMode,
+    paymentTerms: payload.paymentTerms,
+    causale: payload.causale,
+    relatedInvoiceId: origin?.id,
+    relatedInvoiceNumber: origin?.number,
+    relatedInvoiceDate: origin?.issueDate,
+    bolloVirtuale,
+    bolloAmount,
+    installments,
+    withholding,
+    pensionFund,
+    amountDue,
+    state: "bozza",
+    sdiState: "non_inviata",
+    lines: payload.lines.map(newLine),
+    ...totals,
+    createdAt: now,
+    updatedAt: now,
+  };
+  draft.invoices.unshift(invoice);
+  return invoice;
+}
+
+function assertOriginOfNote(origin: Invoice | undefined, customerId: string): void {
+  if (!origin) throw new Error("Seleziona la fattura originaria da rettificare prima di creare la nota.");
+  if (origin.cycle !== "attiva" || isAdjustmentNote(origin)) {
+    throw new Error("La nota deve essere collegata a una fattura attiva originaria, non a un'altra nota.");
+  }
+  if (origin.customerId !== customerId) {
+    throw new Error("Il cliente della nota deve coincidere con il cliente della fattura originaria.");
+  }
+  assertAdjustmentOriginState(origin);
+}
+
+function assertNoOrdinaryVat(lines: Pick<InvoiceLine, "vatRate">[]): void {
+  if (lines.every(({ vatRate }) => vatRate === 0)) return;
+  throw new Error(
+    "Regime forfettario: non creare fatture con IVA ordinaria. Usa aliquota 0 con natura IVA coerente e fai verificare il testo normativo al professionista.",
+  );
+}
+
+function newLine(line: Omit<InvoiceLine, "id">): InvoiceLine {
+  return {
+    id: randomUUID(),
+    productCode: line.productCode,
+    description: line.description,
+    quantity: line.quantity,
+    unitOfMeasure: line.unitOfMeasure,
+    unitPrice: line.unitPrice,
+    vatRate: line.vatRate,
+    vatNature: line.vatNature,
+    vatNorm: line.vatNorm,
+    accountCode: line.accountCode,
+    costCenterCode: line.costCenterCode,
+    projectCode: line.projectCode,
+  };
+}
