@@ -63,6 +63,8 @@ function messageOf(error: unknown): string {
 const desktop = await openDesktop();
 try {
   await start(desktop);
+  // A fault in the background must not take the window away from somebody who is typing.
+  process.on("uncaughtException", (error) => console.error("Errore imprevisto:", error));
 } catch (error) {
   await desktop.showErrorBox(error instanceof StartRefused ? error.title : "Telvara non si avvia", messageOf(error));
   desktop.quit(1);

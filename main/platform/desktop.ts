@@ -33,10 +33,11 @@ export async function openDesktop(): Promise<Desktop> {
     if (!headless) await showErrorDialog(title, message);
   };
 
-  await mkdir(userDataDir, { recursive: true, mode: 0o700 });
-  if (!(await lockFolder(userDataDir))) {
-    const advice = "Chiudi quella finestra prima di aprirne un'altra.";
-    await showErrorBox(`${name} e gia aperta`, `Un'altra finestra usa i dati di ${userDataDir}.\n${advice}`);
+  try {
+    await mkdir(userDataDir, { recursive: true, mode: 0o700 });
+    if (!(await lockFolder(userDataDir))) throw new Error(`${name} e gia aperta con i dati di ${userDataDir}.`);
+  } catch (error) {
+    await showErrorBox(`${name} non si avvia`, error instanceof Error ? error.message : String(error));
     process.exit(1);
   }
 

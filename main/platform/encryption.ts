@@ -90,7 +90,7 @@ export async function openUserEncryption(userDataDir: string): Promise<UserEncry
     if (key.length !== 32) throw new Error("La chiave conservata non e valida.");
     return { ...facility(keeper), key };
   } catch (error) {
-    console.warn("Cifratura dell'utente non disponibile:", error);
+    console.warn("Cifratura dell'utente non disponibile:", error instanceof Error ? error.message : error);
     return facility(keeper);
   }
 }
@@ -148,7 +148,7 @@ async function writeRecord(path: string, record: KeyRecord): Promise<void> {
 function protectedData(operation: "Protect" | "Unprotect", base64: string): Promise<string> {
   const script = [
     "Add-Type -AssemblyName System.Security",
-    "$bytes = [Convert]::FromBase64String([Console]::In.ReadLine())",
+    "$bytes = [Convert]::FromBase64String($env:TELVARA_TEXT)",
     `$result = [Security.Cryptography.ProtectedData]::${operation}($bytes, $null, 'CurrentUser')`,
     "[Console]::Out.Write([Convert]::ToBase64String($result))",
   ];

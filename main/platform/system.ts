@@ -2,10 +2,11 @@ import { execFile, spawn } from "node:child_process";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 
-/** What a program of the system answers. A secret passes through its standard input, never through its arguments. */
-export function runProgram(program: string, args: string[], input = ""): Promise<string> {
+/** What a program of the system answers. A secret passes through its standard input: everybody can see arguments. */
+export function runProgram(program: string, args: string[], input = "", env = process.env): Promise<string> {
   return new Promise((resolve, reject) => {
-    const child = execFile(program, args, { timeout: 60_000, windowsHide: true }, (error, output, errors) => {
+    const options = { env, timeout: 60_000, windowsHide: true };
+    const child = execFile(program, args, options, (error, output, errors) => {
       if (error) reject(new Error(errors.trim() || error.message, { cause: error }));
       else resolve(output.trim());
     });
@@ -14,17 +15,16 @@ export function runProgram(program: string, args: string[], input = ""): Promise
   });
 }
 
-/** Runs a PowerShell script, which reads its data from standard input. */
-export function runPowerShell(script: string, input: string): Promise<string> {
-  const windows = process.env["SystemRoot"] ?? "C:\\Windows";
-  const program = join(windows, "System32", "WindowsPowerShell", "v1.0", "powershell.exe");
-  const complete = `$ErrorActionPreference = 'Stop'; [Console]::InputEncoding = [Text.Encoding]::UTF8; ${script}`;
-  return runProgram(program, ["-NoProfile", "-NonInteractive", "-Command", complete], `${input}\n`);
+/** Runs a PowerShell script, which finds the given text in `$env:TELVARA_TEXT`: its input has no fixed character set. */
+export function runPowerShell(script: string, text: string): Promise<string> {
+  const program = join(process.env["SystemRoot"] ?? "C:\\Windows", "System32/WindowsPowerShell/v1.0/powershell.exe");
+  const args = ["-NoProfile", "-NonInteractive", "-Command", `$ErrorActionPreference = 'Stop'; ${script}`];
+  return runProgram(program, args, "", { ...process.env, TELVARA_TEXT: text });
 }
 
 /** Opens a file or an address with the program that the user has chosen for it. */
 export async function openWithSystem(target: string): Promise<void> {
-  if (process.platform === "win32") await runPowerShell("Start-Process -FilePath ([Console]::In.ReadLine())", target);
+  if (process.platform === "win32") await runPowerShell("Start-Process -FilePath $env:TELVARA_TEXT", target);
   else await startProgram(process.platform === "darwin" ? "open" : "xdg-open", [target]);
 }
 
@@ -46,8 +46,7 @@ function startProgram(program: string, args: string[]): Promise<void> {
 
 export async function showInFolder(path: string): Promise<void> {
   if (process.platform === "win32") {
-    // Explorer reports a failure even when it has shown the file.
-    await runPowerShell("Start-Process explorer.exe ('/select,\"' + [Console]::In.ReadLine() + '\"')", path);
+    await runPowerShell("Start-Process explorer.exe ('/select,' + [char]34 + $env:TELVARA_TEXT + [char]34)", path);
   } else if (process.platform === "darwin") {
     await runProgram("open", ["-R", path]);
   } else {

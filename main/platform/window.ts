@@ -67,7 +67,7 @@ function windowFlags({ source, headless, debuggingPort }: WindowSettings): strin
     ...(debuggingPort ? [`--remote-debugging-port=${debuggingPort}`] : []),
     ...(headless ? ["--headless=new"] : []),
     // The packaged page gets everything from here, and nothing in the browser has business on the network.
-    source.files ? "--host-resolver-rules=MAP * ~NOTFOUND" : "--auto-open-devtools-for-tabs",
+    ...(source.files ? ["--host-resolver-rules=MAP * ~NOTFOUND"] : []),
   ];
 }
 
@@ -99,12 +99,13 @@ async function showPage(devtools: DevTools, settings: WindowSettings, window: Pr
     devtools.send("Page.addScriptToEvaluateOnNewDocument", { source }, page),
   ]);
 
-  const { errorText } = await devtools.send("Page.navigate", { url: settings.source.home }, page);
+  const { frameId, errorText } = await devtools.send("Page.navigate", { url: settings.source.home }, page);
   if (errorText) throw new Error(errorText);
   const loaded = `document.readyState === "complete" || new Promise((done) => addEventListener("load", done))`;
   await devtools.send("Runtime.evaluate", { expression: loaded, awaitPromise: true }, page);
   // There is no way back to what the window showed before its page.
   await devtools.send("Page.resetNavigationHistory", undefined, page);
+  if (!settings.source.files) devtools.tell("Target.openDevTools", { targetId: frameId });
 }
 
 async function answer(

@@ -54,7 +54,7 @@ test("a second start on the same data says so and changes nothing", async () => 
   const second = runApplication(["--headless", `--user-data-dir=${userDataDir}`]);
 
   expect(await second.ended).toBe(1);
-  expect(second.output()).toContain("Telvara e gia aperta");
+  expect(second.output()).toContain("Telvara e gia aperta con i dati di");
   expect(await readFile(join(userDataDir, "telvara-data.json"))).toEqual(archive);
   await first.close();
 });
