@@ -1,5 +1,6 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { messageOf } from "../shared/text";
 import type { ApiConfig } from "./storage/api-client";
 
 /** A configuration file, the user's own or the packaged one. */
@@ -42,8 +43,7 @@ async function loadConfigFile(path: string): Promise<ConfigFile | undefined> {
     return JSON.parse(text.replace(/^\uFEFF/, ""));
   } catch (error) {
     if (error instanceof Error && "code" in error && error.code === "ENOENT") return undefined;
-    const reason = error instanceof Error ? error.message : String(error);
-    throw new Error(`Configurazione API non leggibile: ${reason}`, { cause: error });
+    throw new Error(`Configurazione API non leggibile: ${messageOf(error)}`, { cause: error });
   }
 }
 

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { messageOf } from "../shared/text";
 import { loadApiConfig } from "./api-config";
 import { registerIpcHandlers } from "./ipc";
 import type { Desktop } from "./platform";
@@ -54,10 +55,6 @@ async function openCentralStore({ userDataDir, encryption }: Desktop, config: Ap
       ].join("\n"),
     );
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 const desktop = await openDesktop();

@@ -1,3 +1,5 @@
+import { messageOf } from "./text";
+
 /** A failure in words that help: what happened, what to do now, and a code to quote when asking for help. */
 export interface UserGuidance {
   title: string;
@@ -137,7 +139,7 @@ const otherwise: Rule = {
 
 /** The message without what the way to the page has put before it. */
 export function cleanErrorMessage(failure: unknown): string {
-  const text = failure instanceof Error ? failure.message : String(failure ?? "");
+  const text = messageOf(failure ?? "");
   const message = text
     .replace(/^Error:\s*/i, "")
     .replace(/^Error invoking remote method (["'])[^"']+\1:\s*(Error:\s*)?/i, "")

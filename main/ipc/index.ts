@@ -5,6 +5,7 @@ import {
   type QueryName,
   type SessionUser,
 } from "../../shared/contracts";
+import { messageOf } from "../../shared/text";
 import type { DesktopPlatform, RequestHandler } from "../platform";
 import { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
@@ -68,7 +69,7 @@ async function runCommand(reception: Reception, { name, payload, authToken }: Ip
     if (name !== "auth.logout") await record("success", "Comando eseguito correttamente.");
     return result;
   } catch (error) {
-    await record("failure", error instanceof Error ? error.message : String(error));
+    await record("failure", messageOf(error));
     throw error;
   }
 }

@@ -4,6 +4,7 @@ import { homedir } from "node:os";
 import { basename, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
+import { messageOf } from "../../shared/text";
 import type { Desktop } from ".";
 import { ApplicationWindow } from "./application-window";
 import { openUserEncryption } from "./encryption";
@@ -37,7 +38,7 @@ export async function openDesktop(): Promise<Desktop> {
     await mkdir(userDataDir, { recursive: true, mode: 0o700 });
     if (!(await lockFolder(userDataDir))) throw new Error(`${name} e gia aperta con i dati di ${userDataDir}.`);
   } catch (error) {
-    await showErrorBox(`${name} non si avvia`, error instanceof Error ? error.message : String(error));
+    await showErrorBox(`${name} non si avvia`, messageOf(error));
     process.exit(1);
   }
 

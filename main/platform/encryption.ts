@@ -1,6 +1,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import { mkdir, open, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
+import { messageOf } from "../../shared/text";
 import { runPowerShell, runProgram } from "./system";
 
 /**
@@ -90,7 +91,7 @@ export async function openUserEncryption(userDataDir: string): Promise<UserEncry
     if (key.length !== 32) throw new Error("La chiave conservata non e valida.");
     return { ...facility(keeper), key };
   } catch (error) {
-    console.warn("Cifratura dell'utente non disponibile:", error instanceof Error ? error.message : error);
+    console.warn("Cifratura dell'utente non disponibile:", messageOf(error));
     return facility(keeper);
   }
 }

@@ -1,9 +1,11 @@
 import type { DesktopBridge } from "../../shared/contracts";
 import type { UserEncryption } from "./encryption";
 import type { RequestHandler } from "./page-answers";
+import type { UpdateClient } from "./update-client";
 
 export type { UserEncryption } from "./encryption";
 export type { RequestHandler } from "./page-answers";
+export type { UpdateClient, UpdateEvent } from "./update-client";
 
 /** What the desktop offers to the rest of the application. Which shell stands behind it is this folder's own matter. */
 export interface DesktopPlatform {
@@ -15,6 +17,8 @@ export interface DesktopPlatform {
   readonly userDataDir: string;
   readonly resourcesDir: string;
   readonly encryption: UserEncryption;
+  /** Only an installed application has one. */
+  readonly updateClient?: UpdateClient;
   /** Shows a blocking error message, and writes it to the terminal. */
   showErrorBox(title: string, message: string): Promise<void>;
   /** Opens an address with the system's program for it. */

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
 import { type IpcEnvelope, ipcChannels } from "../../shared/contracts";
+import { messageOf } from "../../shared/text";
 import { safeOrigin } from "./addresses";
 
 export type IpcChannel = (typeof ipcChannels)[keyof typeof ipcChannels];
@@ -62,7 +63,7 @@ export async function answerPage(
 async function answerChannel(channel: IpcChannel, handle: RequestHandler, body: Buffer): Promise<PageAnswer> {
   const answer = await handle(channel, JSON.parse(body.toString("utf8"))).then(
     (result) => ({ result }),
-    (error) => ({ error: error instanceof Error ? error.message : String(error) }),
+    (error) => ({ error: messageOf(error) }),
   );
   return { status: 200, type: "application/json", body: Buffer.from(JSON.stringify(answer)) };
 }

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from "../../shared/contracts";
+import { messageOf } from "../../shared/text";
 import { appState } from "./state";
 
 /** The user who asked has signed out in the meantime: the answer is nobody's business any more. */
@@ -37,5 +38,5 @@ export function isNimbraEdition(): boolean {
 /** What to tell the user of a failure; nothing when it belongs to a session that has ended. */
 export function failureMessage(failure: unknown): string | undefined {
   if (failure instanceof SessionEnded) return undefined;
-  return failure instanceof Error ? failure.message : String(failure);
+  return messageOf(failure);
 }
