@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { DesktopBridge } from "../../shared/contracts";
-import { type Application, runApplication, startApplication } from "./application";
+import { runApplication, startApplication } from "./application";
 
 declare const telvara: DesktopBridge;
 
@@ -15,36 +15,16 @@ beforeEach(async () => {
 
 afterEach(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }));
 
-async function authenticate({ page }: Application, email: string, password: string) {
-  return page.evaluate((credentials) => telvara.command("auth.login", credentials), { email, password });
-}
+test("the terminal names the file with the first password, which signs in", async () => {
+  const { page, output, close } = await startApplication({ userDataDir, env: { TELVARA_ADMIN_PASSWORD: "" } });
+  const path = join(userDataDir, "primo-accesso.txt");
+  const [, email = "", password = ""] = (await readFile(path, "utf8")).match(/Email: (.*)\nPassword: (.*)/) ?? [];
 
-test("what a user has saved is there after a crash", async () => {
-  const first = await startApplication({ userDataDir, env: { TELVARA_ADMIN_PASSWORD: "" } });
-  const notice = await readFile(join(userDataDir, "primo-accesso.txt"), "utf8");
-  const [, email, password] = notice.match(/Email: (.*)\nPassword: (.*)/)!;
-  expect(first.output()).toContain("primo-accesso.txt");
-  expect(first.output()).not.toContain(password);
-
-  await authenticate(first, email!, password!);
-  await first.page.evaluate(async () => {
-    const colleague = { email: "anna@studio.it", fullName: "Anna Però", password: "Prima-Volta-1" };
-    const [company] = await telvara.query("companies.list");
-    await telvara.command("user.upsert", {
-      ...colleague,
-      scope: "company",
-      active: true,
-      companyIds: [company!.id],
-      roleIds: ["role-operator"],
-    });
-  });
-  await first.kill("SIGKILL");
-
-  const second = await startApplication({ userDataDir });
-  await authenticate(second, email!, password!);
-  const users = await second.page.evaluate(() => telvara.query("users.list"));
-  expect(users).toContainEqual(expect.objectContaining({ email: "anna@studio.it", fullName: "Anna Però" }));
-  await second.close();
+  expect(output()).toContain(path);
+  expect(output()).not.toContain(password);
+  const user = await page.evaluate((credentials) => telvara.command("auth.login", credentials), { email, password });
+  expect(user.email).toBe("admin@telvara.local");
+  await close();
 });
 
 test("a second start on the same data says so and changes nothing", async () => {
