@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import type { Scope, SecurityEvent, SecuritySettings, SecurityStatus, Snapshot } from "../../../shared/contracts";
+import { messageOf } from "../../../shared/text";
 import type { AppServices } from "../app-services";
 import { timestampForFile } from "../common/files";
 
@@ -58,7 +59,7 @@ export async function openExportPath(services: AppServices, _scope: Scope, reque
   try {
     await services.platform.openPath(path);
   } catch (error) {
-    throw new Error(`Impossibile aprire il file esportato: ${(error as Error).message}`, { cause: error });
+    throw new Error(`Impossibile aprire il file esportato: ${messageOf(error)}`, { cause: error });
   }
   return { path };
 }
