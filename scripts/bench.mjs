@@ -1,7 +1,10 @@
 // Measures the application on a big archive. A new benchmark is a file in bench/ and a line in bench/run.ts.
-import { ensurePackages, root, run } from "./setup.mjs";
+import { build as buildApplication } from "./build.mjs";
+import { ensureBrowser, ensurePackages, root, run } from "./setup.mjs";
 
 ensurePackages();
+await buildApplication();
+await ensureBrowser();
 const [{ build }, { esbuildThreads }] = await Promise.all([import("esbuild"), import("./threads.mjs")]);
 const outdir = `${root}build/bench`;
 await build({

@@ -1,0 +1,120 @@
+import { spawn } from "node:child_process";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { chromium, type Page } from "playwright-core";
+
+export interface Application {
+  page: Page;
+  userDataDir: string;
+  /** What it has written to the terminal so far. */
+  output(): string;
+  /** Ends the process as a crash would. */
+  kill(signal?: NodeJS.Signals): Promise<void>;
+  /** Closes the window as a user does, and waits for the end of the process. */
+  close(): Promise<void>;
+}
+
+/** The administrator of every archive that starts here, unless a test sets another password. */
+export const administrator = { email: "admin@telvara.local", password: "Prova-Telvara-1" };
+
+const running = new Set<Application>();
+
+export async function closeApplications(): Promise<void> {
+  for (const application of running) await application.close();
+}
+
+/**
+ * Starts the real application with an invisible window and gives the page that a user would see. Its data are in a
+ * folder that goes with it, unless a test names one.
+ */
+export async function startApplication({
+  userDataDir,
+  env,
+}: {
+  userDataDir?: string;
+  env?: NodeJS.ProcessEnv;
+} = {}): Promise<Application> {
+  const folder = userDataDir ?? (await mkdtemp(join(tmpdir(), "telvara-window-")));
+  const portFile = join(folder, "browser", "DevToolsActivePort");
+  await rm(portFile, { force: true });
+  const run = runApplication(["--headless", `--user-data-dir=${folder}`, "--remote-debugging-port=0"], env);
+  const page = await openPage(await readPort(portFile, run));
+
+  const end = async () => {
+    await run.ended;
+    running.delete(application);
+    if (!userDataDir) await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+  };
+  const application: Application = {
+    page,
+    userDataDir: folder,
+    output: run.output,
+    kill(signal = "SIGKILL") {
+      run.kill(signal);
+      return end();
+    },
+    async close() {
+      await page.close();
+      await end();
+    },
+  };
+  running.add(application);
+  return application;
+}
+
+/** Signs the administrator in as he would do it himself, past what a first sign-in shows. */
+export async function signIn({ page }: Application): Promise<void> {
+  await page.getByPlaceholder("Email").fill(administrator.email);
+  await page.getByPlaceholder("Password").fill(administrator.password);
+  await page.getByRole("button", { name: "Accedi" }).click();
+  await passFirstNotices(page);
+}
+
+/** Accepts the legal documents and takes note of the demonstration, as every new user does. */
+export async function passFirstNotices(page: Page): Promise<void> {
+  const documents = page.getByRole("dialog").getByRole("checkbox");
+  await documents.first().waitFor();
+  for (const box of await documents.all()) await box.check();
+  await page.getByRole("button", { name: "Salva e continua" }).click();
+  await page.getByRole("button", { name: "Ho capito, entra nella demo" }).click();
+}
+
+/** Runs the built application with the given arguments, for tests that end before there is a window. */
+export function runApplication(args: string[], env: NodeJS.ProcessEnv = {}, program = process.execPath) {
+  // Without the session's bus nothing of a test reaches the developer's own keyring.
+  const settings = { DBUS_SESSION_BUS_ADDRESS: "disabled:", TELVARA_ADMIN_PASSWORD: administrator.password };
+  const child = spawn(program, ["dist/main/bootstrap.mjs", ...args], { env: { ...process.env, ...settings, ...env } });
+  const ended = new Promise<number | null>((resolve) => child.on("close", resolve));
+  let output = "";
+  for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => (output += chunk));
+  return {
+    output: () => output,
+    kill: (signal: NodeJS.Signals) => child.kill(signal),
+    isRunning: () => child.exitCode === null && child.signalCode === null,
+    /** Gives the exit code. */
+    ended,
+  };
+}
+
+/** The browser writes this file when it listens. */
+async function readPort(portFile: string, run: ReturnType<typeof runApplication>): Promise<string> {
+  while (run.isRunning()) {
+    const [port, path] = (await readFile(portFile, "utf8").catch(() => "")).split("\n");
+    if (path) return `ws://127.0.0.1:${port}${path}`;
+    await delay(20);
+  }
+  await run.ended;
+  throw new Error(`The application has ended: ${run.output()}`);
+}
+
+async function openPage(address: string): Promise<Page> {
+  const browser = await chromium.connectOverCDP(address);
+  const context = browser.contexts()[0]!;
+  const page = context.pages()[0] ?? (await context.waitForEvent("page"));
+  // Shorter than a test may take, so that a test says what it has waited for in vain.
+  page.setDefaultTimeout(8_000);
+  await page.waitForURL("https://telvara/");
+  return page;
+}
