@@ -34,9 +34,10 @@
  * - Screens are functions from `appState` to markup, made with `html` and the components of `renderer/ui`. A handler
  *   changes `appState`; the page is drawn after it, and again when its promise settles. Call `renderApp` only to show
  *   something in between.
- * - Drawing merges into the live page: typed text, focus, caret, scrolling and open lists survive. Elements are
- *   recognised by `id` or `data-key`, so every form and field has an `id` of its own and the rows of a list that holds
- *   fields have a `data-key`. Rows that a handler adds by itself live in an element with `data-keep`.
+ * - Drawing merges into the live page: typed text, focus, caret, scrolling and open lists survive. A field is recognised
+ *   by its name within the nearest element with an `id` or `data-key`, so every form has an `id` of its own, which names
+ *   the record where several can follow each other, and the rows of a list that holds fields have a `data-key`. Rows
+ *   that a handler adds by itself live in an element with `data-keep`.
  * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
  *   submission or action runs at a time, its button is marked busy, and what was typed stays.
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.

@@ -41,13 +41,26 @@ function mergeControl(live: FormControl, next: FormControl): void {
   if (live.value !== wanted) live.value = wanted;
 }
 
-/** What names an element across two drawings: its `id`, or its `data-key` among those around it. */
-function keyOf(node: Node): string | undefined {
-  if (!(node instanceof HTMLElement)) return undefined;
-  const key = node.dataset["key"];
-  if (node.id || !key) return node.id;
-  const around = node.parentElement?.closest("[id], [data-key]");
-  return `${around ? keyOf(around) : ""}/${key}`;
+/**
+ * Names every element, so that it is found again in the next drawing: by its `id`; by its `data-key`, or the name of a
+ * control, within the nearest element that has one of the two; any other element by its place among its like.
+ */
+function nameElements(root: Element, names: Map<Node, string>): void {
+  const counts = new Map<string, number>();
+  const visit = (parent: Element, parentName: string, scope: string) => {
+    for (const element of parent.children) {
+      const key = element.getAttribute("data-key");
+      const own = element.id || (key && `${scope}/${key}`);
+      const control = isFormControl(element) && element.name && `${scope}@${element.name}`;
+      const base = own || control || `${parentName}>${element.tagName}`;
+      const count = counts.get(base) ?? 0;
+      counts.set(base, count + 1);
+      const name = `${base}:${count}`;
+      names.set(element, name);
+      visit(element, name, own ? name : scope);
+    }
+  };
+  visit(root, "", "");
 }
 
 /** Whether the element has taken its new form; `false` keeps the library away from it and from all that it holds. */
@@ -67,19 +80,21 @@ export function parse(markup: Markup): HTMLElement {
 }
 
 /**
- * Brings the content of a live element to what `next` holds and touches only what differs. Elements are recognised by
- * `id` or `data-key`, all others by their place among their siblings. What the user has typed, chosen, opened or
- * scrolled stays, and so do the focus and the caret. An element with `data-keep` belongs to its handlers once it is
- * there: its content is never touched.
+ * Brings the content of a live element to what `next` holds and touches only what differs. What the user has typed,
+ * chosen, opened or scrolled stays, and so do the focus and the caret. An element with `data-keep` belongs to its
+ * handlers once it is there: its content is never touched.
  */
 export function merge(live: HTMLElement, next: HTMLElement): void {
   const focused = document.activeElement;
   const selection = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : undefined;
   const [start, end] = [selection?.selectionStart, selection?.selectionEnd];
 
+  const names = new Map<Node, string>();
+  nameElements(live, names);
+  nameElements(next, names);
   morphdom(live, next, {
     childrenOnly: true,
-    getNodeKey: keyOf,
+    getNodeKey: (node) => names.get(node),
     onBeforeElUpdated: mergeElement,
   });
 

@@ -13,7 +13,7 @@ import { html } from "../../renderer/ui/html";
 function customerForm() {
   return html`
     <form id="customer" class="form" data-form="customer">
-      ${field({ label: "Nome" }, html`<input name="denominazione" value="${appState.companies[0]?.ragioneSociale}">`)}
+      <label>Nome <input name="denominazione" value="${appState.companies[0]?.ragioneSociale}"></label>
       ${field({ label: "Note" }, html`<textarea name="note"></textarea>`)}
       ${field({ label: "Tipo" }, html`<select name="kind">${options({ cliente: "Cliente", fornitore: "Fornitore" }, "cliente")}</select>`)}
       ${checkbox("active", "Attivo")}
