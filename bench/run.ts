@@ -2,9 +2,8 @@ import { createArchive } from "./archive";
 import { documents } from "./documents";
 import { editInvoice } from "./edit-invoice";
 import type { Benchmark } from "./measure";
-import { page } from "./page";
 
-const benchmarks: Benchmark[] = [editInvoice, documents, page];
+const benchmarks: Benchmark[] = [editInvoice, documents];
 
 const archive = createArchive({ companies: 100, invoices: 20_000, movements: 60_000 });
 const size = Math.round(JSON.stringify(archive).length / 1e6);
