@@ -1,9 +1,10 @@
 import { createArchive } from "./archive";
+import { changePackage } from "./change-package";
 import { documents } from "./documents";
 import { editInvoice } from "./edit-invoice";
 import type { Benchmark } from "./measure";
 
-const benchmarks: Benchmark[] = [editInvoice, documents];
+const benchmarks: Benchmark[] = [editInvoice, changePackage, documents];
 
 const archive = createArchive({ companies: 100, invoices: 20_000, movements: 60_000 });
 const size = Math.round(JSON.stringify(archive).length / 1e6);
