@@ -1,4 +1,3 @@
-import type { VatSectional } from "./invoicing";
 import type { CompanySelection, ExportedFile, Request } from "./request";
 
 // Journal
@@ -271,6 +270,9 @@ export interface DashboardFigures {
 }
 
 // VAT
+
+export type VatSectional =
+  "vendite_italia" | "vendite_ue" | "vendite_extra_ue" | "acquisti_italia" | "acquisti_ue" | "acquisti_extra_ue";
 
 export interface VatRegisterEntry {
   id: string;

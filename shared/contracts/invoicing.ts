@@ -1,4 +1,4 @@
-import type { DeductibilityRule } from "./accounting";
+import type { DeductibilityRule, VatSectional } from "./accounting";
 import type { CompanySelection, Request } from "./request";
 
 // Registries
@@ -154,9 +154,6 @@ export interface InvoicePensionFund {
   vatNature?: string;
   withholdingApplied: boolean;
 }
-
-export type VatSectional =
-  "vendite_italia" | "vendite_ue" | "vendite_extra_ue" | "acquisti_italia" | "acquisti_ue" | "acquisti_extra_ue";
 
 /** What posting to the journal writes onto an invoice. */
 export interface InvoiceRegistration {
