@@ -28,9 +28,14 @@ export function calculateTotals(
   return { imponibile, imposta, totale: roundMoney(imponibile + imposta + roundMoney(bolloAmount)) };
 }
 
-/** What is to be collected or paid: the total less the withholding, never below zero. */
+/** The total less the withholding, as the document itself states it. */
+export function invoiceNetAmount({ amountDue, totale, withholding }: Invoice): number {
+  return roundMoney(amountDue ?? totale - (withholding?.amount ?? 0));
+}
+
+/** What is to be collected or paid: never below zero. */
 export function invoicePayableAmount(invoice: Invoice): number {
-  return Math.max(0, roundMoney(invoice.amountDue ?? invoice.totale - (invoice.withholding?.amount ?? 0)));
+  return Math.max(0, invoiceNetAmount(invoice));
 }
 
 /** Credit notes count the other way round. */

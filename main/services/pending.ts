@@ -10,11 +10,8 @@ async function refuse(): Promise<never> {
 export const pendingRequests = {
   queries: {
     // Invoicing
-    "invoice.xmlPreview": () => "",
     "classification.rules": none,
     "classification.suggestions": none,
-    "sdi.provider": (snapshot) => snapshot.sdiProviderSettings,
-    "sdi.logs": none,
 
     // Studio
     "work.today": () => ({
@@ -71,17 +68,8 @@ export const pendingRequests = {
   },
   operations: {
     // Invoicing
-    "invoice.importXml": refuse,
-    "invoice.importPassiveXml": refuse,
-    "invoice.validate": refuse,
-    "invoice.issue": refuse,
-    "invoice.generateXml": refuse,
-    "invoice.exportXml": refuse,
-    "invoice.exportPdf": refuse,
-    "invoice.sendSdi": refuse,
     "classification.upsertRule": refuse,
     "classification.applyInvoice": refuse,
-    "sdi.updateProvider": refuse,
 
     // Studio
     "studio.recordAudit": refuse,

@@ -405,7 +405,7 @@ export interface ConservationSubmission {
 
 // Requests
 
-interface InvoiceReference {
+export interface InvoiceReference {
   invoiceId: string;
 }
 

@@ -1,6 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { calculateTotals } from "../../../shared/amounts";
-import type { Invoice, InvoiceDraftPayload, InvoiceLine, Queries, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  Invoice,
+  InvoiceDraftPayload,
+  InvoiceLine,
+  InvoiceReference,
+  Queries,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
 import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
@@ -27,7 +35,7 @@ export function listInvoices(
   return state ? invoices.filter((invoice) => invoice.state === state) : invoices;
 }
 
-export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: { invoiceId: string }): Invoice | undefined {
+export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): Invoice | undefined {
   const invoice = recordById(data.invoices, invoiceId);
   assertCompanyAccess(scope, invoice?.companyId);
   return invoice;

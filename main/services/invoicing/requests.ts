@@ -1,8 +1,18 @@
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures, vatRates } from "../../../shared/fiscal-catalogs";
 import type { AreaRequests } from "../requests";
 import { listCompanies, upsertCompany } from "./companies";
+import { importPassiveXml, importXml } from "./invoice-import";
 import { createInvoice, getInvoice, listInvoices } from "./invoices";
+import {
+  exportInvoicePdf,
+  exportInvoiceXml,
+  generateXml,
+  issueInvoice,
+  validateInvoice,
+  xmlPreview,
+} from "./lifecycle";
 import { createCustomer, listCustomers, listProducts, upsertProduct } from "./registries";
+import { listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
 
 export const invoicingRequests = {
   queries: {
@@ -12,11 +22,25 @@ export const invoicingRequests = {
     "products.list": listProducts,
     "invoices.list": listInvoices,
     "invoice.detail": getInvoice,
+    "invoice.xmlPreview": xmlPreview,
+    "sdi.provider": (snapshot) => snapshot.sdiProviderSettings,
+    "sdi.logs": listSdiLogs,
   },
   changes: {
     "company.upsert": upsertCompany,
     "customer.create": createCustomer,
     "product.upsert": upsertProduct,
     "invoice.create": createInvoice,
+    "invoice.issue": issueInvoice,
+    "sdi.updateProvider": updateSdiProvider,
+  },
+  operations: {
+    "invoice.validate": validateInvoice,
+    "invoice.generateXml": generateXml,
+    "invoice.exportXml": exportInvoiceXml,
+    "invoice.exportPdf": exportInvoicePdf,
+    "invoice.sendSdi": sendSdi,
+    "invoice.importXml": importXml,
+    "invoice.importPassiveXml": importPassiveXml,
   },
 } satisfies AreaRequests;

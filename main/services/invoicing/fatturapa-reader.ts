@@ -1,0 +1,237 @@
+import { parseXml, XmlElement, XmlText } from "@rgrove/parse-xml";
+import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
+import { cents, roundMoney, sumMoney } from "../../../shared/money";
+
+export interface ParsedFatturaPaParty {
+  name: string;
+  vat: string;
+  fiscalCode?: string;
+  address: { address: string; city: string; province: string; postalCode: string; country: string };
+}
+
+type ReadFields =
+  | "number"
+  | "issueDate"
+  | "type"
+  | "paymentMode"
+  | "paymentTerms"
+  | "dueDate"
+  | "causale"
+  | "relatedInvoiceNumber"
+  | "relatedInvoiceDate"
+  | "bolloVirtuale"
+  | "withholding"
+  | "pensionFund";
+
+/** What a FatturaPA file says about its first document. */
+export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
+  supplier: ParsedFatturaPaParty;
+  customer: ParsedFatturaPaParty;
+  bolloAmount?: number;
+  installments?: Omit<InvoiceInstallment, "id">[];
+  lines: Omit<InvoiceLine, "id">[];
+  /** The total that the document states; many leave it out. */
+  statedTotal?: number;
+  /** How many documents the file holds. */
+  documents: number;
+}
+
+/** Where every read line is booked. */
+type LineAccount = Pick<InvoiceLine, "accountCode" | "costCenterCode">;
+
+/**
+ * Reads a FatturaPA file of any program: elements count by their local names, whatever is missing takes a default.
+ * Nothing outside the text is ever loaded, and entities that it declares are not replaced.
+ */
+export function parseFatturaPaXml(xmlText: string, lineAccount: LineAccount = {}): ParsedFatturaPa {
+  const root = parse(xmlText);
+  if (localName(root) !== "FatturaElettronica") {
+    throw new Error("XML FatturaPA non riconosciuto: nodo FatturaElettronica assente.");
+  }
+  const header = child(root, "FatturaElettronicaHeader");
+  const [body, ...others] = children(root, "FatturaElettronicaBody");
+  const general = child(body, "DatiGenerali");
+  const document = child(general, "DatiGeneraliDocumento");
+  const related = child(general, "DatiFattureCollegate");
+  const stampDuty = child(document, "DatiBollo");
+  const payments = children(body, "DatiPagamento");
+  const paymentDetails = payments.flatMap((payment) => children(payment, "DettaglioPagamento"));
+  const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
+  const issueDate = normalizeDate(readText(document, "Data"));
+  const dueDate = (payment?: XmlElement) => normalizeDate(readText(payment, "DataScadenzaPagamento")) || issueDate;
+  const installments = paymentDetails
+    .map((payment) => ({ dueDate: dueDate(payment), amount: readMoney(payment, "ImportoPagamento") }))
+    .filter(({ amount }) => amount > 0);
+
+  return {
+    supplier: readFatturaPaParty(child(header, "CedentePrestatore"), "Fornitore importato"),
+    customer: readFatturaPaParty(child(header, "CessionarioCommittente"), "Cliente importato"),
+    number: readText(document, "Numero") || "S/N",
+    issueDate,
+    type: readText(document, "TipoDocumento") || "TD01",
+    paymentMode: readText(paymentDetails[0], "ModalitaPagamento") || "MP05",
+    paymentTerms: readText(payments[0], "CondizioniPagamento") || "TP02",
+    dueDate: dueDate(paymentDetails[0]),
+    causale: children(document, "Causale").map(textOf).join(" ") || undefined,
+    relatedInvoiceNumber: readText(related, "IdDocumento") || undefined,
+    relatedInvoiceDate: normalizeDate(readText(related, "Data")) || undefined,
+    bolloVirtuale: isYes(stampDuty, "BolloVirtuale"),
+    bolloAmount: readText(stampDuty, "ImportoBollo") ? readMoney(stampDuty, "ImportoBollo") : undefined,
+    installments: installments.length ? installments : undefined,
+    withholding: readWithholding(document),
+    pensionFund: funds[0] && readPensionFund(funds[0]),
+    lines: [
+      ...children(child(body, "DatiBeniServizi"), "DettaglioLinee").map(readLine),
+      ...funds.slice(1).map(lineOfFund),
+    ].map((line) => ({ ...line, ...lineAccount })),
+    statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
+    documents: others.length + 1,
+  };
+}
+
+function parse(xmlText: string): XmlElement | undefined {
+  const text = xmlText.trim();
+  if (!text.startsWith("<")) {
+    throw new Error(
+      "XML FatturaPA non leggibile: il testo non e un documento XML. Se il file e firmato (.p7m), estrai prima la fattura con il programma di firma.",
+    );
+  }
+  try {
+    // The parser takes minutes over the line ends of a long attachment, unless they are plain.
+    return parseXml(text.replace(/\r\n?/g, "\n")).root ?? undefined;
+  } catch (failure) {
+    const [reason] = String(failure instanceof Error ? failure.message : failure).split("\n");
+    throw new Error(`XML FatturaPA non leggibile: ${reason}`);
+  }
+}
+
+function readFatturaPaParty(party: XmlElement | undefined, fallbackName: string): ParsedFatturaPaParty {
+  const identity = child(party, "DatiAnagrafici");
+  const names = child(identity, "Anagrafica");
+  const office = child(party, "Sede");
+  return {
+    name: readText(names, "Denominazione") || joined(names, "Nome", "Cognome") || fallbackName,
+    vat: readText(child(identity, "IdFiscaleIVA"), "IdCodice") || "00000000000",
+    fiscalCode: readText(identity, "CodiceFiscale") || undefined,
+    address: {
+      address: joined(office, "Indirizzo", "NumeroCivico"),
+      city: readText(office, "Comune"),
+      province: readText(office, "Provincia"),
+      postalCode: readText(office, "CAP"),
+      country: readText(office, "Nazione") || "IT",
+    },
+  };
+}
+
+/** An invoice keeps one withholding: several, as agents have them, add up in it. */
+function readWithholding(document: XmlElement | undefined): Invoice["withholding"] {
+  const withholdings = children(document, "DatiRitenuta").filter((withholding) =>
+    readText(withholding, "TipoRitenuta"),
+  );
+  const [first] = withholdings;
+  if (!first) return undefined;
+  const rate = readNumber(first, "AliquotaRitenuta");
+  return {
+    type: readText(first, "TipoRitenuta"),
+    taxableAmount: rate > 0 ? roundMoney((readNumber(first, "ImportoRitenuta") * 100) / rate) : 0,
+    rate,
+    amount: sumMoney(withholdings, (withholding) => readMoney(withholding, "ImportoRitenuta")),
+    paymentReason: readText(first, "CausalePagamento") || "A",
+  };
+}
+
+function readPensionFund(fund: XmlElement): Invoice["pensionFund"] {
+  return {
+    fundType: readText(fund, "TipoCassa"),
+    rate: readNumber(fund, "AlCassa"),
+    contributionAmount: readMoney(fund, "ImportoContributoCassa"),
+    taxableAmount: readMoney(fund, "ImponibileCassa"),
+    vatRate: readNumber(fund, "AliquotaIVA"),
+    vatNature: readText(fund, "Natura") || undefined,
+    withholdingApplied: isYes(fund, "Ritenuta"),
+  };
+}
+
+function readLine(line: XmlElement): Omit<InvoiceLine, "id"> {
+  const [article] = children(line, "CodiceArticolo");
+  return {
+    productCode: readText(article, "CodiceValore") || textOf(article) || undefined,
+    description: readText(line, "Descrizione") || "Riga importata",
+    ...readPrice(line),
+    unitOfMeasure: readText(line, "UnitaMisura") || "pz",
+    vatRate: readNumber(line, "AliquotaIVA"),
+    vatNature: readText(line, "Natura") || undefined,
+  };
+}
+
+/** Discounts and surcharges go into the unit price, so that the line amounts to what the document charges for it. */
+function readPrice(line: XmlElement): Pick<InvoiceLine, "quantity" | "unitPrice"> {
+  const quantity = readNumber(line, "Quantita", 1);
+  const unitPrice = readNumber(line, "PrezzoUnitario");
+  const total = readNumber(line, "PrezzoTotale", quantity * unitPrice);
+  if (cents(total) === cents(quantity * unitPrice)) return { quantity, unitPrice };
+  return quantity === 0 ? { quantity: 1, unitPrice: total } : { quantity, unitPrice: total / quantity };
+}
+
+/** An invoice keeps one pension fund: the contribution to a further one is charged like a line. */
+function lineOfFund(fund: XmlElement): Omit<InvoiceLine, "id"> {
+  return {
+    description: `Contributo cassa previdenziale ${readText(fund, "TipoCassa")}`,
+    quantity: 1,
+    unitOfMeasure: "pz",
+    unitPrice: readMoney(fund, "ImportoContributoCassa"),
+    vatRate: readNumber(fund, "AliquotaIVA"),
+    vatNature: readText(fund, "Natura") || undefined,
+  };
+}
+
+// Elements
+
+function localName(element: XmlElement | undefined): string | undefined {
+  return element?.name.replace(/^.*:/, "");
+}
+
+function children(parent: XmlElement | undefined, name: string): XmlElement[] {
+  const elements = parent?.children.filter((node) => node instanceof XmlElement) ?? [];
+  return elements.filter((element) => localName(element) === name);
+}
+
+function child(parent: XmlElement | undefined, name: string): XmlElement | undefined {
+  return children(parent, name)[0];
+}
+
+/** The text of an element itself; that of its children belongs to them. */
+function textOf(element: XmlElement | undefined): string {
+  const texts = element?.children.map((node) => (node instanceof XmlText ? node.text : "")) ?? [];
+  return texts.join("").trim();
+}
+
+function readText(parent: XmlElement | undefined, name: string): string {
+  return textOf(child(parent, name));
+}
+
+function joined(parent: XmlElement | undefined, ...names: string[]): string {
+  return names
+    .map((name) => readText(parent, name))
+    .filter(Boolean)
+    .join(" ");
+}
+
+function isYes(parent: XmlElement | undefined, name: string): boolean {
+  return readText(parent, name).toUpperCase() === "SI";
+}
+
+function readNumber(parent: XmlElement | undefined, name: string, fallback = 0): number {
+  const text = readText(parent, name);
+  const value = Number(text);
+  return text && Number.isFinite(value) ? value : fallback;
+}
+
+function readMoney(parent: XmlElement | undefined, name: string): number {
+  return roundMoney(readNumber(parent, name));
+}
+
+/** Dates may carry a time zone: "2026-03-10+01:00". */
+function normalizeDate(text: string): string {
+  return /^\d{4}-\d{2}-\d{2}/.exec(text)?.[0] ?? text;
+}

@@ -1,0 +1,158 @@
+import { calculateTotals, invoiceNetAmount } from "../../../shared/amounts";
+import type {
+  CatalogEntry,
+  Company,
+  Counterparty,
+  FatturaPaIssue,
+  FatturaPaValidation,
+  Invoice,
+  InvoiceLine,
+} from "../../../shared/contracts";
+import { invoiceTypes, paymentModes, paymentTerms, vatNatures } from "../../../shared/fiscal-catalogs";
+import { isAdjustmentNote } from "../../../shared/invoices";
+import { agree, isAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+
+type Rule = [broken: boolean, field: string, message: string, severity?: FatturaPaIssue["severity"]];
+
+const codesOf = (entries: CatalogEntry[]) => new Set(entries.map(({ code }) => code));
+const known = {
+  types: codesOf(invoiceTypes),
+  modes: codesOf(paymentModes),
+  terms: codesOf(paymentTerms),
+  natures: codesOf(vatNatures),
+};
+
+const vatNumber = /^\d{11}$/;
+
+/** What the exchange system asks of a document beyond its schema: every finding at once, in the order of the rules. */
+export function validateFatturaPaBusinessRules(
+  company: Company,
+  counterparty: Counterparty | undefined,
+  invoice: Invoice,
+): FatturaPaValidation {
+  const rules = [
+    ...partyRules(company, counterparty, invoice),
+    ...documentRules(invoice),
+    ...invoice.lines.flatMap(lineRules),
+    ...amountRules(invoice),
+  ];
+  const issues = rules
+    .filter(([broken]) => broken)
+    .map(([, field, message, severity = "error"]) => ({ field, message, severity }));
+  return { valid: issues.every(({ severity }) => severity !== "error"), issues };
+}
+
+function partyRules(company: Company, counterparty: Counterparty | undefined, { cycle }: Invoice): Rule[] {
+  const own: Rule[] = [
+    [!vatNumber.test(company.partitaIva ?? ""), "azienda.partitaIva", "Partita IVA azienda mancante o non valida."],
+    ...addressRules("azienda", company),
+  ];
+  if (!counterparty) return [...own, [cycle === "attiva", "cliente", "Cliente obbligatorio per fattura attiva."]];
+  const { partitaIva } = counterparty;
+  return [
+    ...own,
+    [
+      Boolean(partitaIva) && !vatNumber.test(partitaIva),
+      "cliente.partitaIva",
+      "Partita IVA cliente non formalmente valida.",
+      "warning",
+    ],
+    ...addressRules("cliente", counterparty),
+  ];
+}
+
+type Address = Pick<Counterparty, "indirizzo" | "comune" | "cap" | "provincia" | "paese">;
+
+function addressRules(prefix: "azienda" | "cliente", { indirizzo, comune, cap, provincia, paese }: Address): Rule[] {
+  const country = paese?.toUpperCase() || "IT";
+  const isProvince = /^[A-Z]{2}$/.test(provincia?.toUpperCase() ?? "");
+  return [
+    [!filledText(indirizzo), `${prefix}.indirizzo`, `Indirizzo ${prefix} obbligatorio per FatturaPA.`],
+    [!filledText(comune), `${prefix}.comune`, `Comune ${prefix} obbligatorio per FatturaPA.`],
+    [!/^\d{5}$/.test(cap ?? ""), `${prefix}.cap`, `CAP ${prefix} obbligatorio e composto da 5 cifre.`],
+    [
+      country === "IT" && !isProvince,
+      `${prefix}.provincia`,
+      `Provincia ${prefix} obbligatoria e composta da 2 lettere.`,
+    ],
+    [!/^[A-Z]{2}$/.test(country), `${prefix}.paese`, `Codice nazione ${prefix} non valido.`],
+  ];
+}
+
+function documentRules(invoice: Invoice): Rule[] {
+  const { type, paymentMode, number, issueDate, lines } = invoice;
+  return [
+    [!known.types.has(type), "tipoDocumento", `Tipo documento ${type} non presente nel catalogo locale.`],
+    [
+      isAdjustmentNote(invoice) && !invoice.relatedInvoiceNumber,
+      "fatturaCollegata",
+      "Nota di credito/debito senza riferimento alla fattura originaria.",
+    ],
+    [!known.modes.has(paymentMode), "modalitaPagamento", `Modalita pagamento ${paymentMode} non valida.`],
+    [
+      !known.terms.has(invoice.paymentTerms),
+      "condizioniPagamento",
+      `Condizioni pagamento ${invoice.paymentTerms} non valide.`,
+    ],
+    [!filledText(number), "numero", "Numero documento obbligatorio."],
+    [!/^\d{4}-\d{2}-\d{2}$/.test(issueDate), "data", "Data emissione non valida."],
+    [lines.length === 0, "righe", "Almeno una riga documento e obbligatoria."],
+  ];
+}
+
+function lineRules({ description, quantity, unitPrice, vatRate, vatNature }: InvoiceLine, index: number): Rule[] {
+  const line = `righe[${index + 1}]`;
+  return [
+    [!filledText(description), `${line}.descrizione`, "Descrizione riga obbligatoria."],
+    [!(quantity > 0), `${line}.quantita`, "Quantita riga positiva obbligatoria."],
+    [!isAmount(unitPrice), `${line}.prezzo`, "Prezzo unitario non puo essere negativo."],
+    [vatRate === 0 && !vatNature, `${line}.natura`, "Aliquota IVA 0 richiede Natura."],
+    [
+      Boolean(vatNature) && !known.natures.has(vatNature ?? ""),
+      `${line}.natura`,
+      `Natura IVA ${vatNature} non valida.`,
+    ],
+    [vatRate > 0 && Boolean(vatNature), `${line}.natura`, "Natura IVA ammessa solo con aliquota 0."],
+  ];
+}
+
+/** The stored amounts against the lines they come from. */
+function amountRules(invoice: Invoice): Rule[] {
+  const { lines, bolloVirtuale, bolloAmount, pensionFund, withholding, installments = [] } = invoice;
+  const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  const payable = roundMoney(invoice.totale - (withholding?.amount ?? 0));
+  const planned = sumMoney(installments, ({ amount }) => amount);
+  return [
+    [
+      !agree(expected.imponibile, invoice.imponibile),
+      "imponibile",
+      "Imponibile documento non coerente con il totale delle righe.",
+    ],
+    [
+      !agree(expected.imposta, invoice.imposta),
+      "imposta",
+      "IVA documento non coerente con le righe e le aliquote indicate.",
+    ],
+    [
+      !agree(expected.totale, invoice.totale),
+      "totale",
+      "Totale documento non coerente con imponibile, imposta e bollo.",
+    ],
+    [
+      !agree(payable, invoiceNetAmount(invoice)),
+      "importoDaPagare",
+      "Netto da pagare non coerente con totale documento e ritenuta.",
+    ],
+    [
+      installments.length > 0 && !agree(planned, payable),
+      "rate",
+      "La somma delle rate non coincide con il netto da pagare.",
+    ],
+    [
+      installments.some(({ dueDate }) => dueDate < invoice.issueDate),
+      "rate",
+      "Una scadenza di pagamento precede la data del documento.",
+    ],
+  ];
+}

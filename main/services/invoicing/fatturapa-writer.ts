@@ -1,0 +1,261 @@
+import { invoiceLineTaxable, invoiceLineVat, invoiceNetAmount } from "../../../shared/amounts";
+import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
+import { roundMoney } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+
+const namespace = "http://ivaservizi.agenziaentrate.gov.it/docs/xsd/fatture/v1.2";
+
+/** The recipient code of whoever receives by certified mail. */
+const noRecipientCode = "0000000";
+
+/** What stands in a registry for "no VAT number". */
+const noVatNumber = "00000000000";
+
+/**
+ * The FatturaPA document of an invoice, always the same text for the same records. It repairs nothing: the business
+ * rules come before it, the official schema after it.
+ */
+export function buildFatturaPaXml(company: Company, counterparty: Counterparty, invoice: Invoice): string {
+  const own: Party = { ...company, denominazione: company.ragioneSociale, vatCountry: "IT" };
+  const other: Party = { ...counterparty, regimeFiscale: "RF01", vatCountry: countryOf(counterparty) };
+  const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, other];
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    `<p:FatturaElettronica versione="FPR12" xmlns:p="${namespace}">`,
+    ...linesOf(
+      [
+        "FatturaElettronicaHeader",
+        [
+          transmission(company, buyer, invoice),
+          ["CedentePrestatore", [["DatiAnagrafici", sellerIdentity(seller)], office(seller)]],
+          ["CessionarioCommittente", [["DatiAnagrafici", buyerIdentity(buyer)], office(buyer)]],
+        ],
+      ],
+      "  ",
+    ),
+    ...linesOf(["FatturaElettronicaBody", [general(invoice), goodsAndServices(invoice), payment(invoice)]], "  "),
+    "</p:FatturaElettronica>",
+  ].join("\n");
+}
+
+// Parties
+
+type Party = Omit<Counterparty, "id" | "companyId" | "kind"> & Pick<Company, "regimeFiscale"> & { vatCountry: string };
+
+function countryOf({ paese }: Pick<Counterparty, "paese">): string {
+  return paese?.toUpperCase() || "IT";
+}
+
+function transmission(company: Company, buyer: Party, { year, number }: Invoice): Element {
+  const recipientCode = filledText(buyer.codiceSdi) ?? noRecipientCode;
+  return [
+    "DatiTrasmissione",
+    [
+      ["IdTrasmittente", taxId("IT", company.partitaIva)],
+      ["ProgressivoInvio", `${year}${number.padStart(5, "0")}`],
+      ["FormatoTrasmissione", "FPR12"],
+      ["CodiceDestinatario", recipientCode],
+      recipientCode === noRecipientCode && filled("PECDestinatario", filledText(buyer.pec)),
+    ],
+  ];
+}
+
+function taxId(country: string, code: string): Content {
+  return [
+    ["IdPaese", country],
+    ["IdCodice", code],
+  ];
+}
+
+/** The schema asks every seller for a VAT number. */
+function sellerIdentity(seller: Party): Content {
+  return [
+    ["IdFiscaleIVA", taxId(seller.vatCountry, seller.partitaIva)],
+    fiscalCode(seller),
+    ["Anagrafica", [["Denominazione", seller.denominazione]]],
+    ["RegimeFiscale", seller.regimeFiscale],
+  ];
+}
+
+function buyerIdentity(buyer: Party): Content {
+  const hasVatNumber = buyer.partitaIva && buyer.partitaIva !== noVatNumber;
+  return [
+    hasVatNumber && ["IdFiscaleIVA", taxId(buyer.vatCountry, buyer.partitaIva)],
+    fiscalCode(buyer),
+    ["Anagrafica", [["Denominazione", buyer.denominazione]]],
+  ];
+}
+
+function fiscalCode({ codiceFiscale }: Party): Part {
+  return codiceFiscale !== noVatNumber && filled("CodiceFiscale", codiceFiscale);
+}
+
+function office(party: Party): Element {
+  return [
+    "Sede",
+    [
+      ["Indirizzo", party.indirizzo],
+      ["CAP", party.cap],
+      ["Comune", party.comune],
+      filled("Provincia", party.provincia?.toUpperCase()),
+      ["Nazione", countryOf(party)],
+    ],
+  ];
+}
+
+// Document
+
+function general(invoice: Invoice): Element {
+  const { withholding, pensionFund, relatedInvoiceNumber } = invoice;
+  const document: Element = [
+    "DatiGeneraliDocumento",
+    [
+      ["TipoDocumento", invoice.type],
+      ["Divisa", "EUR"],
+      ["Data", invoice.issueDate],
+      ["Numero", invoice.number],
+      withholding && [
+        "DatiRitenuta",
+        [
+          ["TipoRitenuta", withholding.type],
+          ["ImportoRitenuta", formatMoney(withholding.amount)],
+          ["AliquotaRitenuta", formatRate(withholding.rate)],
+          ["CausalePagamento", withholding.paymentReason.trim().toUpperCase()],
+        ],
+      ],
+      invoice.bolloVirtuale && [
+        "DatiBollo",
+        [
+          ["BolloVirtuale", "SI"],
+          ["ImportoBollo", formatMoney(invoice.bolloAmount ?? 0)],
+        ],
+      ],
+      pensionFund && [
+        "DatiCassaPrevidenziale",
+        [
+          ["TipoCassa", pensionFund.fundType],
+          ["AlCassa", formatRate(pensionFund.rate)],
+          ["ImportoContributoCassa", formatMoney(pensionFund.contributionAmount)],
+          ["ImponibileCassa", formatMoney(pensionFund.taxableAmount)],
+          ["AliquotaIVA", formatRate(pensionFund.vatRate)],
+          pensionFund.withholdingApplied && ["Ritenuta", "SI"],
+          filled("Natura", pensionFund.vatNature),
+        ],
+      ],
+      ["ImportoTotaleDocumento", formatMoney(invoice.totale)],
+      filled("Causale", invoice.causale),
+    ],
+  ];
+  const related: Part = relatedInvoiceNumber && [
+    "DatiFattureCollegate",
+    [["IdDocumento", relatedInvoiceNumber], filled("Data", invoice.relatedInvoiceDate)],
+  ];
+  return ["DatiGenerali", [document, related]];
+}
+
+function goodsAndServices(invoice: Invoice): Element {
+  return ["DatiBeniServizi", [...invoice.lines.map(lineDetail), ...groupVat(invoice).map(vatSummary)]];
+}
+
+function lineDetail(line: InvoiceLine, index: number): Element {
+  return [
+    "DettaglioLinee",
+    [
+      ["NumeroLinea", String(index + 1)],
+      ["Descrizione", line.description],
+      ["Quantita", formatDecimal(line.quantity)],
+      filled("UnitaMisura", line.unitOfMeasure),
+      ["PrezzoUnitario", formatDecimal(line.unitPrice)],
+      ["PrezzoTotale", formatMoney(line.quantity * line.unitPrice)],
+      ["AliquotaIVA", formatRate(line.vatRate)],
+      filled("Natura", line.vatNature),
+    ],
+  ];
+}
+
+type VatCode = Pick<InvoiceLine, "vatRate" | "vatNature" | "vatNorm">;
+type VatSummaryRow = VatCode & Pick<Invoice, "imponibile" | "imposta">;
+
+/** What the document charges under each rate, nature and legal reference, in order of appearance. */
+function groupVat({ lines, pensionFund }: Invoice): VatSummaryRow[] {
+  const rows = new Map<string, VatSummaryRow>();
+  const add = ({ vatRate, vatNature, vatNorm }: VatCode, taxable: number, vat: number) => {
+    const key = [vatRate, vatNature, vatNorm].join(":");
+    const { imponibile, imposta } = rows.get(key) ?? { imponibile: 0, imposta: 0 };
+    const sums = { imponibile: roundMoney(imponibile + taxable), imposta: roundMoney(imposta + vat) };
+    rows.set(key, { vatRate, vatNature, vatNorm, ...sums });
+  };
+  for (const line of lines) add(line, invoiceLineTaxable(line), invoiceLineVat(line));
+  if (pensionFund?.contributionAmount) {
+    const { vatRate, vatNature, contributionAmount } = pensionFund;
+    add({ vatRate, vatNature }, contributionAmount, (contributionAmount * vatRate) / 100);
+  }
+  return [...rows.values()];
+}
+
+function vatSummary(row: VatSummaryRow): Element {
+  return [
+    "DatiRiepilogo",
+    [
+      ["AliquotaIVA", formatRate(row.vatRate)],
+      filled("Natura", row.vatNature),
+      ["ImponibileImporto", formatMoney(row.imponibile)],
+      ["Imposta", formatMoney(row.imposta)],
+      ["EsigibilitaIVA", "I"],
+      filled("RiferimentoNormativo", row.vatNorm),
+    ],
+  ];
+}
+
+function payment(invoice: Invoice): Element {
+  const { installments, dueDate, paymentMode, paymentTerms } = invoice;
+  const payments = installments?.length ? installments : [{ dueDate, amount: invoiceNetAmount(invoice) }];
+  const details = payments.map(
+    (installment): Element => [
+      "DettaglioPagamento",
+      [
+        ["ModalitaPagamento", paymentMode],
+        ["DataScadenzaPagamento", installment.dueDate],
+        ["ImportoPagamento", formatMoney(installment.amount)],
+      ],
+    ],
+  );
+  return ["DatiPagamento", [["CondizioniPagamento", paymentTerms], ...details]];
+}
+
+// Elements
+
+/** A name with its text or its children. */
+type Element = [name: string, content: string | Content | undefined];
+type Content = Part[];
+/** What does not apply leaves no line in the document. */
+type Part = Element | false | "" | undefined;
+
+function filled(name: string, text: string | undefined): Part {
+  return text ? [name, text] : undefined;
+}
+
+function linesOf([name, content]: Element, indent: string): string[] {
+  if (!Array.isArray(content)) return [`${indent}<${name}>${escapeXml(content ?? "")}</${name}>`];
+  const children = content.flatMap((child) => (child ? linesOf(child, `${indent}  `) : []));
+  return [`${indent}<${name}>`, ...children, `${indent}</${name}>`];
+}
+
+const entities: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&apos;" };
+
+function escapeXml(text: string): string {
+  return text.replace(/[&<>"']/g, (character) => entities[character] ?? character);
+}
+
+function formatMoney(value: number): string {
+  return roundMoney(value).toFixed(2);
+}
+
+function formatRate(value: number): string {
+  return value.toFixed(2);
+}
+
+/** Two to eight decimals, as many as the number needs: 0.333 as "0.333", 3 as "3.00". */
+function formatDecimal(value: number): string {
+  return value.toFixed(8).replace(/(\.\d\d\d*?)0+$/, "$1");
+}

@@ -1,0 +1,249 @@
+import { randomUUID } from "node:crypto";
+import { calculateTotals } from "../../../shared/amounts";
+import type {
+  Commands,
+  Counterparty,
+  CounterpartyKind,
+  Invoice,
+  InvoiceCycle,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+import { findRecord, reading } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { addSdiLog } from "../common/audit";
+import { primaryCompanyId } from "../common/company-scope";
+import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
+import { normalizeInvoiceInstallments } from "./invoice-rules";
+import { calculateXmlHash } from "./xml-hash";
+
+/** Where the lines of an imported document are booked, and what its other party is to the company. */
+const cycles = {
+  attiva: { accountCode: "705.001", costCenterCode: "RIC", kind: "cliente", role: "Cliente", flow: "attivo" },
+  passiva: { accountCode: "610.001", costCenterCode: "ACQ", kind: "fornitore", role: "Fornitore", flow: "passivo" },
+} as const;
+
+export function importPassiveXml(
+  services: AppServices,
+  scope: Scope,
+  { xml, companyId }: Commands["invoice.importPassiveXml"]["payload"],
+): Promise<Invoice> {
+  return importXml(services, scope, { xml, companyId, cycle: "passiva" });
+}
+
+/** Takes over a document that was issued or received outside the application, and its other party. */
+export async function importXml(
+  { store }: AppServices,
+  scope: Scope,
+  { xml, cycle: requestedCycle, companyId: requestedCompany }: Commands["invoice.importXml"]["payload"],
+): Promise<Invoice> {
+  if (!filledText(xml)) throw new Error("Incolla un XML FatturaPA da importare.");
+  const cycle = requestedCycle === "attiva" ? "attiva" : "passiva";
+  const { accountCode, costCenterCode } = cycles[cycle];
+  const document = parseFatturaPaXml(xml, { accountCode, costCenterCode });
+  if (!isValidIsoDate(document.issueDate)) throw new Error("XML FatturaPA senza una data documento valida.");
+  const xmlHash = calculateXmlHash(xml);
+
+  return store.mutate((draft) => {
+    const companyId = primaryCompanyId(draft, scope, requestedCompany);
+    const party = cycle === "attiva" ? document.customer : document.supplier;
+    const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
+    const invoice = importedInvoice(draft, document, counterparty.id, { companyId, cycle, xmlHash });
+    draft.invoices.unshift(invoice);
+    logImport(draft, invoice, document, party.name, created);
+    return invoice;
+  });
+}
+
+function importedInvoice(
+  data: Snapshot,
+  document: ParsedFatturaPa,
+  customerId: string,
+  origin: Pick<Invoice, "companyId" | "cycle" | "xmlHash">,
+): Invoice {
+  const { issueDate, withholding, pensionFund } = document;
+  const lines = document.lines.map((line) => ({ id: randomUUID(), ...line }));
+  const bolloAmount = chargedStampDuty(document);
+  const totals = calculateTotals(lines, bolloAmount, pensionFund);
+  const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
+  assertStatedTotal(document, totals.totale);
+
+  const id = randomUUID();
+  const payments = withoutRounding(document, amountDue);
+  const installments = normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
+  const now = new Date().toISOString();
+  const invoice: Invoice = {
+    id,
+    companyId: origin.companyId,
+    customerId,
+    supplierName: origin.cycle === "passiva" ? document.supplier.name : undefined,
+    cycle: origin.cycle,
+    number: document.number,
+    year: Number(issueDate.slice(0, 4)),
+    issueDate,
+    dueDate: installments.at(-1)?.dueDate ?? document.dueDate,
+    type: document.type,
+    paymentMode: document.paymentMode,
+    paymentTerms: document.paymentTerms,
+    causale: document.causale,
+    relatedInvoiceNumber: document.relatedInvoiceNumber,
+    relatedInvoiceDate: document.relatedInvoiceDate,
+    bolloVirtuale: document.bolloVirtuale,
+    bolloAmount,
+    installments,
+    withholding,
+    pensionFund,
+    amountDue,
+    state: "xml_generato",
+    sdiState: "consegnata",
+    lines,
+    ...totals,
+    xmlHash: origin.xmlHash,
+    createdAt: now,
+    updatedAt: now,
+  };
+  return { ...invoice, relatedInvoiceId: relatedInvoice(data, invoice)?.id };
+}
+
+function relatedInvoice(data: Snapshot, note: Invoice): Invoice | undefined {
+  const { companyId, cycle, customerId, relatedInvoiceNumber, relatedInvoiceDate } = note;
+  if (!relatedInvoiceNumber) return undefined;
+  return reading(data.invoices).find(
+    (invoice) =>
+      invoice.number === relatedInvoiceNumber &&
+      invoice.companyId === companyId &&
+      invoice.cycle === cycle &&
+      invoice.customerId === customerId &&
+      (!relatedInvoiceDate || invoice.issueDate === relatedInvoiceDate),
+  );
+}
+
+function logImport(
+  draft: Snapshot,
+  { id, cycle, number }: Invoice,
+  { documents }: ParsedFatturaPa,
+  partyName: string,
+  created: boolean,
+): void {
+  const { flow, role } = cycles[cycle];
+  if (documents > 1) {
+    const rest = `Il file contiene ${documents} documenti: e stato importato solo il primo, numero ${number}.`;
+    addSdiLog(draft, id, "warn", "import", rest);
+  }
+  const outcome = created ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
+  addSdiLog(draft, id, "info", "import", `XML ${flow} importato da ${partyName}. ${role} ${outcome}.`);
+}
+
+// Amounts that the document states
+
+/** Suppliers round VAT once for each rate, we once for each line: a cent of difference for each line is no error. */
+function agreesWith(stated: number, computed: number, { lines }: ParsedFatturaPa): boolean {
+  return Math.abs(cents(stated) - cents(computed)) <= Math.max(1, lines.length);
+}
+
+/**
+ * The stamp duty that the other party owes. Documents declare it also where nobody charges it, or where it is charged
+ * by a line of its own: the payments tell, else the stated total.
+ */
+function chargedStampDuty(document: ParsedFatturaPa): number {
+  const { bolloVirtuale, bolloAmount = 0, lines, pensionFund, withholding, installments, statedTotal } = document;
+  if (!bolloVirtuale) return 0;
+  const paid = installments && sumMoney(installments, ({ amount }) => amount) + (withholding?.amount ?? 0);
+  const stated = paid ?? statedTotal;
+  if (stated === undefined) return bolloAmount;
+  const remainder = stated - calculateTotals(lines, 0, pensionFund).totale;
+  return Math.abs(remainder - bolloAmount) < Math.abs(remainder) ? bolloAmount : 0;
+}
+
+/** Without payments to compare with, the stated total shows what the lines don't, as a discount on the whole. */
+function assertStatedTotal(document: ParsedFatturaPa, total: number): void {
+  const { statedTotal, installments, withholding } = document;
+  if (installments || statedTotal === undefined) return;
+  const net = total - (withholding?.amount ?? 0);
+  if (agreesWith(statedTotal, total, document) || agreesWith(statedTotal, net, document)) return;
+  throw new Error(
+    `XML FatturaPA non importabile: il totale del documento (${formatEuro(statedTotal)}) non coincide con righe, IVA, cassa e bollo (${formatEuro(total)}).`,
+  );
+}
+
+/** The payments of the document, the last one corrected by the cents that come from rounding. */
+function withoutRounding(document: ParsedFatturaPa, amountDue: number): ParsedFatturaPa["installments"] {
+  const { installments } = document;
+  const last = installments?.at(-1);
+  if (!installments || !last) return undefined;
+  const sum = sumMoney(installments, ({ amount }) => amount);
+  if (!agreesWith(sum, amountDue, document)) return installments;
+  return [...installments.slice(0, -1), { ...last, amount: roundMoney(last.amount + amountDue - sum) }];
+}
+
+// Counterparty
+
+const readFields = [
+  "denominazione",
+  "partitaIva",
+  "codiceFiscale",
+  "indirizzo",
+  "comune",
+  "provincia",
+  "cap",
+  "paese",
+] as const;
+
+/** Finds the party in the company's registry and fills what is missing there, or enters it. */
+function takeOverCounterparty(
+  draft: Snapshot,
+  companyId: string,
+  party: ParsedFatturaPaParty,
+  cycle: InvoiceCycle,
+): { counterparty: Counterparty; created: boolean } {
+  const { address, city, province, postalCode, country } = party.address;
+  const read = {
+    denominazione: party.name,
+    partitaIva: party.vat,
+    codiceFiscale: party.fiscalCode ?? party.vat,
+    indirizzo: address,
+    comune: city,
+    provincia: province,
+    cap: postalCode,
+    paese: country,
+  };
+  const existing = findRecord(draft.customers, (record) => record.companyId === companyId && isSameParty(record, read));
+  if (existing) {
+    for (const field of readFields) existing[field] ||= read[field];
+    existing.kind = mergeCounterpartyKind(existing.kind, cycle);
+    return { counterparty: existing, created: false };
+  }
+
+  const { kind } = cycles[cycle];
+  const counterparty = { id: randomUUID(), companyId, kind, codiceSdi: "0000000", pec: "", ...read };
+  draft.customers.unshift(counterparty);
+  return { counterparty, created: true };
+}
+
+type PartyNames = Pick<Counterparty, "denominazione" | "partitaIva" | "codiceFiscale">;
+
+/** Homonyms with VAT numbers of their own are two parties. */
+function isSameParty(record: PartyNames, party: PartyNames): boolean {
+  const vatNumbers = [record.partitaIva, party.partitaIva].filter(isTaxNumber);
+  if (vatNumbers.length === 2 && vatNumbers[0] === vatNumbers[1]) return true;
+  if (isTaxNumber(party.codiceFiscale) && record.codiceFiscale === party.codiceFiscale) return true;
+  return vatNumbers.length < 2 && nameKey(record) === nameKey(party);
+}
+
+/** Parties without a number, private or foreign, stand under zeros or nines. */
+function isTaxNumber(number: string | undefined): boolean {
+  return Boolean(number) && !/^(?:OO)?(?:0+|9+)$/.test(number ?? "");
+}
+
+function nameKey({ denominazione }: PartyNames): string {
+  return (denominazione ?? "").trim().toLowerCase();
+}
+
+function mergeCounterpartyKind(current: CounterpartyKind | undefined, cycle: InvoiceCycle): CounterpartyKind {
+  const { kind } = cycles[cycle];
+  return !current || current === kind ? kind : "entrambi";
+}

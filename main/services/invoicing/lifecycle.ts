@@ -1,0 +1,140 @@
+import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
+import { isAdjustmentNote } from "../../../shared/invoices";
+import { reading } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { addSdiLog, markExported } from "../common/audit";
+import { requireInvoice } from "../common/company-scope";
+import { writeExport } from "../common/files";
+import { recordsById } from "../common/remember";
+import { validateFatturaPaBusinessRules } from "./fatturapa-rules";
+import { buildFatturaPaXml } from "./fatturapa-writer";
+import { buildInvoicePdf } from "./invoice-pdf";
+import { assertAdjustmentOriginState, assertCreditNoteCapacity, originInvoice } from "./invoice-rules";
+import { calculateXmlHash } from "./xml-hash";
+import { validateFatturaPaXsd } from "./xsd-validator";
+
+// Issue and validation
+
+export function issueInvoice(draft: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): Invoice {
+  const invoice = requireInvoice(draft, invoiceId, scope);
+  if (invoice.state !== "bozza" && invoice.state !== "validata") {
+    throw new Error("Solo una fattura in bozza o validata puo essere emessa.");
+  }
+  if (invoice.cycle !== "attiva") throw new Error("Solo le fatture attive possono essere emesse dall'app.");
+  if (isAdjustmentNote(invoice)) assertNoteStillFits(draft, invoice);
+  assertValid(checkBusinessRules(draft, invoice));
+
+  invoice.state = "emessa";
+  invoice.updatedAt = new Date().toISOString();
+  return invoice;
+}
+
+function assertNoteStillFits(data: Snapshot, note: Invoice): void {
+  const origin = originInvoice(data, note.companyId, note.relatedInvoiceId);
+  if (!origin) {
+    throw new Error(
+      "La fattura originaria collegata alla nota non e piu disponibile. Seleziona un documento valido e riprova.",
+    );
+  }
+  assertAdjustmentOriginState(origin);
+  if (note.type === "TD04") assertCreditNoteCapacity(data, origin, note.totale, note.id);
+}
+
+/** The business rules, then, for a document that passes them, the official schema. */
+export async function validateInvoice(
+  { store, platform }: AppServices,
+  scope: Scope,
+  { invoiceId }: InvoiceReference,
+): Promise<FatturaPaValidation> {
+  const data = await store.load();
+  const invoice = requireInvoice(data, invoiceId, scope);
+  const business = checkBusinessRules(data, invoice);
+  if (!business.valid) return business;
+
+  const schema = await validateFatturaPaXsd(platform, buildXml(data, invoice));
+  return { valid: schema.valid, issues: [...business.issues, ...schema.issues] };
+}
+
+function checkBusinessRules(data: Snapshot, invoice: Invoice): FatturaPaValidation {
+  const company = recordsById(data.companies).get(invoice.companyId);
+  if (!company) throw new Error("Azienda non trovata.");
+  const counterparty = recordsById(data.customers).get(invoice.customerId);
+  return validateFatturaPaBusinessRules(company, counterparty, reading(invoice));
+}
+
+function assertValid({ issues }: FatturaPaValidation, check = "Validazione FatturaPA"): void {
+  const errors = issues.filter(({ severity }) => severity === "error");
+  if (errors.length) throw new Error(`${check} fallita: ${errors.map(({ message }) => message).join(" ")}`);
+}
+
+// XML
+
+/** The document of an invoice as its records stand now; refused when they break the business rules. */
+export function buildXml(data: Snapshot, invoice: Invoice): string {
+  const company = recordsById(data.companies).get(invoice.companyId);
+  const counterparty = recordsById(data.customers).get(invoice.customerId);
+  if (!company || !counterparty) throw new Error("Dati anagrafici incompleti per generare XML.");
+  const document = reading(invoice);
+  assertValid(validateFatturaPaBusinessRules(company, counterparty, document));
+  return buildFatturaPaXml(company, counterparty, document);
+}
+
+export function xmlPreview(data: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): string {
+  return buildXml(data, requireInvoice(data, invoiceId, scope));
+}
+
+export async function generateXml(
+  { store, platform }: AppServices,
+  scope: Scope,
+  { invoiceId }: InvoiceReference,
+): Promise<{ invoice: Invoice; xml: string }> {
+  const data = await store.load();
+  const checked = buildXml(data, requireIssuedInvoice(data, scope, invoiceId));
+  assertValid(await validateFatturaPaXsd(platform, checked), "Validazione XSD FatturaPA");
+
+  return store.mutate((draft) => {
+    const invoice = requireIssuedInvoice(draft, scope, invoiceId);
+    const xml = buildXml(draft, invoice);
+    invoice.xmlHash = calculateXmlHash(xml);
+    invoice.state = "xml_generato";
+    invoice.updatedAt = new Date().toISOString();
+    const digest = `${invoice.xmlHash.slice(0, 12)}...`;
+    addSdiLog(draft, invoice.id, "info", "xml", `XML FatturaPA generato. SHA-256: ${digest}`);
+    return { invoice, xml };
+  });
+}
+
+function requireIssuedInvoice(data: Snapshot, scope: Scope, invoiceId: string): Invoice {
+  const invoice = requireInvoice(data, invoiceId, scope);
+  if (invoice.state === "bozza") throw new Error("Emetti la fattura prima di generare l'XML FatturaPA.");
+  return invoice;
+}
+
+// Exports
+
+export async function exportInvoiceXml(services: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
+  const data = await services.store.load();
+  const invoice = requireInvoice(data, invoiceId, scope);
+  return exportInvoice(services, invoice, "xml", buildXml(data, invoice));
+}
+
+export async function exportInvoicePdf(services: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
+  const data = await services.store.load();
+  const invoice = requireInvoice(data, invoiceId, scope);
+  const company = recordsById(data.companies).get(invoice.companyId);
+  const counterparty = recordsById(data.customers).get(invoice.customerId);
+  return exportInvoice(services, invoice, "pdf", buildInvoicePdf(invoice, company, counterparty));
+}
+
+/** The same invoice always goes to the same file. */
+async function exportInvoice(
+  { store }: AppServices,
+  { id, number, year }: Invoice,
+  extension: "xml" | "pdf",
+  content: string | Uint8Array,
+): Promise<{ path: string }> {
+  const fileName = `fattura-${number}-${year}-${id.slice(0, 8)}.${extension}`;
+  const path = await writeExport(store.getBaseDir(), ["fatture"], fileName, content);
+  await store.mutate(markExported);
+  return { path };
+}

@@ -1,0 +1,93 @@
+import type {
+  Invoice,
+  InvoiceReference,
+  Queries,
+  Scope,
+  SdiLogEntry,
+  SdiProviderSettings,
+  Snapshot,
+} from "../../../shared/contracts";
+import { filledText } from "../../../shared/text";
+import type { AppServices } from "../app-services";
+import { addSdiLog } from "../common/audit";
+import { requireInvoice, scopedInvoices } from "../common/company-scope";
+import { buildXml } from "./lifecycle";
+import { calculateXmlHash } from "./xml-hash";
+
+/** Replaces the channel of the whole installation. The key itself is kept outside: only that there is one is known. */
+export function updateSdiProvider(draft: Snapshot, _scope: Scope, settings: SdiProviderSettings): SdiProviderSettings {
+  draft.sdiProviderSettings = {
+    ...settings,
+    enabled: settings.mode !== "manuale" && Boolean(settings.enabled),
+    apiKeyStored: Boolean(settings.apiKeyStored),
+  };
+  return draft.sdiProviderSettings;
+}
+
+export function listSdiLogs(
+  data: Snapshot,
+  scope: Scope,
+  { invoiceId }: NonNullable<Queries["sdi.logs"]["payload"]>,
+): SdiLogEntry[] {
+  const reached = new Set(scopedInvoices(data, scope).map(({ id }) => id));
+  return data.sdiLogs.filter((entry) => reached.has(entry.invoiceId) && (!invoiceId || entry.invoiceId === invoiceId));
+}
+
+/** Puts an invoice into the queue for the exchange system. A channel that can't send leaves a warning in its log. */
+export async function sendSdi({ store }: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
+  const { invoice, refusal } = await store.mutate((draft) => queueInvoice(draft, scope, invoiceId));
+  if (refusal) throw new Error(refusal);
+  return invoice;
+}
+
+function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoice: Invoice; refusal?: string } {
+  const invoice = requireInvoice(draft, invoiceId, scope);
+  assertNotSent(invoice);
+  const settings = draft.sdiProviderSettings;
+  const obstacle = channelObstacle(settings);
+  if (obstacle) {
+    addSdiLog(draft, invoiceId, "warn", "provider", `Invio automatico bloccato: ${obstacle.log}`);
+    return { invoice, refusal: obstacle.refusal };
+  }
+
+  const now = new Date().toISOString();
+  invoice.xmlHash ||= calculateXmlHash(buildXml(draft, invoice));
+  invoice.state = "inviata_sdi";
+  invoice.sdiState = "in_coda";
+  invoice.updatedAt = now;
+  settings.lastSyncAt = now;
+  const channel = settings.providerName || settings.mode;
+  addSdiLog(draft, invoiceId, "info", "dispatch", `Fattura messa in coda per invio automatico tramite ${channel}.`);
+  addSdiLog(draft, invoiceId, "info", "waiting", "In attesa di ricevuta, scarto o notifica dal provider SDI.");
+  return { invoice };
+}
+
+/** An invoice that the exchange system already has would be sent twice. */
+function assertNotSent({ cycle, sdiState }: Invoice): void {
+  if (cycle !== "attiva") throw new Error("Solo le fatture attive possono essere inviate allo SDI.");
+  if (sdiState === "inviata") throw new Error("Invio SDI gia in corso.");
+  if (sdiState === "consegnata") throw new Error("Fattura gia consegnata.");
+}
+
+function channelObstacle(settings: SdiProviderSettings): { log: string; refusal: string } | undefined {
+  const { enabled, mode, providerName, apiBaseUrl, apiKeyStored, pecAddress } = settings;
+  if (!enabled || mode === "manuale") {
+    return {
+      log: "configura un provider SDI o una PEC autorizzata.",
+      refusal: "Configura prima il provider SDI automatico. Il manuale resta solo come fallback di export XML.",
+    };
+  }
+  if (mode === "api-provider" && !(filledText(providerName) && filledText(apiBaseUrl) && apiKeyStored)) {
+    return {
+      log: "dati API provider incompleti.",
+      refusal: "Provider API incompleto: servono nome provider, endpoint e chiave API configurata.",
+    };
+  }
+  if (mode === "pec" && !filledText(pecAddress)) {
+    return {
+      log: "PEC del canale SDI mancante.",
+      refusal: "Configura la PEC del canale SDI prima dell'invio automatico.",
+    };
+  }
+  return undefined;
+}

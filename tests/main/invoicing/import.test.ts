@@ -1,0 +1,169 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import type { Counterparty, Invoice } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { application } from "../../support/requests";
+
+const companyId = "company-initial";
+
+function received(name: string, encoding = "utf-8"): string {
+  return new TextDecoder(encoding).decode(readFileSync(`tests/fixtures/fatturapa/${name}.xml`));
+}
+
+const importing = (app = application()) => ({
+  app,
+  take: (xml: string, cycle?: "attiva" | "passiva") => app.command("admin", "invoice.importXml", { xml, cycle }),
+});
+
+test("discounts go into the prices, VAT rounded for each rate into the last instalment", async () => {
+  const { app, take } = importing();
+  const taken = await take(`\uFEFF${received("sconti").replaceAll("\n", "\r\n")}`);
+
+  expect(taken).toMatchObject({
+    cycle: "passiva",
+    supplierName: "Ferramenta & Colori S.n.c.",
+    number: "0041/B",
+    type: "TD24",
+    causale: "Fattura differita, consegne di febbraio",
+    paymentMode: "MP12",
+    paymentTerms: "TP01",
+    state: "xml_generato",
+    sdiState: "consegnata",
+    imponibile: 118.36,
+    imposta: 26.02,
+    totale: 144.38,
+    installments: [
+      { dueDate: "2026-03-31", amount: 72.2 },
+      { dueDate: "2026-04-30", amount: 72.18 },
+    ],
+  });
+  const [screws, , , , note] = taken.lines;
+  expect(screws).toMatchObject({
+    productCode: "8001234567891",
+    quantity: 3,
+    unitPrice: 85.84 / 3,
+    accountCode: "610.001",
+  });
+  expect(note).toMatchObject({ quantity: 1, unitOfMeasure: "pz", unitPrice: 0 });
+  expect(app.data.customers).toMatchObject([
+    { kind: "fornitore", partitaIva: "01234567890", indirizzo: "Via Roma 12", cap: "00123", codiceSdi: "0000000" },
+  ]);
+  expect(app.data.sdiLogs).toMatchObject([
+    {
+      invoiceId: taken.id,
+      message: "XML passivo importato da Ferramenta & Colori S.n.c.. Fornitore creato automaticamente in anagrafica.",
+    },
+  ]);
+});
+
+test("every pension fund is charged and every withholding kept back", async () => {
+  expect(await importing().take(received("professionista"))).toMatchObject({
+    supplierName: "Laura Bianchi",
+    issueDate: "2026-03-10",
+    paymentTerms: "TP03",
+    pensionFund: { fundType: "TC04", contributionAmount: 40 },
+    withholding: { type: "RT01", taxableAmount: 1000, rate: 20, amount: 285, paymentReason: "A" },
+    lines: [{ unitPrice: 1000 }, { description: "Contributo cassa previdenziale TC22", unitPrice: 40 }],
+    totale: 1317.6,
+    amountDue: 1032.6,
+    installments: [
+      { dueDate: "2026-03-10", amount: 32.6 },
+      { dueDate: "2026-04-10", amount: 1000 },
+    ],
+  });
+});
+
+test("a stamp duty counts once, and further documents of a file are not passed over in silence", async () => {
+  const { app, take } = importing();
+  const xml = received("bollo", "windows-1252");
+
+  expect(await take(xml)).toMatchObject({
+    supplierName: "Caffè Università di Niccolò",
+    number: "9",
+    bolloVirtuale: true,
+    bolloAmount: 0,
+    totale: 102,
+  });
+  expect(app.data.sdiLogs[1]).toMatchObject({
+    level: "warn",
+    message: "Il file contiene 2 documenti: e stato importato solo il primo, numero 9.",
+  });
+  expect(await take(xml.replace("102.00", "104.00"))).toMatchObject({ bolloAmount: 2, totale: 104 });
+});
+
+test("an issued document finds the one it corrects, and the next number follows it", async () => {
+  const jane = { id: "jane", companyId, denominazione: "JANE DOE ", partitaIva: "", paese: "US" } as Counterparty;
+  const john = { id: "john", companyId, denominazione: "John Doe", partitaIva: "OO99999999999" } as Counterparty;
+  const origin = invoice({ id: "f40", companyId, customerId: "jane", number: "40", issueDate: "2026-03-01" });
+  const { app, take } = importing(application({ customers: [john, jane], invoices: [origin] }));
+
+  expect(await take(received("estero"), "attiva")).toMatchObject({
+    cycle: "attiva",
+    customerId: "jane",
+    relatedInvoiceId: "f40",
+    totale: 4.11,
+    lines: [{ quantity: 0.333, unitPrice: 12.3456789, vatNature: "N3.1", accountCode: "705.001" }],
+  });
+  const draft = { ...origin, customerId: "jane", installments: [] };
+  expect(await app.command("admin", "invoice.create", draft)).toMatchObject({ number: "42" });
+});
+
+test("a party is recognised by its numbers, or by its name where no number speaks against it", async () => {
+  const cases: [string, Partial<Counterparty>, string][] = [
+    ["same VAT number", { partitaIva: "09876543210", denominazione: "Studio Bianchi" }, "known"],
+    ["same fiscal code", { partitaIva: "11111111111", codiceFiscale: "BNCLRA80A41F205X" }, "known"],
+    ["same name", { denominazione: " LAURA BIANCHI" }, "known"],
+    ["a homonym", { partitaIva: "11111111111", denominazione: "Laura Bianchi" }, "new"],
+    ["another company's", { partitaIva: "09876543210", companyId: "company-other" }, "new"],
+  ];
+  for (const [name, record, outcome] of cases) {
+    const customer = { id: "known", companyId, kind: "cliente", ...record } as Counterparty;
+    const { app, take } = importing(application({ customers: [customer] }));
+    const { customerId } = await take(received("professionista"));
+
+    expect(customerId === "known" ? "known" : "new", name).toBe(outcome);
+    if (outcome === "new") expect(app.data.customers, name).toHaveLength(2);
+    else expect(app.data.customers, name).toMatchObject([{ kind: "entrambi", comune: "Torino", ...record }]);
+  }
+});
+
+test("what can't be read says why and changes nothing", async () => {
+  const { app, take } = importing();
+  const discounts = received("sconti");
+  const bomb = `<!DOCTYPE x [<!ENTITY a "${"ha".repeat(1000)}"><!ENTITY b "${"&a;".repeat(1000)}">]>`;
+  const cases: [string, string][] = [
+    [" \n", "Incolla un XML FatturaPA da importare."],
+    [`0\u0082\u0006*\u0086H\u0086÷\r${discounts}`, "Se il file e firmato (.p7m)"],
+    ["MIIGCSqGSIb3DQEHAqCCB/owggf2AgEBMQ8wDQYJ", "Se il file e firmato (.p7m)"],
+    [discounts.slice(0, -40), "XML FatturaPA non leggibile: "],
+    ["<a>".repeat(100_000), "XML FatturaPA non leggibile: "],
+    [discounts.replace("<!--", `${bomb}<!--`).replace("Viti", "&b;"), "Named entity isn't defined: &b;"],
+    [
+      discounts.replace("<!--", '<!DOCTYPE x [<!ENTITY b SYSTEM "file:///etc/hostname">]><!--').replace("Viti", "&b;"),
+      "Named entity isn't defined: &b;",
+    ],
+    ["<FatturaElettronicaSemplificata/>", "nodo FatturaElettronica assente."],
+    [discounts.replace("2026-02-28", "28/02/2026"), "senza una data documento valida"],
+    [
+      discounts.replace("72.20", "50.00"),
+      "Il totale delle rate (122,20\u00a0€) deve coincidere con il netto da pagare",
+    ],
+    [
+      received("bollo", "windows-1252").replace("102.00", "51.00"),
+      "il totale del documento (51,00\u00a0€) non coincide",
+    ],
+  ];
+  const before = [app.data.invoices, app.data.customers, app.data.sdiLogs];
+  const start = performance.now();
+  for (const [xml, message] of cases) await expect(take(xml), message).rejects.toThrow(message);
+  expect(performance.now() - start).toBeLessThan(2000);
+  expect([app.data.invoices, app.data.customers, app.data.sdiLogs]).toEqual(before);
+});
+
+test("a long attachment does not hold the import up", async () => {
+  const attachment = `${"QUJD".repeat(19)}\r\n`.repeat(50_000);
+  const start = performance.now();
+  const taken: Invoice = await importing().take(received("sconti").replace("RG9jdW1l", `${attachment}RG9jdW1l`));
+  expect(taken.totale).toBe(144.38);
+  expect(performance.now() - start).toBeLessThan(2000);
+});
