@@ -1,0 +1,164 @@
+import { expect, test } from "vitest";
+import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-reader";
+import { validateFatturaPaBusinessRules } from "../../../main/services/invoicing/fatturapa-rules";
+import { buildFatturaPaXml } from "../../../main/services/invoicing/fatturapa-writer";
+import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-validator";
+import { startingCompany } from "../../../main/storage/seed/company";
+import type { Counterparty, Invoice } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { business } from "../../support/business";
+import { installationWithSchema } from "../../support/official-schema";
+
+const company = startingCompany();
+const customer: Counterparty = {
+  id: "rossi",
+  companyId: company.id,
+  denominazione: 'Rossi & "Figli" <Srl>',
+  partitaIva: "01234567890",
+  codiceFiscale: "",
+  codiceSdi: "ABC1234",
+  pec: "rossi@pec.example",
+  indirizzo: "Via Libertà 8",
+  comune: "Roma",
+  provincia: "rm",
+  cap: "00123",
+  paese: "",
+};
+
+/** The texts of an element, wherever it stands. */
+const valuesOf = (xml: string, name: string) =>
+  Array.from(xml.matchAll(new RegExp(`<${name}>([^<]*)</${name}>`, "g")), ([, value]) => value);
+
+test("a year of invoices of all kinds satisfies the official schema and reads back the same", async (context) => {
+  const installation = installationWithSchema(context);
+  const { invoices } = business(4, 40);
+  const documents = invoices.map((document) => buildFatturaPaXml(company, customer, document));
+
+  documents.forEach((xml, index) => {
+    const written = invoices[index]!;
+    const read = parseFatturaPaXml(xml);
+    const { type, issueDate, installments, lines } = written;
+    expect(read).toMatchObject({ type, issueDate, statedTotal: written.totale || undefined });
+    expect(read.installments ?? []).toEqual(
+      installments.filter(({ amount }) => amount > 0).map(({ dueDate, amount }) => ({ dueDate, amount })),
+    );
+    expect(read.lines).toMatchObject(
+      lines.map(({ quantity, unitPrice, vatRate }) => ({ quantity, unitPrice, vatRate })),
+    );
+  });
+  const findings = await Promise.all(documents.slice(0, 16).map((xml) => validateFatturaPaXsd(installation, xml)));
+  expect(findings.flatMap(({ issues }) => issues)).toEqual([]);
+});
+
+test("buyers are named by the numbers they have and reached the way they receive", async (context) => {
+  const installation = installationWithSchema(context);
+  const cases: [string, Partial<Counterparty>, Record<string, string[]>][] = [
+    ["a company", {}, { CodiceDestinatario: ["ABC1234"], PECDestinatario: [], Provincia: ["MI", "RM"] }],
+    [
+      "a private person without recipient code",
+      { partitaIva: "00000000000", codiceFiscale: "RSSMRA80A01F205X", codiceSdi: " " },
+      {
+        CodiceDestinatario: ["0000000"],
+        PECDestinatario: ["rossi@pec.example"],
+        IdCodice: ["12345678901", "12345678901"],
+        CodiceFiscale: ["12345678901", "RSSMRA80A01F205X"],
+      },
+    ],
+    [
+      "a foreign company",
+      { partitaIva: "U12345678", codiceSdi: "XXXXXXX", paese: "at", provincia: "", cap: "00000" },
+      { IdPaese: ["IT", "IT", "AT"], Nazione: ["IT", "AT"], Provincia: ["MI"] },
+    ],
+  ];
+  for (const [name, party, expected] of cases) {
+    const xml = buildFatturaPaXml(company, { ...customer, ...party }, invoice());
+    for (const [element, values] of Object.entries(expected)) {
+      expect(valuesOf(xml, element), `${name}: ${element}`).toEqual(values);
+    }
+    expect(await validateFatturaPaXsd(installation, xml), name).toEqual({ valid: true, issues: [] });
+  }
+});
+
+test("a received invoice names the supplier as seller", () => {
+  const xml = buildFatturaPaXml(company, customer, invoice({ cycle: "passiva" }));
+  const { supplier, customer: buyer } = parseFatturaPaXml(xml);
+  expect([supplier.name, buyer.name]).toEqual([customer.denominazione, company.ragioneSociale]);
+  expect(valuesOf(xml, "RegimeFiscale")).toEqual(["RF01"]);
+});
+
+test("prices keep the decimals they need, VAT is summed by rate, nature and legal reference", () => {
+  const line = { id: "l", description: "Ore", quantity: 3, unitPrice: 0.333, vatRate: 22 };
+  const exempt = { ...line, vatRate: 0, vatNature: "N4", vatNorm: "art. 10" };
+  const xml = buildFatturaPaXml(
+    company,
+    customer,
+    invoice({
+      number: "7",
+      lines: [line, exempt, { ...line, unitPrice: 100 }, { ...exempt, vatNorm: "art. 10 n. 1" }],
+      pensionFund: {
+        fundType: "TC02",
+        rate: 4,
+        contributionAmount: 40,
+        taxableAmount: 1000,
+        vatRate: 22,
+        withholdingApplied: false,
+      },
+    }),
+  );
+  expect(valuesOf(xml, "ProgressivoInvio")).toEqual(["202600007"]);
+  expect(valuesOf(xml, "PrezzoUnitario")).toEqual(["0.333", "0.333", "100.00", "0.333"]);
+  expect(valuesOf(xml, "ImponibileImporto")).toEqual(["341.00", "1.00", "1.00"]);
+  expect(valuesOf(xml, "Imposta")).toEqual(["75.02", "0.00", "0.00"]);
+});
+
+test("the business rules report every finding in their order", () => {
+  const line = { id: "l", description: "Ore", quantity: 1, unitPrice: 1000, vatRate: 22 };
+  const cases: [Partial<Invoice>, string[]][] = [
+    [{}, []],
+    [
+      { cycle: "passiva", type: "TD99", paymentMode: "MP99", number: " " },
+      ["tipoDocumento", "modalitaPagamento", "numero"],
+    ],
+    [{ type: "TD04", issueDate: "30/01/2026" }, ["fatturaCollegata", "data"]],
+    [
+      { lines: [line, { ...line, vatNature: "N9", quantity: 0 }] },
+      ["righe[2].quantita", "righe[2].natura", "righe[2].natura"],
+    ],
+    [{ lines: [{ ...line, vatRate: 0 }], imposta: 0, totale: 1000, amountDue: 1000 }, ["righe[1].natura"]],
+    [{ imponibile: 1000.02 }, ["imponibile"]],
+    [{ imponibile: 1000.01, totale: 1220.01 }, []],
+    [{ bolloVirtuale: true, bolloAmount: 2 }, ["totale"]],
+    [
+      { withholding: { type: "RT01", taxableAmount: 1000, rate: 20, amount: 200, paymentReason: "A" } },
+      ["importoDaPagare"],
+    ],
+    [{ installments: [{ id: "r", dueDate: "2026-03-09", amount: 1219 }] }, ["rate", "rate"]],
+  ];
+  for (const [parts, fields] of cases) {
+    const { valid, issues } = validateFatturaPaBusinessRules(company, customer, invoice(parts));
+    expect([valid, issues.map(({ field }) => field)], JSON.stringify(parts)).toEqual([fields.length === 0, fields]);
+  }
+});
+
+test("parties without a complete address are reported, a foreign VAT number is only a warning", () => {
+  const nowhere = { indirizzo: " ", comune: "", cap: "123", provincia: "Roma" };
+  const check = (party?: Partial<Counterparty>, parts: Partial<Invoice> = {}) =>
+    validateFatturaPaBusinessRules({ ...company, ...nowhere }, party && { ...customer, ...party }, invoice(parts));
+  const own = ["azienda.indirizzo", "azienda.comune", "azienda.cap", "azienda.provincia"];
+  const fields = ({ issues }: ReturnType<typeof check>) => issues.map(({ field }) => field);
+
+  expect(fields(check())).toEqual([...own, "cliente"]);
+  expect(fields(check(undefined, { cycle: "passiva" }))).toEqual(own);
+  expect(fields(check({ ...nowhere, paese: "DE" }))).toEqual([
+    ...own,
+    "cliente.indirizzo",
+    "cliente.comune",
+    "cliente.cap",
+  ]);
+  expect(validateFatturaPaBusinessRules(company, { ...customer, partitaIva: "DE123456789" }, invoice())).toEqual({
+    valid: true,
+    issues: [
+      { field: "cliente.partitaIva", message: "Partita IVA cliente non formalmente valida.", severity: "warning" },
+    ],
+  });
+});
