@@ -9,10 +9,6 @@ async function refuse(): Promise<never> {
 /** What the areas that are still to come answer. An area that arrives takes its lines out. */
 export const pendingRequests = {
   queries: {
-    // Invoicing
-    "classification.rules": none,
-    "classification.suggestions": none,
-
     // Studio
     "work.today": () => ({
       profile: "cliente",
@@ -67,10 +63,6 @@ export const pendingRequests = {
     "support.knowledge": none,
   },
   operations: {
-    // Invoicing
-    "classification.upsertRule": refuse,
-    "classification.applyInvoice": refuse,
-
     // Studio
     "studio.recordAudit": refuse,
     "studio.upsertNote": refuse,

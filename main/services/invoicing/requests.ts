@@ -1,5 +1,11 @@
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures, vatRates } from "../../../shared/fiscal-catalogs";
 import type { AreaRequests } from "../requests";
+import {
+  applyInvoiceClassification,
+  getClassificationRules,
+  getClassificationSuggestions,
+  upsertClassificationRule,
+} from "./classification";
 import { listCompanies, upsertCompany } from "./companies";
 import { importPassiveXml, importXml } from "./invoice-import";
 import { createInvoice, getInvoice, listInvoices } from "./invoices";
@@ -23,6 +29,8 @@ export const invoicingRequests = {
     "invoices.list": listInvoices,
     "invoice.detail": getInvoice,
     "invoice.xmlPreview": xmlPreview,
+    "classification.rules": getClassificationRules,
+    "classification.suggestions": getClassificationSuggestions,
     "sdi.provider": (snapshot) => snapshot.sdiProviderSettings,
     "sdi.logs": listSdiLogs,
   },
@@ -32,6 +40,8 @@ export const invoicingRequests = {
     "product.upsert": upsertProduct,
     "invoice.create": createInvoice,
     "invoice.issue": issueInvoice,
+    "classification.upsertRule": upsertClassificationRule,
+    "classification.applyInvoice": applyInvoiceClassification,
     "sdi.updateProvider": updateSdiProvider,
   },
   operations: {

@@ -1,0 +1,140 @@
+import { randomUUID } from "node:crypto";
+import type {
+  ClassificationRule,
+  ClassificationSuggestion,
+  Commands,
+  Counterparty,
+  Invoice,
+  InvoiceLine,
+  InvoiceReference,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { descending } from "../../../shared/lists";
+import { filledText } from "../../../shared/text";
+import { reading, recordById } from "../../storage/draft";
+import {
+  assertCompanyAccess,
+  primaryCompanyId,
+  requireInvoice,
+  scopedByCompany,
+  scopedInvoices,
+} from "../common/company-scope";
+import { recordsById, recordsOfCompany, remembered } from "../common/remember";
+
+type RulePayload = Commands["classification.upsertRule"]["payload"];
+
+const byPriority = descending<ClassificationRule>(({ priority }) => priority);
+
+export function getClassificationRules(data: Snapshot, scope: Scope): ClassificationRule[] {
+  return scopedByCompany(data, data.classificationRules, scope).sort(byPriority);
+}
+
+export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload: RulePayload): ClassificationRule {
+  validateClassificationRulePayload(payload);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const rules = reading(draft.classificationRules);
+  const existing = recordById(rules, payload.id || undefined);
+  assertCompanyAccess(scope, existing?.companyId);
+
+  const rule = { ...existing, ...payload, id: payload.id || randomUUID(), companyId };
+  const next = existing ? rules.map((known) => (known === existing ? rule : known)) : [rule, ...rules];
+  draft.classificationRules = next.sort(byPriority);
+  return rule;
+}
+
+function validateClassificationRulePayload(payload: RulePayload): void {
+  const { name, companyId, match, accountCode, costCenterCode, revenueCenterCode, projectCode } = payload;
+  if (!filledText(name)) throw new Error("Nome regola obbligatorio.");
+  if (!filledText(companyId)) throw new Error("Azienda regola obbligatoria.");
+  if (!filledText(match)) throw new Error("Criterio di riconoscimento obbligatorio.");
+  if (![accountCode, costCenterCode, revenueCenterCode, projectCode].some(filledText)) {
+    throw new Error("La regola deve proporre almeno conto, centro di costo, centro ricavo o commessa.");
+  }
+}
+
+// Suggestions
+
+export function getClassificationSuggestions(
+  data: Snapshot,
+  scope: Scope,
+  { invoiceId }: Partial<InvoiceReference>,
+): ClassificationSuggestion[] {
+  const invoices = invoiceId ? [requireInvoice(data, invoiceId, scope)] : scopedInvoices(data, scope);
+  return invoices.flatMap((invoice) => suggestInvoiceClassification(data, invoice));
+}
+
+/** Writes what the rules propose onto the lines of an invoice, whatever its state. */
+export function applyInvoiceClassification(
+  draft: Snapshot,
+  scope: Scope,
+  { invoiceId }: InvoiceReference,
+): ClassificationSuggestion[] {
+  const invoice = requireInvoice(draft, invoiceId, scope);
+  const suggestions = suggestInvoiceClassification(draft, reading(invoice));
+  for (const { lineId, accountCode, costCenterCode, projectCode, revenueCenterCode } of suggestions) {
+    const line = recordById(invoice.lines, lineId);
+    if (!line) continue;
+    line.accountCode = accountCode || line.accountCode;
+    line.costCenterCode = costCenterCode || line.costCenterCode;
+    line.projectCode = projectCode || revenueCenterCode || line.projectCode;
+  }
+  invoice.updatedAt = new Date().toISOString();
+  return suggestions;
+}
+
+function suggestInvoiceClassification(data: Snapshot, invoice: Invoice): ClassificationSuggestion[] {
+  const rules = activeRules(recordsOfCompany(data.classificationRules, invoice.companyId));
+  if (rules.length === 0) return [];
+  const counterparty = recordsById(data.customers).get(invoice.customerId);
+  return invoice.lines.flatMap((line) => {
+    const found = rules.find(({ rule, keywords }) => {
+      const text = sourceValueForRule(rule, invoice, line, counterparty).toLowerCase();
+      return keywords.some((keyword) => text.includes(keyword));
+    });
+    return found ? [suggestion(found.rule, invoice, line)] : [];
+  });
+}
+
+/** The rules of a company that take part, the most important first, with the words that each looks for. */
+const activeRules = remembered((rules: ClassificationRule[]) =>
+  rules
+    .filter(({ active }) => active)
+    .sort(byPriority)
+    .map((rule) => ({ rule, keywords: keywordsOf(rule) })),
+);
+
+function keywordsOf({ match }: ClassificationRule): string[] {
+  return match
+    .split(",")
+    .map((keyword) => keyword.trim().toLowerCase())
+    .filter(Boolean);
+}
+
+function sourceValueForRule(
+  { source }: ClassificationRule,
+  { supplierName }: Invoice,
+  line: InvoiceLine,
+  counterparty: Counterparty | undefined,
+): string {
+  const { denominazione = "", partitaIva = "" } = counterparty ?? {};
+  if (source === "article") return line.productCode ?? "";
+  if (source === "customer") return `${denominazione} ${partitaIva}`;
+  if (source === "supplier") return `${supplierName ?? ""} ${denominazione}`;
+  if (source === "vatNature") return line.vatNature ?? "";
+  return line.description;
+}
+
+function suggestion(rule: ClassificationRule, invoice: Invoice, line: InvoiceLine): ClassificationSuggestion {
+  return {
+    invoiceId: invoice.id,
+    lineId: line.id,
+    sourceLabel: line.productCode ? `${line.productCode} - ${line.description}` : line.description,
+    accountCode: rule.accountCode,
+    costCenterCode: rule.costCenterCode,
+    revenueCenterCode: rule.revenueCenterCode,
+    projectCode: rule.projectCode,
+    confidence: Math.min(98, 55 + rule.priority / 2),
+    reason: `Regola "${rule.name}" su ${rule.source}: ${rule.match}`,
+  };
+}
