@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
-import { type IpcEnvelope, ipcChannels } from "../../shared/contracts";
+import { type IpcEnvelope, type IpcResult, ipcChannels } from "../../shared/contracts";
+import { describeList } from "../../shared/list-changes";
 import { messageOf } from "../../shared/text";
 import { safeOrigin } from "./addresses";
 
@@ -61,11 +62,29 @@ export async function answerPage(
 }
 
 async function answerChannel(channel: IpcChannel, handle: RequestHandler, body: Buffer): Promise<PageAnswer> {
-  const answer = await handle(channel, JSON.parse(body.toString("utf8"))).then(
-    (result) => ({ result }),
+  const envelope: IpcEnvelope = JSON.parse(body.toString("utf8"));
+  const answer = await handle(channel, envelope).then(
+    (result) => (channel === ipcChannels.query && Array.isArray(result) ? listAnswer(envelope, result) : { result }),
     (error) => ({ error: messageOf(error) }),
   );
   return { status: 200, type: "application/json", body: Buffer.from(JSON.stringify(answer)) };
+}
+
+/** The lists that the page has been sent in its present session, by query. */
+const sent = {
+  authToken: undefined as string | undefined,
+  lists: new Map<string, { list: unknown[]; edition: number }>(),
+};
+let editions = 0;
+
+function listAnswer({ name, payload, authToken, edition }: IpcEnvelope, list: unknown[]): Partial<IpcResult> {
+  if (sent.authToken !== authToken) Object.assign(sent, { authToken, lists: new Map() });
+  const query = JSON.stringify([name, payload]);
+  const last = sent.lists.get(query);
+  editions += 1;
+  sent.lists.set(query, { list, edition: editions });
+  if (!last || last.edition !== edition) return { result: list, edition: editions };
+  return { change: describeList(last.list, list), edition: editions };
 }
 
 async function fileAnswer(folder: string, name: string): Promise<PageAnswer> {

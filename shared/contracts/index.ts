@@ -1,3 +1,4 @@
+import type { ListChange } from "../list-changes";
 import type { AccountingCommands, AccountingQueries } from "./accounting";
 import type { AdministrationCommands, AdministrationQueries } from "./administration";
 import type { AssistantCommands, AssistantQueries } from "./assistant";
@@ -41,6 +42,15 @@ export interface IpcEnvelope {
   name: string;
   payload?: unknown;
   authToken?: string;
+  /** The edition of the list that the page still has from the same query. */
+  edition?: number;
+}
+
+/** What a request brings. A list has an edition; it comes as a change when the page still has the last one. */
+export interface IpcResult<Result = unknown> {
+  result: Result;
+  edition?: number;
+  change?: ListChange;
 }
 
 type PayloadArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload];

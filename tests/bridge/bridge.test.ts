@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createContext, runInContext } from "node:vm";
 import { expect, test } from "vitest";
+import { answerPage } from "../../main/platform/page-answers";
 import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
 
 const bridgeScript = readFileSync("dist/bridge.js", "utf8");
@@ -43,4 +44,31 @@ test("the token of a sign-in goes with every request until a sign-out succeeds",
   await telvara.query("users.list");
 
   expect(tokens).toEqual([undefined, "t-1", "t-1", "t-1", "t-1", undefined]);
+});
+
+test("a list is sent once in a session, then only what has changed in it", async () => {
+  let companies = Array.from({ length: 1000 }, (_, id) => ({ id, ragioneSociale: "Azienda" }));
+  const sizes: number[] = [];
+  const fetch = async (channel: string, { body }: { body: string }) => {
+    const request = { method: "POST", url: `https://telvara${channel}`, isNavigation: false, body: Buffer.from(body) };
+    const handle = async (_: string, { name }: IpcEnvelope) => (name === "auth.login" ? { token: "t" } : companies);
+    const answer = await answerPage({ home: "https://telvara/" }, handle, request);
+    sizes.push(answer!.body!.length);
+    return { json: async () => JSON.parse(answer!.body!.toString()) };
+  };
+  const page: { telvara?: DesktopBridge } = createContext({ bridgeArguments: [], fetch, addEventListener: () => {} });
+  runInContext(bridgeScript, page);
+  const { telvara } = page as { telvara: DesktopBridge };
+
+  const first = await telvara.query("companies.list");
+  expect(await telvara.query("companies.list")).toBe(first);
+  companies = companies.map((company) => (company.id === 500 ? { ...company, ragioneSociale: "Nuova" } : company));
+  expect(JSON.parse(JSON.stringify(await telvara.query("companies.list")))).toEqual(companies);
+  await telvara.command("auth.login", { email: "a@b.it", password: "x" });
+  await telvara.query("companies.list");
+
+  const [whole, unchanged, changed, , again] = sizes as [number, number, number, number, number];
+  expect(unchanged).toBeLessThan(100);
+  expect(changed).toBeLessThan(200);
+  expect(again).toBeGreaterThan(whole / 2);
 });
