@@ -1,6 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { performance } from "node:perf_hooks";
 import { buildAccountingTablePdf } from "../main/services/documents/pdf-writer";
+import { parseFatturaPaXml } from "../main/services/invoicing/fatturapa-reader";
+import { buildFatturaPaXml } from "../main/services/invoicing/fatturapa-writer";
 import { validateFatturaPaXsd } from "../main/services/invoicing/xsd-validator";
 import type { Snapshot } from "../shared/contracts";
 import { type Benchmark, median, milliseconds } from "./measure";
@@ -11,6 +13,7 @@ export const documents: Benchmark = {
   async run(archive) {
     return [
       { label: "PDF di 200 righe", value: await timed(async () => tableOfMovements(archive)) },
+      { label: "1.000 fatture di 10 righe, scritte e rilette", value: await timed(async () => writeAndRead(archive)) },
       { label: "controllo di una fattura sullo schema ufficiale", value: await schemaCheck() },
     ];
   },
@@ -30,6 +33,14 @@ function tableOfMovements({ companies, movements }: Snapshot): Buffer {
     totals: [],
     note: "",
   });
+}
+
+function writeAndRead({ companies, customers, invoices }: Snapshot): void {
+  for (const invoice of invoices.slice(0, 1000)) {
+    const lines = Array.from({ length: 10 }, (_, index) => invoice.lines[index % invoice.lines.length]!);
+    const xml = buildFatturaPaXml(companies[0]!, customers[0]!, { ...invoice, lines });
+    if (parseFatturaPaXml(xml).lines.length !== 10) throw new Error("Righe perse.");
+  }
 }
 
 async function schemaCheck(): Promise<string> {
