@@ -104,6 +104,7 @@ export async function submitWithFeedback(
 ): Promise<void> {
   const status = statusOf(form);
   if (status.running) return;
+  const focused = document.activeElement;
   status.running = busyLabel;
   status.failure = undefined;
   appState.error = undefined;
@@ -117,7 +118,11 @@ export async function submitWithFeedback(
   }
   status.running = undefined;
   renderApp();
-  if (status.failure) document.getElementById(`${form.id}-failure`)?.scrollIntoView({ block: "nearest" });
+  if (!status.failure) return;
+  document.getElementById(`${form.id}-failure`)?.scrollIntoView({ block: "nearest" });
+  // The busy button has lost the focus.
+  if (focused instanceof HTMLElement && document.activeElement?.contains(focused))
+    focused.focus({ preventScroll: true });
 }
 
 export async function submitForm(form: HTMLFormElement): Promise<void> {

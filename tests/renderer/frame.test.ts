@@ -92,7 +92,7 @@ test("a refused save says why in the form, keeps what was typed, and closing ask
   await dialog.getByText("Riferimento FORM_REQUIRED").waitFor();
   expect(attempts).toBe(1);
   expect(await dialog.getByLabel("Nome").inputValue()).toBe("Rossi");
-  expect(await dialog.getByRole("button", { name: "Salva" }).isEnabled()).toBe(true);
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Salva");
 
   const questions: string[] = [];
   page.once("dialog", (question) => {
