@@ -1,5 +1,6 @@
+import { invoicing } from "./invoicing";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell];
+export const areas: Area[] = [shell, invoicing];

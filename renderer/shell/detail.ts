@@ -1,12 +1,12 @@
-import type { Markup } from "../ui/html";
 import type { DetailKind } from "./names";
-import { registry } from "./registry";
+import { type Detail, registry } from "./registry";
 import { appState } from "./state";
 
 /** Shows a title and a body in the detail modal. */
-export function showDetail(title: string, body: Markup): void {
+export function showDetail({ title, body, layout }: Detail): void {
   appState.detailTitle = title;
   appState.detailHtml = body;
+  appState.detailLayout = layout;
   appState.detailRecord = undefined;
   appState.activeModal = "detail";
 }
@@ -15,7 +15,7 @@ export function showDetail(title: string, body: Markup): void {
 export function openEntityDetail(kind: DetailKind, id: string): void {
   const detail = registry.details[kind]?.(id);
   if (!detail) return;
-  showDetail(detail.title, detail.body);
+  showDetail(detail);
   appState.detailRecord = { kind, id };
 }
 

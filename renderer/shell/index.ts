@@ -18,7 +18,13 @@ let pressed: EventTarget | null = null;
 /** What the frame itself offers; it registers like every area. */
 export const shell: Area = {
   modals: {
-    detail: { title: () => appState.detailTitle ?? "Dettaglio", body: () => appState.detailHtml ?? nothing },
+    detail: {
+      title: () => appState.detailTitle ?? "Dettaglio",
+      body: () => appState.detailHtml ?? nothing,
+      get layout() {
+        return appState.detailLayout;
+      },
+    },
   },
 
   actions: {

@@ -1,7 +1,5 @@
 import type {
   CashLedgerDocument,
-  Company,
-  Counterparty,
   Invoice,
   KanbanStatus,
   Priority,
@@ -9,26 +7,18 @@ import type {
   UserAccount,
 } from "../../shared/contracts";
 import { compareItalian } from "../../shared/lists";
-import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
+import { recordById } from "./records";
 import { appState } from "./state";
 
 // The words and colours that screens of several areas have for the same thing.
 
-const counterpartyNames = remembered(
-  (customers: Counterparty[]) => new Map(customers.map(({ id, denominazione }) => [id, denominazione])),
-);
-
-const companyNames = remembered(
-  (companies: Company[]) => new Map(companies.map(({ id, ragioneSociale }) => [id, ragioneSociale])),
-);
-
 export function customerDisplayName(customerId: string): string {
-  return counterpartyNames(appState.customers).get(customerId) ?? customerId;
+  return recordById(appState.customers, customerId)?.denominazione ?? customerId;
 }
 
 export function companyDisplayName(companyId: string): string {
-  return companyNames(appState.companies).get(companyId) ?? companyId;
+  return recordById(appState.companies, companyId)?.ragioneSociale ?? companyId;
 }
 
 export function invoicePartyName(invoice: Invoice): string {

@@ -106,6 +106,7 @@ export interface Modal {
 export interface Detail {
   title: string;
   body: Markup;
+  layout?: Modal["layout"];
 }
 
 export interface SetupItem {

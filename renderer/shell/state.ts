@@ -104,6 +104,7 @@ export interface AppState extends LoadedLists, LoadedRecords {
   activeModal?: ModalName;
   detailTitle?: string;
   detailHtml?: Markup;
+  detailLayout?: "wide" | "full";
   /** The record that the detail modal shows, so that it can be shown again after a load. */
   detailRecord?: { kind: DetailKind; id: string };
 

@@ -1,4 +1,4 @@
-import { type Content, html, type Markup, nothing } from "./html";
+import { type Content, html, type Markup } from "./html";
 import { type IconName, icon } from "./icons";
 
 // The parts that screens are made of. Buttons, notices and grids are plain markup with the classes of the style sheet:
@@ -19,13 +19,15 @@ export interface Panel {
   description?: string;
   /** Buttons and marks at the right of the title. */
   tools?: Content;
+  /** What a click anywhere on the panel does, as attributes. */
+  opens?: Markup;
   /** Filters, tabs, tables and pagination reach the panel's edges; wrap other content in `panelBody`. */
   content: Content;
 }
 
-export function panel({ id, title, description, tools, content }: Panel): Markup {
+export function panel({ id, title, description, tools, opens, content }: Panel): Markup {
   return html`
-    <section class="panel" ${id && html`id="${id}"`} aria-label="${title}">
+    <section class="panel" ${id && html`id="${id}"`} aria-label="${title}" ${opens}>
       <header class="panel-head">
         <div><h2>${title}</h2>${description && html`<p>${description}</p>`}</div>
         ${tools && html`<div class="actions">${tools}</div>`}
@@ -72,6 +74,11 @@ function tableCell<Row>({ cell, kind }: Column<Row>, row: Row): Markup {
   return html`<td class="${kind}" ${cut && html`title="${cut}"`}>${content}</td>`;
 }
 
+/** A cell that says two things: the main one, and beneath it what goes with it. */
+export function twoLines(main: Content, note: Content): Markup {
+  return html`<span class="two-lines"><span>${main}</span><small>${note}</small></span>`;
+}
+
 export function table<Row>({ label, columns, rows, key, opens, selected, empty }: Table<Row>): Markup {
   if (rows.length === 0) return empty;
   return html`
@@ -90,42 +97,54 @@ export function table<Row>({ label, columns, rows, key, opens, selected, empty }
     </table>`;
 }
 
-/** The part of a list that a page shows. A page beyond the last one shows the last. */
-export function pageOf<Row>(rows: readonly Row[], page: number, size: number) {
-  const pages = Math.max(1, Math.ceil(rows.length / size));
-  const current = Math.min(Math.max(1, page), pages);
-  return { rows: rows.slice((current - 1) * size, current * size), page: current, pages, total: rows.length };
+export interface PageOfRows<Row> {
+  rows: Row[];
+  page: number;
+  pages: number;
+  size: number;
+  /** Of the whole list. */
+  total: number;
 }
 
-/** `turn` gives a button's attributes for a page: (page) => html`data-action="invoice-page" data-page="${page}"`. */
+/** The part of a list that a page shows. A page beyond the last one shows the last. */
+export function pageOf<Row>(rows: readonly Row[], page: number, size: number): PageOfRows<Row> {
+  const pages = Math.max(1, Math.ceil(rows.length / size));
+  const current = Math.min(Math.max(1, page), pages);
+  return { rows: rows.slice((current - 1) * size, current * size), page: current, pages, size, total: rows.length };
+}
+
+/**
+ * The foot of a long list. `turn` gives a button's attributes for a page, `resize` those of the choice of its length:
+ *
+ *     pagination(shown, {
+ *       turn: (page) => html`data-action="invoice-page" data-page="${page}"`,
+ *       resize: html`data-invoice-page-size`,
+ *     })
+ */
 export function pagination(
-  { page, pages, total }: { page: number; pages: number; total: number },
-  turn: (page: number) => Markup,
+  { page, pages, size, total }: PageOfRows<unknown>,
+  { turn, resize }: { turn: (page: number) => Markup; resize: Markup },
 ): Markup {
-  if (pages === 1) return nothing;
+  const first = total === 0 ? 0 : (page - 1) * size + 1;
   return html`
     <nav class="pagination" aria-label="Pagine">
-      <span>${total} elementi</span>
-      <button type="button" class="icon-button" ${turn(page - 1)} aria-label="Pagina precedente" ${page === 1 && "disabled"}>
-        ${icon("chevron-left")}
-      </button>
+      <span>${first}-${Math.min(total, page * size)} di ${total}</span>
+      <label>Righe <select ${resize}>${options({ 25: "25", 50: "50", 100: "100" }, size)}</select></label>
+      <button type="button" class="button small" ${turn(page - 1)} ${page === 1 && "disabled"}>Precedente</button>
       <span aria-current="page">Pagina ${page} di ${pages}</span>
-      <button type="button" class="icon-button" ${turn(page + 1)} aria-label="Pagina successiva" ${page === pages && "disabled"}>
-        ${icon("chevron-right")}
-      </button>
+      <button type="button" class="button small" ${turn(page + 1)} ${page === pages && "disabled"}>Successiva</button>
     </nav>`;
 }
 
-/** `open` gives a tab's attributes: (id) => html`data-action="accounting-tab" data-tab="${id}"`. */
 export function tabs<Id extends string>(
   label: string,
-  entries: Record<Id, string>,
+  entries: Record<Id, Content>,
   current: Id,
   open: (id: Id) => Markup,
 ): Markup {
   return html`
     <div class="tabs" role="tablist" aria-label="${label}">
-      ${(Object.entries(entries) as [Id, string][]).map(
+      ${(Object.entries(entries) as [Id, Content][]).map(
         ([id, name]) => html`
           <button type="button" class="tab" role="tab" aria-selected="${String(id === current)}" ${open(id)}>${name}</button>`,
       )}
@@ -159,7 +178,7 @@ export function renderAccountingActionCard(label: string, value: string, note: s
     <article class="kpi ${tone}">
       <span class="kpi-label">${label}</span><span class="dot ${tone}" aria-hidden="true"></span>
       <strong class="kpi-value">${value}</strong>
-      <p class="kpi-detail">${note}</p>
+      ${note && html`<p class="kpi-detail">${note}</p>`}
     </article>`;
 }
 
@@ -179,15 +198,17 @@ interface FieldLabel {
   hint?: string;
   /** Takes the whole width of its row. */
   whole?: boolean;
+  /** Its share of a row of `entries`. */
+  width?: "narrow" | "medium" | "wide";
 }
 
 /**
  * A labelled control: field({ label: "PEC" }, html`<input name="pec" type="email" value="${company.pec}">`). Fields stand in
  * a `<div class="fields">` of a form that has an `id`.
  */
-export function field({ label, hint, whole }: FieldLabel, control: Markup): Markup {
+export function field({ label, hint, whole, width }: FieldLabel, control: Markup): Markup {
   return html`
-    <label class="field ${whole && "whole"}" data-key="${label}">
+    <label class="field ${whole && "whole"} ${width}" data-key="${label}">
       <span>${label}</span>${control}${hint && html`<small>${hint}</small>`}
     </label>`;
 }
@@ -216,7 +237,10 @@ export function searchBox(label: string, attributes: Markup): Markup {
   return html`<label class="search-box">${icon("search")}<input type="search" aria-label="${label}" placeholder="${label}" ${attributes}></label>`;
 }
 
-/** The last row of a form. */
-export function formFoot(submitLabel: string, others?: Content): Markup {
-  return html`<footer class="form-foot">${others}<button class="button primary">${submitLabel}</button></footer>`;
+/** The last row of a form; it stays in sight while the form is longer than its dialog. */
+export function formFoot(submitLabel: string, others?: Content, blocked = false): Markup {
+  return html`
+    <footer class="form-foot">
+      ${others}<button class="button primary" ${blocked && "disabled"}>${submitLabel}</button>
+    </footer>`;
 }

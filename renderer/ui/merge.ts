@@ -98,8 +98,9 @@ export function merge(live: HTMLElement, next: HTMLElement): void {
     onBeforeElUpdated: mergeElement,
   });
 
-  // An element that found a new place on the page has lost the focus on its way.
-  if (!(focused instanceof HTMLElement) || focused === document.activeElement || !live.contains(focused)) return;
-  focused.focus({ preventScroll: true });
-  if (selection && typeof start === "number") selection.setSelectionRange(start, end ?? start);
+  // An element that found a new place on the page has lost the focus on its way, as has one that was drawn anew.
+  if (!(focused instanceof HTMLElement) || focused === document.activeElement) return;
+  const now = live.contains(focused) ? focused : document.getElementById(focused.id);
+  now?.focus({ preventScroll: true });
+  if (selection && now === selection && typeof start === "number") selection.setSelectionRange(start, end ?? start);
 }

@@ -12,16 +12,19 @@ for (const area of areas) registerArea(area);
 const awaitedHandlers = [
   "action check-updates",
   "action open-tutorial",
-  "action test-pec",
   "attribute data-cash-document-type",
-  "attribute data-invoice-type",
+  "attribute data-import-cycle",
+  "detail movement",
   "modal cashDocument",
   "modal company",
-  "modal invoice",
+  "modal customer",
+  "modal importXml",
   "modal kanbanCard",
+  "modal product",
+  "modal settlement",
   "view ai",
 ];
-const awaitedMarkup = ["action open-legal", "attribute data-detail"];
+const awaitedMarkup = ["action open-legal", "action payment-reminder"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 
@@ -43,7 +46,7 @@ const written = {
   modal: found(/data-modal="(\w+)"/g),
   detail: found(/data-detail="([\w-]+)"/g),
   view: found(/data-view="(\w+)"/g),
-  attribute: found(/\s(data-[a-z-]+)(?=[=\s>"`])/g),
+  attribute: found(/[\s`](data-[a-z-]+)(?=[=\s>"`])/g),
 };
 
 const handled = {

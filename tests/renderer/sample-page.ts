@@ -1,6 +1,6 @@
-// The page with one small area, for the tests of the frame.
+// The frame with one small area, for the tests of the frame.
 
-import { areas } from "../../renderer/areas";
+import { shell } from "../../renderer/shell";
 import { bootstrapRenderer } from "../../renderer/shell/bootstrap";
 import { telvara } from "../../renderer/shell/bridge";
 import { loadAppData } from "../../renderer/shell/loader";
@@ -55,6 +55,6 @@ const sample: Area = {
   },
 };
 
-for (const area of [...areas, sample]) registerArea(area);
+for (const area of [shell, sample]) registerArea(area);
 Object.assign(globalThis, { appState, renderApp, loadAppData });
 bootstrapRenderer();

@@ -1,0 +1,75 @@
+import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
+import { formatDate, formatEuro } from "../../shared/format";
+import { remembered } from "../../shared/remember";
+import { accountDescription, companyDisplayName, invoicePartyName } from "../shell/labels";
+import { classifyMovementOrigin, isMovementBalanced, movementTotals } from "../shell/movements";
+import { recordById } from "../shell/records";
+import { appState } from "../shell/state";
+import { type Column, panel, pill, type Tone, table, twoLines } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
+
+const origins: Record<ReturnType<typeof classifyMovementOrigin>, { label: string; tone: Tone }> = {
+  invoices: { label: "Fattura", tone: "blue" },
+  cash: { label: "Finanza/F24", tone: "green" },
+  manual: { label: "Scrittura manuale", tone: "amber" },
+};
+
+export function movementOriginBadge(movement: AccountingMovement): { label: string; tone: Tone } {
+  if (!isMovementBalanced(movement)) return { label: "Da verificare", tone: "red" };
+  return origins[classifyMovementOrigin(movement)];
+}
+
+const cashDocumentOfMovement = remembered(
+  (documents: CashLedgerDocument[]) =>
+    new Map(documents.toReversed().map((document) => [document.movementId, document])),
+);
+
+function movementDocument({ id, invoiceId }: AccountingMovement): string {
+  const invoice = recordById(appState.invoices, invoiceId);
+  if (invoice) return `Fattura ${invoice.number} - ${invoicePartyName(invoice)}`;
+  const document = cashDocumentOfMovement(appState.cashDocuments).get(id);
+  return document ? `${document.type} - ${document.subjectName}` : "Registrazione manuale";
+}
+
+/** A journal movement with its lines; it opens the movement's detail. */
+export function renderMovementCard(movement: AccountingMovement): Markup {
+  const { id, date, cause, companyId, description, lines } = movement;
+  const { debit, credit, difference } = movementTotals([movement]);
+  const balanced = isMovementBalanced(movement);
+  const origin = movementOriginBadge(movement);
+  return panel({
+    id: `movement-${id}`,
+    title: description,
+    description: `${formatDate(date)} - ${cause} - ${companyDisplayName(companyId)}`,
+    tools: html`
+      ${pill(origin.tone, origin.label)}
+      ${pill(balanced ? "green" : "red", balanced ? "quadrata" : "verifica")}
+      <strong>${formatEuro(Math.max(debit, credit))}</strong>`,
+    opens: html`data-detail="movement" data-id="${id}"`,
+    content: html`
+      ${table({ label: "Righe contabili", columns: lineColumns, rows: lines, key: (line) => line.id, empty: nothing })}
+      <footer class="panel-foot">
+        <button type="button" class="button small" data-detail="movement" data-id="${id}">Apri dettaglio</button>
+        <span>${lines.length} righe contabili</span>
+        <dl class="totals">
+          <div><dt>Documento</dt><dd>${movementDocument(movement)}</dd></div>
+          <div><dt>Dare</dt><dd>${formatEuro(debit)}</dd></div>
+          <div><dt>Avere</dt><dd>${formatEuro(credit)}</dd></div>
+          <div><dt>Differenza</dt><dd>${balanced ? formatEuro(difference) : pill("red", formatEuro(difference))}</dd></div>
+        </dl>
+      </footer>`,
+  });
+}
+
+const lineColumns: Column<MovementLine>[] = [
+  { title: "Conto", cell: ({ accountCode }) => twoLines(accountCode, accountDescription(accountCode)) },
+  {
+    title: "Descrizione",
+    cell: ({ description, costCenterCode, projectCode }) => {
+      const centers = [costCenterCode && `Centro ${costCenterCode}`, projectCode && `Commessa ${projectCode}`];
+      return twoLines(description, centers.filter(Boolean).join(" · "));
+    },
+  },
+  { title: "Dare", kind: "amount", cell: ({ debit }) => debit !== 0 && formatEuro(debit) },
+  { title: "Avere", kind: "amount", cell: ({ credit }) => credit !== 0 && formatEuro(credit) },
+];

@@ -1,0 +1,341 @@
+import { isInvoiceSettlementMovement } from "../../shared/amounts";
+import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
+import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
+import { postingBlocker } from "../../shared/invoices";
+import { ascending } from "../../shared/lists";
+import { renderMovementCard } from "../accounting/movement-card";
+import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../shell/access";
+import { activeCompanyInvoices, activeCompanyMovements } from "../shell/active-client";
+import { customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
+import { isMovementBalanced, movementTotals } from "../shell/movements";
+import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
+import { recordById } from "../shell/records";
+import type { Detail } from "../shell/registry";
+import { appState } from "../shell/state";
+import {
+  type Column,
+  facts,
+  panel,
+  panelBody,
+  pill,
+  renderInfoField,
+  type Tone,
+  table,
+  twoLines,
+} from "../ui/components";
+import { humanizeCode } from "../ui/format";
+import { html, type Markup, nothing } from "../ui/html";
+import { invoiceOptionLabel } from "./editor";
+import {
+  renderCreditDebitNoteButtons,
+  renderIssueButton,
+  renderPostAccountingButton,
+  renderSendSdiButton,
+  renderSettlementButton,
+} from "./guards";
+import { invoicePaymentStatus } from "./payment-status";
+import { assessInvoiceRisk } from "./risk";
+import { renderSdiLog } from "./sdi-channel";
+
+/** The invoice document, as the detail modal shows it. The last check of another invoice is forgotten. */
+export function openInvoiceDocument(id: string): Detail | undefined {
+  const invoice = recordById(appState.invoices, id);
+  if (!invoice) return undefined;
+  if (appState.detailRecord?.id !== id) appState.validationResult = undefined;
+  appState.selectedInvoiceId = id;
+  return {
+    title: `${invoiceTypeLabel(invoice.type)} ${invoice.number}/${invoice.year}`,
+    body: renderInvoiceDetail(invoice),
+    layout: "wide",
+  };
+}
+
+function renderInvoiceDetail(invoice: Invoice): Markup {
+  const { imponibile, imposta, totale, lines, causale } = invoice;
+  return html`
+    ${renderInvoiceTimeline(invoice)}
+    ${renderRisk(invoice)}
+    ${facts(renderFields(invoice))}
+    ${renderLinkedOriginalInvoice(invoice)}
+    ${panel({
+      title: "Righe",
+      content: html`
+        ${table({ label: "Righe della fattura", columns: lineColumns, rows: lines, key: ({ id }) => id, empty: nothing })}
+        <footer class="panel-foot">
+          ${causale && html`<p><strong>Causale</strong> ${causale}</p>`}
+          <dl class="totals">
+            <div><dt>Imponibile</dt><dd>${formatEuro(imponibile)}</dd></div>
+            <div><dt>IVA</dt><dd>${formatEuro(imposta)}</dd></div>
+            <div><dt>Totale</dt><dd>${formatEuro(totale)}</dd></div>
+          </dl>
+        </footer>`,
+    })}
+    <div class="grid">
+      ${renderInvoiceAccountingCard(invoice)}${renderInvoiceSdiLogCard(invoice)}${renderInvoiceNotesCard(invoice)}
+    </div>
+    ${renderActions(invoice)}
+    ${appState.validationResult && renderValidationResult(appState.validationResult)}`;
+}
+
+// Progress
+
+const steps = {
+  bozza: "Bozza",
+  validata: "Validata",
+  emessa: "Emessa",
+  xml_generato: "XML",
+  inviata_sdi: "Invio SDI",
+  consegnata: "Consegnata",
+};
+
+type Step = keyof typeof steps;
+
+const stepOrder = Object.keys(steps) as Step[];
+
+function isRejected({ state, sdiState }: Invoice): boolean {
+  return state === "scartata" || sdiState === "scartata";
+}
+
+export function invoiceStepDone(invoice: Invoice, step: Step): boolean {
+  const { state, sdiState } = invoice;
+  const delivered = state === "consegnata" || sdiState === "consegnata";
+  if (step === "consegnata") return delivered;
+  if (step === "inviata_sdi") return delivered || invoiceStepActive(invoice, step);
+  return stepOrder.indexOf(state as Step) >= stepOrder.indexOf(step);
+}
+
+export function invoiceStepActive(invoice: Invoice, step: Step): boolean {
+  const { state, sdiState } = invoice;
+  if (step === "consegnata") return state === step || sdiState === step;
+  if (step !== "inviata_sdi") return state === step;
+  return isRejected(invoice) || state === step || sdiState === "in_coda" || sdiState === "inviata";
+}
+
+function sdiTone(invoice: Invoice): Tone {
+  if (isRejected(invoice)) return "red";
+  return invoice.sdiState === "consegnata" ? "green" : "blue";
+}
+
+function renderInvoiceTimeline(invoice: Invoice): Markup {
+  const rejected = isRejected(invoice);
+  return html`
+    <section class="progress" aria-label="Avanzamento documento">
+      <header><h3>Avanzamento documento</h3>${pill(sdiTone(invoice), humanizeCode(invoice.sdiState))}</header>
+      <ol class="steps">
+        ${stepOrder.map((step) => {
+          const done = invoiceStepDone(invoice, step) && "done";
+          const failed = rejected && step === "inviata_sdi" && "failed";
+          const active = invoiceStepActive(invoice, step) && html`aria-current="step"`;
+          return html`<li class="${done} ${failed}" ${active}>${steps[step]}</li>`;
+        })}
+      </ol>
+    </section>`;
+}
+
+function renderRisk(invoice: Invoice): Markup {
+  const { level, message, reasons } = assessInvoiceRisk(invoice);
+  const look = { verde: "success", giallo: "warning", rosso: "danger" }[level];
+  return html`
+    <section class="notice ${look}" aria-label="Rischio">
+      ${pill(riskLevelTone(level), level.toUpperCase())}
+      <div><strong>${message}</strong><ul>${reasons.map((reason) => html`<li>${reason}</li>`)}</ul></div>
+    </section>`;
+}
+
+// Facts
+
+function lastSettlementDate({ id }: Invoice): string | undefined {
+  const settlements = activeCompanyMovements().filter(
+    (movement) => movement.invoiceId === id && isInvoiceSettlementMovement(movement),
+  );
+  return settlements
+    .map(({ date }) => date)
+    .sort()
+    .at(-1);
+}
+
+function renderFields(invoice: Invoice): Markup[] {
+  const sale = invoice.cycle === "attiva";
+  const lastSettlement = lastSettlementDate(invoice);
+  const { accountingRegister, accountingSectional, accountingRegisteredAt } = invoice;
+  const fields: [label: string, value: string][] = [
+    ["Numero", `${invoice.number}/${invoice.year}`],
+    ["Tipo", invoice.type],
+    ["Data emissione", formatDate(invoice.issueDate)],
+    ["Scadenza", formatDate(invoice.dueDate)],
+    ["Stato documento", humanizeCode(invoice.state)],
+    ["Stato SDI", humanizeCode(invoice.sdiState)],
+    ["Controparte", customerDisplayName(invoice.customerId)],
+    ["Pagamento", `${invoice.paymentTerms} / ${invoice.paymentMode}`],
+    ["Protocollo contabile", invoice.accountingProtocol ?? "Non ancora assegnato"],
+    ["Registro", accountingRegister ? humanizeCode(accountingRegister) : "Non ancora assegnato"],
+    ["Sezionale IVA", accountingSectional ? humanizeCode(accountingSectional) : "Non ancora assegnato"],
+    ["Data registrazione", accountingRegisteredAt ? formatDateTime(accountingRegisteredAt) : "Non registrata"],
+    ["Registrato da", invoice.accountingRegisteredByName ?? "Non ancora registrato"],
+    [sale ? "Stato incasso" : "Stato pagamento", invoicePaymentStatus(invoice).label],
+    [sale ? "Incassato" : "Pagato", formatEuro(settledAmountForInvoice(invoice))],
+    ["Residuo", formatEuro(invoiceResidual(invoice))],
+    ["Ultimo movimento", lastSettlement ? formatDate(lastSettlement) : "Nessuno"],
+  ];
+  return fields.map(([label, value]) => renderInfoField(label, value));
+}
+
+function renderLinkedOriginalInvoice({ relatedInvoiceId, relatedInvoiceNumber, relatedInvoiceDate }: Invoice): Markup {
+  if (!relatedInvoiceId && !relatedInvoiceNumber) return nothing;
+  const origin = recordById(appState.invoices, relatedInvoiceId);
+  const date = relatedInvoiceDate ? ` - ${relatedInvoiceDate}` : "";
+  return html`
+    <section class="notice">
+      <p>
+        <strong>Fattura originaria collegata</strong><br>
+        ${origin ? invoiceOptionLabel(origin) : `${relatedInvoiceNumber ?? "-"}${date}`}<br>
+        <small>Questo riferimento viene riportato anche nell'XML FatturaPA come DatiFattureCollegate.</small>
+      </p>
+    </section>`;
+}
+
+const lineColumns: Column<InvoiceLine>[] = [
+  {
+    title: "Descrizione",
+    cell: ({ productCode, description, accountCode, costCenterCode, projectCode }) =>
+      twoLines(
+        productCode ? `${productCode} - ${description}` : description,
+        `Conto ${accountCode || "-"} - Centro ${costCenterCode || "-"} - Progetto ${projectCode || "-"}`,
+      ),
+  },
+  {
+    title: "Quantita e prezzo",
+    kind: "amount",
+    cell: ({ quantity, unitOfMeasure, unitPrice, vatRate, vatNature }) =>
+      `${quantity} ${unitOfMeasure || "pz"} x ${formatEuro(unitPrice)} - IVA ${vatRate}%${vatNature ? ` - ${vatNature}` : ""}`,
+  },
+];
+
+// What other areas know of the invoice
+
+function postingMovement({ id, accountingMovementId }: Invoice): AccountingMovement | undefined {
+  return (
+    recordById(appState.movements, accountingMovementId) ??
+    appState.movements.find((movement) => movement.invoiceId === id && !isInvoiceSettlementMovement(movement))
+  );
+}
+
+function renderInvoiceAccountingCard(invoice: Invoice): Markup {
+  const movement = postingMovement(invoice);
+  if (!movement) {
+    const unavailable = postingBlocker(invoice) ?? "Registrazione disponibile solo con permesso contabilita.";
+    return panel({
+      title: "Contabilita",
+      tools: pill("amber", "da registrare"),
+      content: panelBody(
+        canUseAccounting() ? renderPostAccountingButton(invoice, "", "Registra ora") : html`<p>${unavailable}</p>`,
+      ),
+    });
+  }
+  const { debit, credit } = movementTotals([movement]);
+  return panel({
+    title: "Contabilita",
+    tools: pill(isMovementBalanced(movement) ? "green" : "red", "registrata"),
+    content: panelBody(html`
+      <p>Movimento collegato del ${formatDate(movement.date)}: ${movement.description}.</p>
+      <p class="muted">Quadratura Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}</p>
+      <div class="actions">
+        <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>
+      </div>`),
+  });
+}
+
+function renderInvoiceSdiLogCard(invoice: Invoice): Markup {
+  const entries = appState.sdiLogs.filter(({ invoiceId }) => invoiceId === invoice.id).slice(0, 6);
+  return panel({
+    title: "Log SDI",
+    tools: pill(sdiTone(invoice), humanizeCode(invoice.sdiState)),
+    content: panelBody(
+      entries.length > 0
+        ? renderSdiLog(entries)
+        : html`<p class="muted">Nessun log SDI collegato a questo documento.</p>`,
+    ),
+  });
+}
+
+function renderInvoiceNotesCard({ companyId }: Invoice): Markup {
+  const open = appState.professionalNotes.filter((note) => note.companyId === companyId && note.status === "aperta");
+  const notes = open.slice(0, 3);
+  return panel({
+    title: "Note professionali",
+    tools: pill(notes.length > 0 ? "amber" : "green", String(notes.length)),
+    content: panelBody(
+      notes.length > 0
+        ? notes.map(
+            ({ title, content, authorName, createdAt }) => html`
+              <article>
+                <strong>${title}</strong>
+                <p>${content.replaceAll(/\s*\[case:[^\]]*\]/g, "")}</p>
+                <small class="muted">${authorName} - ${formatDateTime(createdAt)}</small>
+              </article>`,
+          )
+        : html`<p class="muted">Nessuna nota aperta per questo cliente.</p>`,
+    ),
+  });
+}
+
+// Actions
+
+function renderActions(invoice: Invoice): Markup {
+  const { id } = invoice;
+  return html`
+    <div class="actions action-bar">
+      ${canReviewInvoices() && html`<button type="button" class="button" data-action="validate" data-id="${id}">Valida</button>`}
+      <button type="button" class="button" data-action="download-xml" data-id="${id}">Scarica XML</button>
+      <button type="button" class="button" data-action="download-pdf" data-id="${id}">Scarica PDF</button>
+      ${renderCreditDebitNoteButtons(invoice)}
+      ${renderIssueButton(invoice)}
+      ${
+        isModuleEnabled("controllo") &&
+        html`<button type="button" class="button" data-action="apply-classification" data-id="${id}">Classifica</button>`
+      }
+      ${renderSendSdiButton(invoice)}
+      ${renderPostAccountingButton(invoice)}
+      ${renderSettlementButton(invoice)}
+      <button type="button" class="button" data-action="invoice-linked-movements" data-id="${id}">
+        Apri movimenti collegati
+      </button>
+    </div>`;
+}
+
+function renderValidationResult({ valid, issues }: FatturaPaValidation): Markup {
+  return html`
+    <section id="invoice-validation" class="notice ${valid ? "success" : "danger"}" role="status">
+      <div>
+        <strong>${valid ? "Validazione superata" : "Validazione con errori"}</strong>
+        <ul>
+          ${issues.map(({ severity, field, message }) => html`<li>${severity} ${field}: ${message}</li>`)}
+          ${issues.length === 0 && html`<li>Nessun problema rilevato dalle regole locali.</li>`}
+        </ul>
+      </div>
+    </section>`;
+}
+
+/** The movements of an invoice, the oldest first, in place of its document. */
+export function linkedMovements(id: string): Detail {
+  const invoice = recordById(activeCompanyInvoices(), id);
+  if (!invoice) throw new Error("Documento non trovato.");
+  const movements = activeCompanyMovements().filter(({ invoiceId }) => invoiceId === id);
+  const protocol = invoice.accountingProtocol ?? "non assegnato";
+  return {
+    title: `Movimenti ${invoice.number}/${invoice.year}`,
+    layout: "wide",
+    body: html`
+      <section class="notice">
+        <p>
+          <strong>${movements.length} movimenti collegati</strong><br>
+          Protocollo ${protocol} - residuo ${formatEuro(invoiceResidual(invoice))}.
+        </p>
+      </section>
+      ${
+        movements.length > 0
+          ? movements.sort(ascending(({ date }) => date)).map(renderMovementCard)
+          : html`<p>Nessun movimento collegato.</p>`
+      }`,
+  };
+}

@@ -1,0 +1,295 @@
+import { invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
+import type { InvoiceLine } from "../../shared/contracts";
+import { dateIso, dateOneMonthAhead } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
+import { groupBy } from "../../shared/lists";
+import { roundMoney, sumMoney } from "../../shared/money";
+import { filledText } from "../../shared/text";
+import { telvara } from "../shell/bridge";
+import { noteInput } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { recordById } from "../shell/records";
+import { appState } from "../shell/state";
+import { html, type Markup } from "../ui/html";
+import { merge, parse } from "../ui/merge";
+import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
+import { defaultInvoiceLine, productLine, renderInstallmentRow, renderInvoiceLineCard } from "./editor";
+
+// What happens in the editor while its user types. The lines and instalments exist only in the form.
+
+type Field = HTMLInputElement | HTMLSelectElement;
+
+function requireInvoiceLineField(line: Element, name: string): Field {
+  const field = line.querySelector<Field>(`[name="${name}"]`);
+  if (!field) throw new Error("Riga fattura incompleta: riapri il documento e riprova.");
+  return field;
+}
+
+function linesOf(form: HTMLElement): HTMLElement[] {
+  return [...form.querySelectorAll<HTMLElement>("[data-invoice-line]")];
+}
+
+function installmentsOf(form: HTMLElement): HTMLElement[] {
+  return [...form.querySelectorAll<HTMLElement>("[data-installment]")];
+}
+
+// Reading
+
+/** Taxable amounts that the user has typed; all others follow the lines. */
+const typedAmounts = new WeakSet<Field>();
+
+function readLine(line: Element): Omit<InvoiceLine, "id"> {
+  const text = (name: string) => filledText(requireInvoiceLineField(line, name).value);
+  const vatNature = text("vatNature");
+  return {
+    productCode: text("productCode"),
+    description: text("description") ?? "",
+    quantity: Number(text("quantity") ?? 0),
+    unitOfMeasure: text("unitOfMeasure") ?? "pz",
+    unitPrice: Number(text("unitPrice") ?? 0),
+    vatRate: Number(text("vatRate") ?? 0),
+    vatNature,
+    vatNorm: appState.catalogs?.vatNatures.find(({ code }) => code === vatNature)?.description,
+    accountCode: text("accountCode"),
+    costCenterCode: text("costCenterCode"),
+    projectCode: text("projectCode"),
+  };
+}
+
+export function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
+  const fields = new FormData(form);
+  const text = (name: string) => String(fields.get(name) ?? "").trim();
+  const number = (name: string) => roundMoney(Number(text(name)));
+  const typed = (name: string) => {
+    const field = requireInvoiceLineField(form, name);
+    return typedAmounts.has(field) && field.value ? number(name) : undefined;
+  };
+  return {
+    customerId: text("customerId"),
+    issueDate: text("issueDate"),
+    dueDate: text("dueDate"),
+    type: text("type"),
+    paymentMode: text("paymentMode"),
+    paymentTerms: text("paymentTerms"),
+    causale: text("causale"),
+    relatedInvoiceId: text("relatedInvoiceId") || undefined,
+    installments: installmentsOf(form).map((row) => ({
+      dueDate: requireInvoiceLineField(row, "installmentDate").value,
+      amount: roundMoney(Number(requireInvoiceLineField(row, "installmentAmount").value)),
+    })),
+    withholding: fields.has("withholding")
+      ? {
+          type: text("withholdingType"),
+          rate: number("withholdingRate"),
+          paymentReason: (text("withholdingReason") || "A").toUpperCase(),
+          taxableAmount: typed("withholdingTaxable"),
+        }
+      : undefined,
+    pensionFund: fields.has("fund")
+      ? {
+          fundType: text("fundType"),
+          rate: number("fundRate"),
+          vatRate: number("fundVatRate"),
+          vatNature: text("fundVatNature") || undefined,
+          withholdingApplied: fields.has("fundWithheld"),
+          taxableAmount: typed("fundTaxable"),
+        }
+      : undefined,
+    lines: linesOf(form).map(readLine),
+  };
+}
+
+// Showing
+
+/** Brings everything that follows from the typed values up to date. `changed` names the field that was typed into. */
+export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): void {
+  if (changed === "withholdingTaxable" || changed === "fundTaxable") {
+    typedAmounts.add(requireInvoiceLineField(form, changed));
+  }
+  showSection(form, "withholdingFields", "withholding");
+  showSection(form, "fundFields", "fund");
+  showFundNature(form);
+  for (const line of linesOf(form)) syncVatNatureField(line);
+
+  const draft = readInvoiceDraft(form);
+  const figures = draftFigures(draft);
+  const { taxable, vat, total, netDue, withholding } = figures;
+  follow(form, "fundTaxable", taxable);
+  follow(form, "withholdingTaxable", figures.withholdingBase);
+  for (const [index, line] of linesOf(form).entries()) showLine(line, draft.lines[index]!, index, draft.lines.length);
+  showBreakdown(form, draft.lines);
+
+  const amounts = {
+    taxable,
+    vat,
+    total,
+    withheld: withholding?.amount ?? 0,
+    fundTotal: roundMoney(total - taxable - vat),
+    netDue,
+  };
+  for (const [name, amount] of Object.entries(amounts)) showOutput(form, name, formatEuro(amount));
+  showOutput(form, "lineCount", String(draft.lines.length));
+  showPlan(form, netDue, changed);
+}
+
+function showOutput(form: HTMLFormElement, name: string, text: string): void {
+  const output = form.elements.namedItem(name);
+  if (output instanceof HTMLOutputElement) output.value = text;
+}
+
+function showSection(form: HTMLFormElement, name: string, toggle: string): void {
+  const section = form.elements.namedItem(name);
+  const ticked = form.querySelector<HTMLInputElement>(`input[name="${toggle}"]`)?.checked;
+  if (section instanceof HTMLFieldSetElement) section.hidden = section.disabled = !ticked;
+}
+
+function showFundNature(form: HTMLFormElement): void {
+  const nature = requireInvoiceLineField(form, "fundVatNature");
+  const exempt = requireInvoiceLineField(form, "fundVatRate").value === "0";
+  nature.disabled = !exempt;
+  nature.closest<HTMLElement>(".field")!.hidden = !exempt;
+}
+
+/** Only a line without VAT says why it has none. */
+function syncVatNatureField(line: Element): void {
+  const nature = requireInvoiceLineField(line, "vatNature");
+  nature.disabled = requireInvoiceLineField(line, "vatRate").value !== "0";
+  if (nature.disabled) nature.value = "";
+}
+
+/** Writes a computed amount where the user has typed none of his own. */
+function follow(form: HTMLFormElement, name: string, amount: number): void {
+  const field = requireInvoiceLineField(form, name);
+  if (typedAmounts.has(field) && (field.value || field === document.activeElement)) return;
+  typedAmounts.delete(field);
+  field.value = amount.toFixed(2);
+}
+
+function showLine(line: Element, values: Omit<InvoiceLine, "id">, index: number, count: number): void {
+  const { accountCode, costCenterCode, projectCode } = values;
+  const classification = [
+    accountCode ? `Conto ${accountCode}` : "Da classificare",
+    costCenterCode ? `Centro ${costCenterCode}` : "Nessun centro",
+    projectCode ? `Progetto ${projectCode}` : "Nessun progetto",
+  ];
+  line.querySelector("[data-line-classification]")!.textContent = classification.join(" · ");
+  const total = formatEuro(roundMoney(invoiceLineTaxable(values) + invoiceLineVat(values)));
+  line.querySelector("[data-line-total]")!.textContent = total;
+  nameRemoveButton(line, `Elimina riga ${index + 1}`, count);
+}
+
+function nameRemoveButton(row: Element, label: string, count: number): void {
+  const button = row.querySelector<HTMLButtonElement>("button")!;
+  button.setAttribute("aria-label", label);
+  button.disabled = count === 1;
+}
+
+function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]): void {
+  const groups = groupBy(lines, ({ vatRate, vatNature }) =>
+    vatRate > 0 ? `IVA ${vatRate}%` : (vatNature ?? "Natura IVA da indicare"),
+  );
+  const rows = [...groups].map(([label, group]) => {
+    const vat = sumMoney(group, invoiceLineVat);
+    const tax = vat > 0 ? `, imposta ${formatEuro(vat)}` : "";
+    return html`<li><strong>${label}</strong> imponibile ${formatEuro(sumMoney(group, invoiceLineTaxable))}${tax}</li>`;
+  });
+  replaceContent(form.querySelector<HTMLElement>("[data-vat-breakdown]")!, html`${rows}`);
+}
+
+function replaceContent(element: HTMLElement, content: Markup): void {
+  merge(element, parse(content));
+}
+
+/** A single instalment is always the whole document: its amount and its date follow. */
+function showPlan(form: HTMLFormElement, netDue: number, changed: string): void {
+  const rows = installmentsOf(form);
+  const [first] = rows;
+  const amounts = rows.map((row) => requireInvoiceLineField(row, "installmentAmount") as HTMLInputElement);
+  if (first && rows.length === 1) {
+    amounts[0]!.value = netDue.toFixed(2);
+    const [date, documentDate] = [
+      requireInvoiceLineField(first, "installmentDate"),
+      requireInvoiceLineField(form, "dueDate"),
+    ];
+    if (changed === "installmentDate") documentDate.value = date.value;
+    else date.value = documentDate.value;
+  }
+  for (const [index, row] of rows.entries()) nameRemoveButton(row, `Elimina rata ${index + 1}`, rows.length);
+  for (const amount of amounts) amount.readOnly = rows.length === 1;
+
+  const missing = roundMoney(netDue - sumMoney(amounts, ({ value }) => Math.max(0, Number(value))));
+  const balance = form.querySelector<HTMLElement>("[data-plan-balance]")!;
+  balance.className = missing === 0 ? "pill green" : "pill amber";
+  balance.textContent = planBalance(rows.length, missing);
+}
+
+function planBalance(count: number, missing: number): string {
+  if (missing === 0) return `${count} ${count === 1 ? "rata" : "rate"}, piano quadrato.`;
+  return `Differenza da sistemare: ${formatEuro(Math.abs(missing))} ${missing > 0 ? "da ripartire" : "in eccesso"}.`;
+}
+
+// Changing the lists
+
+function appendRow(button: HTMLElement, list: string, row: Markup): void {
+  const form = button.closest("form")!;
+  const added = parse(row).firstElementChild!;
+  form.querySelector(list)!.append(added);
+  added.querySelector<HTMLElement>("select, input")!.focus();
+  noteInput(form, "");
+}
+
+function removeRow(button: HTMLElement, row: string): void {
+  const form = button.closest("form")!;
+  const removed = button.closest(row)!;
+  const neighbour = removed.nextElementSibling ?? removed.previousElementSibling;
+  removed.remove();
+  neighbour?.querySelector<HTMLElement>("select, input")?.focus();
+  noteInput(form, "");
+}
+
+export function addInvoiceLine(button: HTMLElement): void {
+  appendRow(button, "[data-invoice-lines]", renderInvoiceLineCard(defaultInvoiceLine()));
+}
+
+export function removeInvoiceLine(button: HTMLElement): void {
+  removeRow(button, "[data-invoice-line]");
+}
+
+export function addInstallment(button: HTMLElement): void {
+  const last = installmentsOf(button.closest("form")!).at(-1);
+  const date = last && requireInvoiceLineField(last, "installmentDate").value;
+  appendRow(button, "[data-installments]", renderInstallmentRow(date ? monthAfter(date) : dateOneMonthAhead()));
+}
+
+export function removeInstallment(button: HTMLElement): void {
+  removeRow(button, "[data-installment]");
+}
+
+/** The same day of the next month; a day that it lacks runs on into the month after. */
+function monthAfter(date: string): string {
+  const [year, month, day] = date.split("-").map(Number) as [number, number, number];
+  return dateIso(year, month + 1, day);
+}
+
+/** Fills a line from an article; a manual line keeps what was typed and loses only the article's codes. */
+export function applyProductToLine(line: Element, productId: string): void {
+  const codes = { productCode: "", accountCode: "", costCenterCode: "", projectCode: "" };
+  const values = { ...codes, ...(productId && { vatNature: "", ...productLine(productId) }) };
+  for (const [name, value] of Object.entries(values)) requireInvoiceLineField(line, name).value = String(value ?? "");
+}
+
+// Submission
+
+export async function submitInvoiceForm(form: HTMLFormElement): Promise<void> {
+  const draft = readInvoiceDraft(form);
+  const origin = recordById(appState.invoices, draft.relatedInvoiceId);
+  const { id, number } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
+  Object.assign(appState, {
+    selectedInvoiceId: id,
+    invoiceTab: "active",
+    view: "invoices",
+    activeModal: undefined,
+    notice: `Fattura ${number} salvata e sincronizzata nel Core.`,
+  } satisfies Partial<typeof appState>);
+  await loadAppData();
+}

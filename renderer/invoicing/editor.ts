@@ -1,0 +1,453 @@
+import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
+import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { isAdjustmentNote } from "../../shared/invoices";
+import { descending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { visibleCompanies } from "../shell/access";
+import { isCorrectableInvoice } from "../shell/invoices";
+import { customerDisplayName } from "../shell/labels";
+import { recordById } from "../shell/records";
+import { appState } from "../shell/state";
+import { checkbox, field, formFoot, options, panel, panelBody } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
+
+// The invoice that is being written. Its form keeps what is typed; the page's state holds its type and, for a note, the
+// invoice that it corrects.
+
+interface Kind {
+  name: string;
+  title: string;
+  hint: string;
+  submit: string;
+  causale: (origin: Invoice | undefined) => string;
+}
+
+const invoiceKind: Kind = {
+  name: "FATTURA",
+  title: "Nuova fattura elettronica",
+  hint: "Aggiungi tutti gli articoli e servizi venduti: ogni riga puo avere quantita, prezzo, IVA e classificazione differenti.",
+  submit: "Crea fattura attiva",
+  causale: () => "Operazione commerciale gestita da Telvara",
+};
+
+const noteKinds: Record<string, Kind> = {
+  TD04: {
+    name: "NOTA DI CREDITO",
+    title: "Nuova nota di credito elettronica",
+    hint: "Seleziona la fattura originaria: tutte le righe vengono riportate e puoi modificare soltanto quelle da stornare o rettificare.",
+    submit: "Crea nota di credito",
+    causale: (origin) =>
+      origin
+        ? `Nota di credito per storno o rettifica fattura ${originReference(origin)}`
+        : "Nota di credito per storno o rettifica documento precedente",
+  },
+  TD05: {
+    name: "NOTA DI DEBITO",
+    title: "Nuova nota di debito elettronica",
+    hint: "Seleziona la fattura originaria da integrare o rettificare in aumento. Le righe restano modificabili singolarmente e il caso richiede controllo professionale.",
+    submit: "Crea nota di debito",
+    causale: (origin) =>
+      origin
+        ? `Nota di debito per integrazione fattura ${originReference(origin)}`
+        : "Nota di debito per integrazione documento precedente",
+  },
+};
+
+function originReference({ number, year, issueDate }: Invoice): string {
+  return `${number}/${year} del ${formatDate(issueDate)}`;
+}
+
+function draftKind(): Kind {
+  return noteKinds[appState.invoiceDraftType] ?? invoiceKind;
+}
+
+export function invoiceModalTitle(): string {
+  return draftKind().title;
+}
+
+// The invoices that a note can correct
+
+/** New documents belong to the first company of the session: others' customers and invoices would be refused. */
+function draftingCompanyId(): string | undefined {
+  return visibleCompanies()[0]?.id;
+}
+
+const correctableOf = remembered((invoices: Invoice[], companyId: string | undefined) =>
+  invoices
+    .filter((invoice) => invoice.companyId === companyId && isCorrectableInvoice(invoice))
+    .sort(descending(({ issueDate }) => issueDate)),
+);
+
+export function correctableInvoices(): Invoice[] {
+  return correctableOf(appState.invoices, draftingCompanyId());
+}
+
+/** The invoice that the note being written corrects: the one chosen for it, else the selected one. */
+export function selectedCorrectionTarget(): Invoice | undefined {
+  const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
+  return (
+    recordById(correctableInvoices(), invoiceDraftRelatedInvoiceId) ??
+    recordById(correctableInvoices(), selectedInvoiceId)
+  );
+}
+
+function notesOf(origin: Invoice, type: "TD04" | "TD05"): Invoice[] {
+  const notes = appState.invoices.filter(
+    (note) =>
+      note.type === type &&
+      note.cycle === "attiva" &&
+      note.companyId === origin.companyId &&
+      (note.relatedInvoiceId === origin.id || namesOrigin(note, origin)),
+  );
+  return notes.sort(descending(({ issueDate }) => issueDate));
+}
+
+function namesOrigin({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice, origin: Invoice): boolean {
+  return relatedInvoiceNumber === origin.number && (!relatedInvoiceDate || relatedInvoiceDate === origin.issueDate);
+}
+
+export function invoiceOptionLabel(invoice: Invoice): string {
+  const { number, year, issueDate, customerId, totale, sdiState } = invoice;
+  return `${number}/${year} - ${formatDate(issueDate)} - ${customerDisplayName(customerId)} - ${formatEuro(totale)} - ${sdiState}`;
+}
+
+// Choices
+
+const productsOf = remembered((products: Product[], company: string | undefined) =>
+  products.filter(({ companyId }) => !companyId || companyId === company),
+);
+
+function products(): Product[] {
+  return productsOf(appState.products, draftingCompanyId());
+}
+
+function productOptions(productId: string | undefined): Markup {
+  const choices = products().map(({ id, code, description }): [string, string] => [id, `${code} - ${description}`]);
+  return options([["", "Riga manuale"], ...choices], productId);
+}
+
+function vatRateOptions(rate: number): Markup {
+  const rates = appState.catalogs?.vatRates ?? [{ rate, label: `IVA ${rate}%` }];
+  return options(
+    rates.map((one) => [String(one.rate), one.label]),
+    rate,
+  );
+}
+
+function catalogOptions(entries: { code: string; label: string }[] = [], chosen?: string, none?: string): Markup {
+  const choices = entries.map(({ code, label }): [string, string] => [code, `${code} - ${label}`]);
+  return options(none === undefined ? choices : [["", none], ...choices], chosen);
+}
+
+/** The customers of the issuing company, and the one of the invoice that is corrected whatever he is. */
+function customerChoices(origin: Invoice | undefined): Counterparty[] {
+  const company = draftingCompanyId();
+  return appState.customers.filter(
+    ({ id, companyId, kind }) =>
+      id === origin?.customerId || (kind !== "fornitore" && (!companyId || companyId === company)),
+  );
+}
+
+// Lines and instalments
+
+export type EditorLine = Omit<InvoiceLine, "id" | "vatNorm"> & { productId?: string };
+
+export function defaultInvoiceLine(): EditorLine {
+  const vatRate = appState.catalogs?.vatRates[0]?.rate ?? 22;
+  return { description: "", quantity: 1, unitOfMeasure: "pz", unitPrice: 0, vatRate };
+}
+
+/** The lines of the invoice that is corrected, or one line with the first article. */
+export function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
+  if (!origin) {
+    const [product] = products();
+    return [product ? { ...defaultInvoiceLine(), ...productLine(product.id) } : defaultInvoiceLine()];
+  }
+  return origin.lines.map(({ id: _, ...line }) => {
+    const product = products().find(({ code }) => code === line.productCode);
+    return {
+      ...line,
+      productId: product?.id,
+      unitOfMeasure: line.unitOfMeasure || product?.unitOfMeasure || "pz",
+      accountCode: line.accountCode || product?.accountCode,
+      costCenterCode: line.costCenterCode || product?.costCenterCode,
+      projectCode: line.projectCode || product?.projectCode,
+    };
+  });
+}
+
+/** What a line takes over from an article. */
+export function productLine(productId: string): Omit<EditorLine, "quantity"> | undefined {
+  const product = recordById(appState.products, productId);
+  if (!product) return undefined;
+  const { code, description, unitPrice, vatRate, vatNature, accountCode, costCenterCode, projectCode } = product;
+  const unitOfMeasure = product.unitOfMeasure || "pz";
+  return {
+    productId,
+    productCode: code,
+    description,
+    unitOfMeasure,
+    unitPrice,
+    vatRate,
+    vatNature,
+    accountCode,
+    costCenterCode,
+    projectCode,
+  };
+}
+
+export function renderInvoiceLineCard(line: EditorLine): Markup {
+  return html`
+    <div class="entry" data-invoice-line>
+      ${field({ label: "Articolo o servizio" }, html`<select name="productId" data-line-product>${productOptions(line.productId)}</select>`)}
+      ${field(
+        { label: "Descrizione", width: "wide" },
+        html`<input name="description" required placeholder="Descrizione della fornitura" value="${line.description}">`,
+      )}
+      ${field(
+        { label: "Quantita", width: "narrow" },
+        html`<input class="amount" name="quantity" type="number" min="0.01" step="0.01" required value="${line.quantity}">`,
+      )}
+      ${field(
+        { label: "Unita", width: "narrow" },
+        html`<input name="unitOfMeasure" placeholder="pz" value="${line.unitOfMeasure}">`,
+      )}
+      ${field(
+        { label: "Prezzo unitario", width: "medium" },
+        html`<input class="amount" name="unitPrice" type="number" min="0" step="0.01" required value="${line.unitPrice}">`,
+      )}
+      ${field({ label: "Aliquota IVA", width: "medium" }, html`<select name="vatRate">${vatRateOptions(line.vatRate)}</select>`)}
+      ${field(
+        { label: "Natura IVA", width: "medium" },
+        html`<select name="vatNature">${catalogOptions(appState.catalogs?.vatNatures, line.vatNature, "Solo con IVA 0%")}</select>`,
+      )}
+      <button type="button" class="icon-button" data-action="invoice-remove-line" title="Elimina riga">${icon("x")}</button>
+      <input type="hidden" name="productCode" value="${line.productCode}">
+      <input type="hidden" name="accountCode" value="${line.accountCode}">
+      <input type="hidden" name="costCenterCode" value="${line.costCenterCode}">
+      <input type="hidden" name="projectCode" value="${line.projectCode}">
+      <footer><span data-line-classification></span><span>Totale riga <output data-line-total></output></span></footer>
+    </div>`;
+}
+
+export function renderInstallmentRow(dueDate: string): Markup {
+  return html`
+    <div class="entry" data-installment>
+      ${field(
+        { label: "Scadenza", width: "medium" },
+        html`<input name="installmentDate" type="date" required value="${dueDate}">`,
+      )}
+      ${field(
+        { label: "Importo", width: "medium" },
+        html`<input class="amount" name="installmentAmount" type="number" min="0.01" step="0.01" required>`,
+      )}
+      <button type="button" class="icon-button" data-action="invoice-remove-installment" title="Elimina rata">
+        ${icon("x")}
+      </button>
+    </div>`;
+}
+
+// The form
+
+export function renderInvoiceEditorForm(): Markup {
+  const type = appState.invoiceDraftType;
+  const isNote = isAdjustmentNote({ type });
+  const origin = isNote ? selectedCorrectionTarget() : undefined;
+  const kind = draftKind();
+  const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
+  return html`
+    <form id="invoice-form-${origin?.id ?? "new"}" class="form" data-form="invoice">
+      <div class="notice ${isNote && "warning"}"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
+      <div class="fields">
+        ${field(
+          { label: "Cliente", whole: true },
+          html`
+            <select id="invoice-customer" name="customerId" required>
+              ${options(
+                customerChoices(origin).map(({ id, denominazione }) => [id, denominazione]),
+                origin?.customerId,
+              )}
+            </select>`,
+        )}
+        ${field(
+          { label: "Tipo documento" },
+          html`<select id="invoice-type" name="type" data-invoice-type-select>${catalogOptions(invoiceTypes, type)}</select>`,
+        )}
+        ${isNote && renderOriginFields(type, origin)}
+        ${field(
+          { label: "Data emissione" },
+          html`<input id="invoice-date" name="issueDate" type="date" required value="${todayUtc()}">`,
+        )}
+        ${field(
+          { label: "Scadenza" },
+          html`<input id="invoice-due-date" name="dueDate" type="date" required value="${dateOneMonthAhead()}">`,
+        )}
+        ${field(
+          { label: "Condizioni" },
+          html`<select id="invoice-terms" name="paymentTerms">${catalogOptions(paymentTerms)}</select>`,
+        )}
+        ${field(
+          { label: "Pagamento" },
+          html`<select id="invoice-mode" name="paymentMode">${catalogOptions(paymentModes, "MP05")}</select>`,
+        )}
+      </div>
+      <div id="invoice-content" class="stack" data-keep>
+        ${renderLines(origin)}
+        <div class="grid">${renderWithholding()}${renderPensionFund()}</div>
+        ${renderInstallments()}
+      </div>
+      ${field(
+        { label: "Causale", whole: true },
+        html`<textarea id="invoice-causale" name="causale" rows="2">${kind.causale(origin)}</textarea>`,
+      )}
+      ${formFoot(
+        kind.submit,
+        html`<p>Il documento verra salvato in bozza e potra essere controllato prima dell'emissione.</p>`,
+        isNote && !origin,
+      )}
+    </form>`;
+}
+
+function renderOriginFields(type: string, origin: Invoice | undefined): Markup {
+  const choices = correctableInvoices().map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
+  return html`
+    ${field(
+      { label: "Fattura originaria da rettificare", whole: true },
+      html`
+        <select id="invoice-origin" name="relatedInvoiceId" required data-related-invoice-select>
+          ${options([["", "Seleziona la fattura collegata"], ...choices], origin?.id)}
+        </select>`,
+    )}
+    <div id="invoice-origin-remark" class="notice whole ${!origin && "danger"}">
+      <p>
+        <strong>${origin ? "Documento collegato" : "Collegamento obbligatorio"}</strong><br>
+        ${origin && html`${invoiceOptionLabel(origin)}<br>`}${originRemark(type, origin)}
+      </p>
+    </div>`;
+}
+
+function originRemark(type: string, origin: Invoice | undefined): string {
+  if (type === "TD04") {
+    return origin
+      ? "Cliente, IVA e riferimento XML saranno coerenti con questa fattura."
+      : "Senza fattura originaria la nota non verra creata.";
+  }
+  if (!origin) {
+    return "Seleziona la fattura originaria da integrare: senza il collegamento la nota di debito non verra creata.";
+  }
+  const numbers = (notes: Invoice[]) => notes.map(({ number, year }) => `${number}/${year}`).join(", ");
+  const [credits, debits] = [numbers(notesOf(origin, "TD04")), numbers(notesOf(origin, "TD05"))];
+  return [
+    "Riferimento originario pronto per l'XML.",
+    credits && `Note di credito collegate: ${credits}.`,
+    debits && `Note di debito gia create: ${debits}.`,
+    "Verifica professionale consigliata.",
+  ]
+    .filter(Boolean)
+    .join(" ");
+}
+
+function figure(label: string, name: string): Markup {
+  return html`<div><dt>${label}</dt><dd><output name="${name}"></output></dd></div>`;
+}
+
+function renderLines(origin: Invoice | undefined): Markup {
+  return panel({
+    title: "Righe fattura",
+    description: "Prezzo e trattamento IVA sono indipendenti per ciascun articolo o servizio.",
+    tools: html`<button type="button" class="button" data-action="invoice-add-line">${icon("plus")}Aggiungi riga</button>`,
+    content: html`
+      <div class="entries" data-invoice-lines>${initialEditorLines(origin).map(renderInvoiceLineCard)}</div>
+      <footer class="panel-foot">
+        <ul data-vat-breakdown></ul>
+        <dl class="totals">
+          ${figure("Righe", "lineCount")}
+          ${figure("Imponibile", "taxable")}
+          ${figure("IVA", "vat")}
+          ${figure("Totale documento", "total")}
+        </dl>
+      </footer>`,
+  });
+}
+
+function renderWithholding(): Markup {
+  const types = {
+    RT01: "RT01 - Persone fisiche",
+    RT02: "RT02 - Persone giuridiche",
+    RT03: "RT03 - Contributo INPS",
+    RT04: "RT04 - Contributo ENASARCO",
+    RT05: "RT05 - Contributo ENPAM",
+    RT06: "RT06 - Altro contributo previdenziale",
+  };
+  return panel({
+    title: "Ritenuta",
+    description: "Calcola il netto da pagare e genera i dati ritenuta nel file FatturaPA.",
+    content: panelBody(html`
+      ${checkbox("withholding", "Applica ritenuta")}
+      <fieldset class="fields" name="withholdingFields" hidden disabled>
+        ${field({ label: "Tipo" }, html`<select name="withholdingType">${options(types, "RT01")}</select>`)}
+        ${field(
+          { label: "Aliquota %" },
+          html`<input class="amount" name="withholdingRate" type="number" min="0" max="100" step="0.01" value="20">`,
+        )}
+        ${field(
+          { label: "Imponibile ritenuta" },
+          html`<input class="amount" name="withholdingTaxable" type="number" min="0" step="0.01">`,
+        )}
+        ${field({ label: "Causale pagamento" }, html`<input name="withholdingReason" maxlength="2" value="A">`)}
+      </fieldset>`),
+  });
+}
+
+function renderPensionFund(): Markup {
+  const types = {
+    TC01: "TC01 - Cassa nazionale notariato",
+    TC02: "TC02 - Cassa dottori commercialisti",
+    TC03: "TC03 - Cassa geometri",
+    TC04: "TC04 - Cassa ingegneri e architetti",
+    TC22: "TC22 - INPS",
+  };
+  return panel({
+    title: "Cassa previdenziale",
+    description: "Espone contributo, imponibile e IVA della cassa separatamente dalle righe.",
+    content: panelBody(html`
+      ${checkbox("fund", "Applica cassa previdenziale")}
+      <fieldset class="fields" name="fundFields" hidden disabled>
+        ${field({ label: "Tipo cassa" }, html`<select name="fundType">${options(types, "TC01")}</select>`)}
+        ${field(
+          { label: "Aliquota cassa %" },
+          html`<input class="amount" name="fundRate" type="number" min="0" max="100" step="0.01" value="4">`,
+        )}
+        ${field(
+          { label: "Imponibile cassa" },
+          html`<input class="amount" name="fundTaxable" type="number" min="0" step="0.01">`,
+        )}
+        ${field({ label: "IVA cassa %" }, html`<select name="fundVatRate">${vatRateOptions(22)}</select>`)}
+        ${field(
+          { label: "Natura IVA cassa" },
+          html`<select name="fundVatNature">${catalogOptions(appState.catalogs?.vatNatures, "", "Seleziona natura")}</select>`,
+        )}
+        ${checkbox("fundWithheld", "Cassa soggetta a ritenuta", true)}
+      </fieldset>`),
+  });
+}
+
+function renderInstallments(): Markup {
+  return panel({
+    title: "Piano scadenze",
+    description: "Il totale delle rate deve coincidere con il netto da incassare.",
+    tools: html`<button type="button" class="button" data-action="invoice-add-installment">${icon("plus")}Aggiungi rata</button>`,
+    content: html`
+      <div class="entries" data-installments>${renderInstallmentRow(dateOneMonthAhead())}</div>
+      <footer class="panel-foot">
+        <span class="pill" data-plan-balance>Una rata da allineare al netto.</span>
+        <dl class="totals">
+          ${figure("Ritenuta", "withheld")}
+          ${figure("Cassa", "fundTotal")}
+          ${figure("Netto da incassare", "netDue")}
+        </dl>
+      </footer>`,
+  });
+}

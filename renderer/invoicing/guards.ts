@@ -1,0 +1,67 @@
+import type { Invoice } from "../../shared/contracts";
+import { postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
+import { canManageInvoices, canSendSdi, canUseAccounting } from "../shell/access";
+import { isCorrectableInvoice, isIssuableInvoice } from "../shell/invoices";
+import { invoiceResidual } from "../shell/receivables";
+import { pill } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
+
+// What can be done with an invoice: a button, the reason why not, or nothing for whoever may not do it at all. Issue,
+// dispatch, posting and settlement follow one another, so that at most one of their buttons is ever open: the next step.
+
+/** Why this user cannot send the invoice to the exchange system now; nothing when he can. */
+export function sdiSendBlocker(invoice: Invoice): string | undefined {
+  if (canSendSdi()) return sdiQueueBlocker(invoice);
+  return "Invio SDI disponibile solo per amministratore azienda o amministratore piattaforma.";
+}
+
+/** A button that cannot be used now, with the reason in sight. */
+function blockedButton(label: string, reason: string, look?: string): Markup {
+  return html`
+    <span class="blocked">
+      <button type="button" class="button ${look}" disabled title="${reason}">${label}</button>
+      <small>${reason}</small>
+    </span>`;
+}
+
+export function renderSendSdiButton(invoice: Invoice): Markup {
+  if (!canSendSdi()) return nothing;
+  const label = "Invia con SDI";
+  const reason = sdiSendBlocker(invoice);
+  if (reason) return blockedButton(label, reason);
+  return html`<button type="button" class="button primary" data-action="sdi" data-id="${invoice.id}">${label}</button>`;
+}
+
+export function renderPostAccountingButton(
+  invoice: Invoice,
+  look = "primary",
+  label = "Registra in contabilita",
+): Markup {
+  if (!canUseAccounting()) return nothing;
+  const reason = postingBlocker(invoice);
+  if (reason) return blockedButton(label, reason, look === "primary" ? "" : look);
+  return html`<button type="button" class="button ${look}" data-action="post" data-id="${invoice.id}">${label}</button>`;
+}
+
+export function renderIssueButton(invoice: Invoice): Markup {
+  if (!canManageInvoices()) return nothing;
+  if (isIssuableInvoice(invoice)) {
+    return html`<button type="button" class="button primary" data-action="issue" data-id="${invoice.id}">Emetti</button>`;
+  }
+  if (invoice.state !== "bozza" && invoice.state !== "validata") return nothing;
+  return blockedButton("Emetti", "Solo le fatture attive possono essere emesse dall'app.");
+}
+
+export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
+  if (!canManageInvoices() || !isCorrectableInvoice(invoice)) return nothing;
+  return html`
+    <button type="button" class="button" data-action="create-credit-note" data-id="${invoice.id}">Nota credito</button>
+    <button type="button" class="button" data-action="create-debit-note" data-id="${invoice.id}">Nota debito</button>`;
+}
+
+export function renderSettlementButton(invoice: Invoice): Markup {
+  if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
+  if (invoiceResidual(invoice) <= 0.009) return pill("green", "partita chiusa");
+  const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
+  return html`<button type="button" class="button primary" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
+}

@@ -1,0 +1,154 @@
+import type { Invoice } from "../../shared/contracts";
+import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
+import { telvara } from "../shell/bridge";
+import { openEntityDetail, showDetail } from "../shell/detail";
+import { isIssuableInvoice } from "../shell/invoices";
+import { loadAppData } from "../shell/loader";
+import { renderExportPathDetail } from "../shell/modals";
+import { recordById } from "../shell/records";
+import type { Area } from "../shell/registry";
+import { renderApp } from "../shell/render";
+import { appState, sets } from "../shell/state";
+import { canOpenView } from "../shell/views";
+import { linkedMovements, openInvoiceDocument } from "./detail";
+import { correctableInvoices, invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
+import {
+  addInstallment,
+  addInvoiceLine,
+  applyProductToLine,
+  recalculateInvoiceEditor,
+  removeInstallment,
+  removeInvoiceLine,
+  submitInvoiceForm,
+} from "./editor-form";
+import { sdiSendBlocker } from "./guards";
+import { renderInvoicesView } from "./invoices-view";
+import { applyPecProviderPreset, renderPecMessage, renderPecView, submitPecSettings, syncPec, testPec } from "./pec";
+import { alignRecipient, openPaymentReminder, renderPaymentReminderForm, submitPaymentReminder } from "./reminder";
+import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";
+
+/** Invoices from draft to payment reminder, certified mail and the channel to the exchange system. */
+export const invoicing: Area = {
+  views: { invoices: renderInvoicesView, pec: renderPecView, sdi: renderSdiChannelView },
+
+  modals: {
+    invoice: { title: invoiceModalTitle, body: renderInvoiceEditorForm, layout: "wide", open: startDraft },
+    reminder: { title: () => "Sollecito pagamento", body: renderPaymentReminderForm },
+  },
+
+  details: { "invoice-document": openInvoiceDocument, "pec-message": renderPecMessage },
+
+  forms: {
+    invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor },
+    "payment-reminder": { submit: submitPaymentReminder, refresh: alignRecipient },
+    "pec-settings": { submit: submitPecSettings, refresh: applyPecProviderPreset },
+    "sdi-provider": { submit: submitSdiProvider },
+  },
+
+  actions: {
+    "invoice-page": sets(({ page }) => ({ invoicePage: Math.max(1, Number(page)) })),
+    "invoice-add-line": (_, button) => addInvoiceLine(button),
+    "invoice-remove-line": (_, button) => removeInvoiceLine(button),
+    "invoice-add-installment": (_, button) => addInstallment(button),
+    "invoice-remove-installment": (_, button) => removeInstallment(button),
+    "create-credit-note": ({ id }) => startNote("TD04", id),
+    "create-debit-note": ({ id }) => startNote("TD05", id),
+    "payment-reminder": ({ id }) => openPaymentReminder(id),
+    "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
+
+    validate: validateInvoice,
+    issue: async ({ id: invoiceId }) => {
+      const invoice = recordById(appState.invoices, invoiceId);
+      if (!invoice || !isIssuableInvoice(invoice)) {
+        throw new Error("Questa fattura non e nello stato corretto per l'emissione.");
+      }
+      await telvara.command("invoice.issue", { invoiceId });
+      await loadAppData();
+    },
+    sdi: async ({ id: invoiceId }) => {
+      refuseWhenBlocked(invoiceId, sdiSendBlocker);
+      await telvara.command("invoice.sendSdi", { invoiceId });
+      await loadAppData();
+    },
+    post: async ({ id: invoiceId }) => {
+      refuseWhenBlocked(invoiceId, postingBlocker);
+      await telvara.command("invoice.postAccounting", { invoiceId });
+      await loadAppData();
+    },
+    "apply-classification": async ({ id: invoiceId }) => {
+      await telvara.command("classification.applyInvoice", { invoiceId });
+      if (canOpenView("automation")) appState.view = "automation";
+      await loadAppData();
+    },
+    "download-xml": ({ id }) => download("invoice.exportXml", id, "XML scaricato"),
+    "download-pdf": ({ id }) => download("invoice.exportPdf", id, "PDF scaricato"),
+
+    "test-pec": testPec,
+    "sync-pec": syncPec,
+  },
+
+  controls: {
+    "data-invoice-tab": {
+      click: sets((tab) => ({
+        invoiceTab: tab === "passive" ? "passive" : "active",
+        invoicePage: 1,
+        selectedInvoiceId: undefined,
+      })),
+    },
+    "data-select-invoice": {
+      click: sets((selectedInvoiceId) => ({ selectedInvoiceId })),
+      dblclick: (id) => openEntityDetail("invoice-document", id),
+    },
+    "data-invoice-status-filter": { change: sets((status) => ({ invoiceStatusFilter: status, invoicePage: 1 })) },
+    "data-invoice-passive-status-filter": {
+      change: sets((status) => ({ invoicePassiveStatusFilter: status, invoicePage: 1 })),
+    },
+    "data-invoice-amount-min": { change: sets((amount) => ({ invoiceAmountMin: amount, invoicePage: 1 })) },
+    "data-invoice-amount-max": { change: sets((amount) => ({ invoiceAmountMax: amount, invoicePage: 1 })) },
+    "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order, invoicePage: 1 })) },
+    "data-invoice-page-size": { change: sets((size) => ({ invoicePageSize: Number(size), invoicePage: 1 })) },
+
+    "data-invoice-type-select": {
+      change: (type) => startDraft({ invoiceType: type }),
+    },
+    "data-related-invoice-select": {
+      change: sets((id) => ({ invoiceDraftRelatedInvoiceId: id || undefined, selectedInvoiceId: id || undefined })),
+    },
+    "data-line-product": {
+      change: (productId, select) => applyProductToLine(select.closest("[data-invoice-line]")!, productId),
+    },
+    "data-pec-company": { change: sets((id) => ({ pecCompanyFilterId: id, pecTestResult: undefined })) },
+  },
+};
+
+/** A note keeps the invoice that was last chosen for one; every other document stands for itself. */
+function startDraft({ invoiceType = "TD01" }: { invoiceType?: string }): undefined {
+  appState.invoiceDraftType = invoiceType;
+  if (!isAdjustmentNote({ type: invoiceType })) appState.invoiceDraftRelatedInvoiceId = undefined;
+}
+
+function startNote(type: "TD04" | "TD05", id: string): void {
+  if (!recordById(correctableInvoices(), id)) throw new Error("Seleziona una fattura attiva originaria valida.");
+  appState.invoiceDraftType = type;
+  appState.invoiceDraftRelatedInvoiceId = appState.selectedInvoiceId = id;
+  appState.activeModal = "invoice";
+}
+
+function refuseWhenBlocked(id: string, blocker: (invoice: Invoice) => string | undefined): void {
+  const invoice = recordById(appState.invoices, id);
+  const reason = invoice ? blocker(invoice) : "Fattura non trovata.";
+  if (reason) throw new Error(reason);
+}
+
+async function validateInvoice({ id: invoiceId }: { id: string }): Promise<void> {
+  appState.validationResult = await telvara.command("invoice.validate", { invoiceId });
+  openEntityDetail("invoice-document", invoiceId);
+  renderApp();
+  document.getElementById("invoice-validation")?.scrollIntoView({ block: "nearest" });
+}
+
+async function download(command: "invoice.exportXml" | "invoice.exportPdf", invoiceId: string, title: string) {
+  const { path } = await telvara.command(command, { invoiceId });
+  showDetail({ title, body: renderExportPathDetail(path) });
+  await loadAppData();
+}

@@ -1,0 +1,370 @@
+import { invoiceAccountingSign } from "../../shared/amounts";
+import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
+import { formatDate, formatEuro } from "../../shared/format";
+import { compareInvoiceDocumentsNewestFirst } from "../../shared/invoices";
+import { ascending, descending } from "../../shared/lists";
+import { sumMoney } from "../../shared/money";
+import { remembered } from "../../shared/remember";
+import { canManageInvoices, canPostOrManageInvoices } from "../shell/access";
+import { activeCompanyInvoices } from "../shell/active-client";
+import { registrationStatusLabel } from "../shell/invoices";
+import { customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
+import { invoiceResidual } from "../shell/receivables";
+import { appState } from "../shell/state";
+import {
+  type Column,
+  emptyState,
+  field,
+  options,
+  pageOf,
+  pagination,
+  panel,
+  panelBody,
+  pill,
+  renderAccountingActionCard,
+  table,
+  tabs,
+  twoLines,
+} from "../ui/components";
+import { humanizeCode } from "../ui/format";
+import { html, type Markup } from "../ui/html";
+import { correctableInvoices } from "./editor";
+import { invoicePaymentStatus } from "./payment-status";
+import { assessInvoiceRisk } from "./risk";
+
+// Which invoices are shown
+
+/** Both cycles of the active client, the newest first. */
+const cyclesOf = remembered((invoices: Invoice[]) => {
+  const sorted = invoices.toSorted(compareInvoiceDocumentsNewestFirst);
+  return {
+    active: sorted.filter(({ cycle }) => cycle === "attiva"),
+    passive: sorted.filter(({ cycle }) => cycle === "passiva"),
+  };
+});
+
+function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
+  const { number, year, customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
+  const text = `${number}/${year} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
+  return text.toLowerCase().includes(query);
+}
+
+function isRegistered({ accountingMovementId, accountingRegistrationStatus }: Invoice): boolean {
+  return Boolean(accountingMovementId) || accountingRegistrationStatus === "registrato";
+}
+
+function isPaid(invoice: Invoice): boolean {
+  return invoiceResidual(invoice) <= 0.01;
+}
+
+type Test = (invoice: Invoice) => boolean;
+
+const passiveFilters: Record<string, Test> = {
+  registered: isRegistered,
+  unregistered: (invoice) => !isRegistered(invoice),
+  paid: isPaid,
+  unpaid: (invoice) => !isPaid(invoice),
+};
+
+function statusTest(): Test | undefined {
+  const { invoiceTab, invoiceStatusFilter, invoicePassiveStatusFilter } = appState;
+  if (invoiceTab === "passive") return passiveFilters[invoicePassiveStatusFilter];
+  return invoiceStatusFilter === "all" ? undefined : ({ sdiState }) => sdiState === invoiceStatusFilter;
+}
+
+/** A bound as typed; an empty or unreadable one is none. */
+function bound(typed: string, none: number): number {
+  const amount = Number(typed);
+  return typed.trim() && Number.isFinite(amount) ? amount : none;
+}
+
+const byNumber = new Intl.Collator("it", { numeric: true }).compare;
+
+const orders: Record<string, (left: Invoice, right: Invoice) => number> = {
+  oldest: ascending(({ issueDate }) => issueDate),
+  "amount-desc": descending(({ totale }) => totale),
+  number: (left, right) => byNumber(left.number, right.number),
+};
+
+/** The invoices of the shown tab that pass the search and the filters, in the chosen order. */
+function filteredInvoices(invoices: Invoice[]): Invoice[] {
+  const query = appState.globalSearch.trim().toLowerCase();
+  const passes = statusTest();
+  const lowest = bound(appState.invoiceAmountMin, -Infinity);
+  const highest = bound(appState.invoiceAmountMax, Infinity);
+  const found = invoices.filter(
+    (invoice) =>
+      invoice.totale >= lowest &&
+      invoice.totale <= highest &&
+      (!query || invoiceMatchesSearch(invoice, query)) &&
+      (!passes || passes(invoice)),
+  );
+  const order = orders[appState.invoiceSort];
+  return order ? found.sort(order) : found;
+}
+
+// The view
+
+export function renderInvoicesView(): Markup {
+  const cycles = cyclesOf(activeCompanyInvoices());
+  const shown = cycles[appState.invoiceTab];
+  const filtered = filteredInvoices(shown);
+  return html`
+    ${renderQuickActions()}
+    ${renderSummary(cycles, filtered)}
+    ${renderArchive(cycles, shown, filtered)}
+    ${appState.catalogs && renderFiscalCatalogs(appState.catalogs)}`;
+}
+
+function renderQuickActions(): Markup {
+  const manages = canManageInvoices();
+  const imports = canPostOrManageInvoices();
+  const noOrigin = correctableInvoices().length === 0;
+  return panel({
+    title: manages ? "Operazioni rapide" : "Vista documenti",
+    description: "Fatture attive/passive, stato SDI, rischio e dettaglio operativo in un'unica vista.",
+    tools: pill("blue", manages ? "workflow guidato" : "revisione"),
+    content:
+      imports &&
+      html`
+        <div class="shortcuts">
+          ${
+            manages &&
+            html`
+              ${shortcut("+ Fattura attiva", "Documento emesso", html`data-modal="invoice" data-invoice-type="TD01"`)}
+              ${shortcut("Nota di credito", "Rettifica in diminuzione", html`data-modal="invoice" data-invoice-type="TD04"`)}
+              ${
+                noOrigin
+                  ? shortcut("Nota di debito", "Nessuna fattura collegabile", html`disabled title="${needsOrigin}"`)
+                  : shortcut(
+                      "Nota di debito",
+                      "Rettifica in aumento",
+                      html`data-modal="invoice" data-invoice-type="TD05"`,
+                    )
+              }`
+          }
+          ${shortcut("Import XML attivo", "Emesso fuori app", html`data-modal="importXml" data-import-cycle="attiva"`)}
+          ${shortcut("Import XML passivo", "Ricevuto da fornitore", html`data-modal="importXml" data-import-cycle="passiva"`)}
+          ${
+            manages &&
+            html`
+              ${shortcut("Nuovo cliente", "", html`data-modal="customer"`)}
+              ${shortcut("Nuovo articolo", "", html`data-modal="product"`)}`
+          }
+        </div>`,
+  });
+}
+
+const needsOrigin = "Serve una fattura attiva originaria da integrare o rettificare in aumento.";
+
+function shortcut(title: string, subtitle: string, opens: Markup): Markup {
+  return html`<button type="button" class="shortcut" ${opens}><strong>${title}</strong><small>${subtitle}</small></button>`;
+}
+
+type Cycles = ReturnType<typeof cyclesOf>;
+
+const sentStates = ["in_coda", "inviata", "consegnata"];
+
+function countSent({ active }: Cycles): number {
+  return active.filter(({ sdiState }) => sentStates.includes(sdiState)).length;
+}
+
+function renderSummary(cycles: Cycles, filtered: Invoice[]): Markup {
+  const { active, passive } = cycles;
+  const creditNotes = active.filter(({ type }) => type === "TD04").length;
+  const unsent = active.filter(({ sdiState }) => sdiState === "non_inviata").length;
+  const total = sumMoney(filtered, (invoice) => invoice.totale * invoiceAccountingSign(invoice));
+  return html`
+    <div class="kpis">
+      ${renderAccountingActionCard("Attive inviate", `${countSent(cycles)}/${active.length}`, "", "blue")}
+      ${renderAccountingActionCard("Passive ricevute", String(passive.length), "", "green")}
+      ${renderAccountingActionCard("Note credito", String(creditNotes), "", creditNotes > 0 ? "red" : "amber")}
+      ${renderAccountingActionCard("Da inviare SDI", String(unsent), "", unsent > 0 ? "amber" : "green")}
+      ${renderAccountingActionCard("Totale filtrato", formatEuro(total), "", "blue")}
+    </div>`;
+}
+
+function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): Markup {
+  const passive = appState.invoiceTab === "passive";
+  const page = pageOf(filtered, appState.invoicePage, appState.invoicePageSize);
+  appState.invoicePage = page.page;
+  const search = appState.globalSearch.trim();
+  const documents = passive ? "Documenti ricevuti e importati." : "Documenti emessi e stato invio SDI.";
+  return panel({
+    title: passive ? "Fatture passive" : "Fatture attive",
+    description: search
+      ? `Filtro attivo: ${search}`
+      : `${documents} Doppio click su una fattura per aprire il dettaglio.`,
+    tools: pill("blue", `${filtered.length}/${shown.length}`),
+    content: html`
+      ${tabs(
+        "Ciclo delle fatture",
+        {
+          active: html`Fatture attive <small>Inviate ${countSent(cycles)}/${cycles.active.length}</small>`,
+          passive: html`Fatture passive <small>Ricevute ${cycles.passive.length}</small>`,
+        },
+        appState.invoiceTab,
+        (tab) => html`data-invoice-tab="${tab}"`,
+      )}
+      ${renderFilters(passive, filtered.length)}
+      ${table({
+        label: passive ? "Fatture passive" : "Fatture attive",
+        columns: columns(passive),
+        rows: page.rows,
+        key: ({ id }) => id,
+        opens: ({ id }) => html`data-select-invoice="${id}" title="Doppio click per aprire il dettaglio"`,
+        selected: ({ id }) => id === appState.selectedInvoiceId,
+        empty: renderNoInvoices(passive, shown.length > 0),
+      })}
+      ${pagination(page, {
+        turn: (number) => html`data-action="invoice-page" data-page="${number}"`,
+        resize: html`data-invoice-page-size`,
+      })}`,
+  });
+}
+
+function renderNoInvoices(passive: boolean, filteredOut: boolean): Markup {
+  const title = passive ? "Nessuna fattura passiva trovata." : "Nessuna fattura attiva trovata.";
+  if (filteredOut) return emptyState({ title, text: "Cambia la ricerca, lo stato o gli importi per vederne altre." });
+  return passive
+    ? emptyState({ title, text: 'Importa l\'XML ricevuto da un fornitore con "Import XML passivo".' })
+    : emptyState({ title, text: 'Scrivi la prima con "+ Fattura attiva".' });
+}
+
+const sdiStates = ["non_inviata", "in_coda", "inviata", "consegnata", "scartata"];
+
+const activeStatuses = {
+  all: "Tutti gli stati",
+  ...Object.fromEntries(sdiStates.map((state) => [state, humanizeCode(state)])),
+};
+
+const passiveStatuses = {
+  all: "Tutte le passive",
+  registered: "Registrate",
+  unregistered: "Non registrate",
+  paid: "Pagate",
+  unpaid: "Non pagate",
+};
+
+const sortings = {
+  newest: "Più recenti",
+  oldest: "Meno recenti",
+  "amount-desc": "Importo decrescente",
+  number: "Numero documento",
+};
+
+function renderFilters(passive: boolean, count: number): Markup {
+  const { invoiceStatusFilter, invoicePassiveStatusFilter, invoiceAmountMin, invoiceAmountMax, invoiceSort } = appState;
+  const amount = html`class="amount" type="number" min="0" step="0.01"`;
+  return html`
+    <div class="toolbar">
+      ${
+        passive
+          ? field(
+              { label: "Stato contabile / pagamento" },
+              html`
+                <select id="invoice-passive-status" data-invoice-passive-status-filter>
+                  ${options(passiveStatuses, invoicePassiveStatusFilter)}
+                </select>`,
+            )
+          : field(
+              { label: "Stato SDI" },
+              html`
+                <select id="invoice-status" data-invoice-status-filter>
+                  ${options(activeStatuses, invoiceStatusFilter)}
+                </select>`,
+            )
+      }
+      ${field(
+        { label: "Importo da" },
+        html`<input id="invoice-min" ${amount} placeholder="0,00" value="${invoiceAmountMin}" data-invoice-amount-min>`,
+      )}
+      ${field(
+        { label: "Importo a" },
+        html`<input id="invoice-max" ${amount} placeholder="Nessun limite" value="${invoiceAmountMax}" data-invoice-amount-max>`,
+      )}
+      ${field(
+        { label: "Ordina" },
+        html`<select id="invoice-sort" data-invoice-sort>${options(sortings, invoiceSort)}</select>`,
+      )}
+      <span class="end muted">${count} risultati nell’intero archivio</span>
+    </div>`;
+}
+
+const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBITO" };
+
+function columns(passive: boolean): Column<Invoice>[] {
+  return [
+    {
+      title: "Documento",
+      kind: "fit",
+      cell: ({ id, type, number, year, relatedInvoiceNumber }) => {
+        const badge = passive ? "PASSIVA RICEVUTA" : (badges[type] ?? "ATTIVA EMESSA");
+        const reference = relatedInvoiceNumber ? ` - rif. ${relatedInvoiceNumber}` : "";
+        return twoLines(
+          html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${id}">${invoiceTypeLabel(type)} ${number}/${year}</button>`,
+          html`<span class="eyebrow">${badge}</span> ${type}${reference}`,
+        );
+      },
+    },
+    {
+      title: passive ? "Fornitore" : "Cliente",
+      cell: ({ customerId, paymentTerms, paymentMode }) =>
+        twoLines(customerDisplayName(customerId), `${paymentTerms} / ${paymentMode}`),
+    },
+    {
+      title: "Emissione",
+      kind: "fit",
+      cell: ({ issueDate, dueDate }) => twoLines(formatDate(issueDate), `Scad. ${formatDate(dueDate)}`),
+    },
+    {
+      title: passive ? "Registrazione" : "Stato SDI",
+      kind: "fit",
+      cell: (invoice) => {
+        const { level } = assessInvoiceRisk(invoice);
+        const state = passive ? registrationStatusLabel(invoice) : humanizeCode(invoice.sdiState);
+        return twoLines(state, pill(riskLevelTone(level), level.toUpperCase()));
+      },
+    },
+    {
+      title: "Pagamento",
+      kind: "fit",
+      cell: (invoice) => {
+        const { tone, label } = invoicePaymentStatus(invoice);
+        return twoLines(pill(tone, label), invoice.accountingProtocol && `prot. ${invoice.accountingProtocol}`);
+      },
+    },
+    {
+      title: "Totale",
+      kind: "amount",
+      cell: (invoice) => twoLines(formatEuro(invoice.totale), `Residuo ${formatEuro(invoiceResidual(invoice))}`),
+    },
+  ];
+}
+
+const renderFiscalCatalogs = remembered(({ invoiceTypes, vatNatures, vatRates }: FiscalCatalogs): Markup => {
+  const list = (title: string, rows: [code: string, label: string][]) => html`
+    <div>
+      <h3>${title}</h3>
+      <dl class="codes">${rows.map(([code, label]) => html`<dt>${code}</dt><dd>${label}</dd>`)}</dl>
+    </div>`;
+  return panel({
+    title: "Cataloghi fiscali",
+    tools: pill("blue", "Aggiornabili"),
+    content: panelBody(html`
+      <div class="thirds">
+        ${list(
+          "Tipi documento",
+          invoiceTypes.map(({ code, label }) => [code, label]),
+        )}
+        ${list(
+          "Nature IVA",
+          vatNatures.map(({ code, label }) => [code, label]),
+        )}
+        ${list(
+          "Aliquote",
+          vatRates.map(({ rate, description }) => [`${rate}%`, description]),
+        )}
+      </div>`),
+  });
+});

@@ -1,0 +1,187 @@
+import { beforeEach, expect, test } from "vitest";
+import {
+  renderIssueButton,
+  renderSendSdiButton,
+  renderSettlementButton,
+  sdiSendBlocker,
+} from "../../../renderer/invoicing/guards";
+import { assessInvoiceRisk } from "../../../renderer/invoicing/risk";
+import { appState, resetAppState } from "../../../renderer/shell/state";
+import type { Company, Counterparty, Invoice, ManagementSeriesPoint, SessionUser } from "../../../shared/contracts";
+import { postingBlocker } from "../../../shared/invoices";
+
+const company = {
+  id: "azienda",
+  partitaIva: "01234567890",
+  regimeFiscale: "RF01",
+  accountingRegime: "ordinaria",
+  defaultVatAccount: "260.001",
+  codiceSdi: "ABC1234",
+  iban: "IT60X0542811101000000123456",
+  bankName: "Banca",
+} as Company;
+
+const customer = {
+  id: "cliente",
+  partitaIva: "09876543210",
+  codiceFiscale: "09876543210",
+  pec: "cliente@pec.example",
+} as Counterparty;
+
+const line = {
+  id: "riga",
+  description: "Consulenza",
+  quantity: 1,
+  unitPrice: 100,
+  vatRate: 22,
+  accountCode: "705.002",
+  costCenterCode: "COMM",
+};
+
+const posted = {
+  id: "fattura",
+  companyId: company.id,
+  customerId: customer.id,
+  cycle: "attiva",
+  type: "TD01",
+  number: "12",
+  year: 2026,
+  dueDate: "2026-01-31",
+  state: "consegnata",
+  sdiState: "consegnata",
+  imponibile: 100,
+  totale: 122,
+  accountingMovementId: "movimento",
+  lines: [line],
+} as unknown as Invoice;
+
+function signIn(session: Partial<SessionUser>): void {
+  appState.session = {
+    scope: "company",
+    roleIds: [],
+    permissionCodes: [],
+    enabledModules: [],
+    ...session,
+  } as SessionUser;
+}
+
+beforeEach(() => resetAppState({ companies: [company], customers: [customer], invoices: [posted] }));
+
+test("an invoice in order is green", () => {
+  expect(assessInvoiceRisk(posted)).toEqual({
+    level: "verde",
+    message: "Operazione ordinaria. Puoi procedere con la registrazione operativa.",
+    reasons: ["Operazione ordinaria, dati coerenti, nessuna anomalia evidente."],
+  });
+});
+
+const inLine = (text: string) => `Riga "Consulenza" ${text}`;
+
+test.each<[change: Partial<Invoice>, level: string, reasons: string[]]>([
+  [{ cycle: "passiva", customerId: "altro" }, "giallo", ["Fornitore non identificato o senza categoria collegata."]],
+  [{ customerId: "altro" }, "giallo", ["Anagrafica cliente incompleta per invio e recapito FatturaPA."]],
+  [
+    { sdiState: "non_inviata", state: "emessa" },
+    "giallo",
+    [
+      "Fattura attiva non ancora inviata allo SDI: completa l'invio prima della registrazione contabile definitiva.",
+      "Scadenza passata senza consegna/chiusura evidente.",
+    ],
+  ],
+  [{ sdiState: "non_inviata", state: "bozza", dueDate: "2999-01-01" }, "verde", []],
+  [{ type: "TD04" }, "rosso", ["Nota di credito: verificare collegamento alla fattura originaria."]],
+  [{ type: "TD20" }, "rosso", ["Autofattura da regolarizzazione: caso potenzialmente complesso."]],
+  [{ accountingMovementId: undefined }, "giallo", ["Fattura consegnata ma non ancora registrata in contabilita."]],
+  [{ bolloVirtuale: true, bolloAmount: 0 }, "giallo", ["Bollo virtuale indicato senza importo bollo."]],
+  [{ lines: [{ ...line, quantity: 0 }] }, "rosso", [inLine("con quantita o prezzo non coerente.")]],
+  [{ lines: [{ ...line, vatRate: 8 }] }, "giallo", ["Aliquota IVA 8% da verificare."]],
+  [{ lines: [{ ...line, vatNature: "N4" }] }, "giallo", [inLine("con natura IVA su aliquota positiva.")]],
+  [
+    {
+      lines: [
+        { ...line, vatRate: 0, vatNature: "N6.3", costCenterCode: "" },
+        { ...line, vatRate: 0 },
+      ],
+    },
+    "rosso",
+    [
+      inLine("senza conto o centro costo/ricavo."),
+      inLine("con natura reverse charge: verificare integrazione IVA."),
+      inLine("con IVA 0 senza natura IVA."),
+    ],
+  ],
+])("an invoice with %j is %s", (change, level, reasons) => {
+  const risk = assessInvoiceRisk({ ...posted, ...change });
+
+  expect(risk.level).toBe(level);
+  expect(risk.reasons).toEqual(
+    reasons.length > 0 ? reasons : ["Operazione ordinaria, dati coerenti, nessuna anomalia evidente."],
+  );
+});
+
+test("the company, its margin and other documents count as well", () => {
+  appState.companies = [{ ...company, iban: "", codiceSdi: "" }];
+  appState.managementSeries = [{ margin: 50 }, { margin: -80 }] as ManagementSeriesPoint[];
+  appState.invoices = [posted, { ...posted, id: "doppia" }, { ...posted, id: "ricevuta", cycle: "passiva" }];
+
+  expect(assessInvoiceRisk(posted)).toMatchObject({
+    level: "rosso",
+    reasons: [
+      "Canale SDI/PEC aziendale non configurato.",
+      "Dati banca aziendale incompleti per incassi/pagamenti.",
+      "Possibile fattura duplicata per numero, anno e ciclo.",
+      "Margine gestionale negativo: controllare costi/ricavi collegati.",
+    ],
+  });
+});
+
+test.each<[change: Partial<Invoice>, dispatch: string | undefined, posting: string | undefined]>([
+  [
+    { state: "bozza", sdiState: "non_inviata" },
+    "Emetti la fattura prima dell'invio allo SDI.",
+    "La fattura e ancora in bozza: emetti e invia prima della registrazione.",
+  ],
+  [
+    { state: "emessa", sdiState: "non_inviata" },
+    undefined,
+    "Da completare: invia la fattura allo SDI prima della registrazione contabile.",
+  ],
+  [{ state: "inviata_sdi", sdiState: "in_coda" }, "Invio SDI gia in corso.", undefined],
+  [{ state: "consegnata", sdiState: "consegnata" }, "Fattura gia consegnata.", undefined],
+  [
+    { state: "emessa", sdiState: "scartata" },
+    "Correggi la fattura scartata prima di ritrasmetterla.",
+    "La fattura e scartata: correggi il documento prima della registrazione.",
+  ],
+  [{ state: "archiviata", sdiState: "consegnata" }, "Fattura gia consegnata.", "La fattura e archiviata."],
+  [
+    { cycle: "passiva", state: "xml_generato", sdiState: "consegnata" },
+    "Solo le fatture attive possono essere inviate allo SDI.",
+    undefined,
+  ],
+])("what blocks an invoice with %j", (change, dispatch, posting) => {
+  const invoice = { ...posted, accountingMovementId: undefined, ...change };
+  signIn({ roleIds: ["role-admin"], permissionCodes: ["sdi:manage"], enabledModules: ["sdi"] });
+
+  expect(sdiSendBlocker(invoice)).toBe(dispatch);
+  expect(postingBlocker(invoice)).toBe(posting);
+  expect(postingBlocker({ ...invoice, accountingMovementId: "m" })).toBe("Fattura gia registrata in contabilita.");
+});
+
+test("only an administrator is offered the dispatch", () => {
+  const issued: Invoice = { ...posted, state: "emessa", sdiState: "non_inviata" };
+  signIn({ roleIds: ["role-operator"], permissionCodes: ["sdi:manage"], enabledModules: ["sdi"] });
+
+  expect(renderSendSdiButton(issued).text).toBe("");
+  expect(sdiSendBlocker(issued)).toContain("solo per amministratore azienda");
+});
+
+test("a passive draft shows why it is not issued; a settled invoice shows that it is closed", () => {
+  signIn({ scope: "platform" });
+
+  expect(renderIssueButton({ ...posted, cycle: "passiva", state: "bozza" }).text).toContain("disabled");
+  expect(renderIssueButton(posted).text).toBe("");
+  expect(renderSettlementButton({ ...posted, totale: 0.01 }).text).toContain("Registra incasso");
+  expect(renderSettlementButton({ ...posted, totale: 0 }).text).toContain("partita chiusa");
+  expect(renderSettlementButton({ ...posted, type: "TD04" }).text).toBe("");
+});
