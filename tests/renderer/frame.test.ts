@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { hashPassword } from "../../main/passwords";
 import type { AppState } from "../../renderer/shell/state";
+import { invoice } from "../support/books";
 import { type Answers, pageFrom } from "../support/page";
 import { application, office } from "../support/requests";
 
@@ -33,7 +34,8 @@ async function signIn(page: Page, user: string): Promise<void> {
 }
 
 async function open(user: string, answers?: Answers) {
-  const app = application({ users: people() });
+  const invoices = ["12", "13"].map((number) => invoice({ id: `f${number}`, number, companyId: "company-initial" }));
+  const app = application({ users: people(), invoices });
   const page = await openPage(app, answers);
   await signIn(page, user);
   return { app, page };
@@ -149,6 +151,15 @@ test("changes of colleagues wait for an open modal, then appear by themselves", 
   await page.keyboard.press("Escape");
   await poll();
   await page.locator(".company", { hasText: "Nome nuovo" }).waitFor();
+});
+
+test("the search finds a document from the keyboard and opens it selected", async () => {
+  const { page } = await open("operator");
+  await page.getByLabel("Ricerca globale").focus();
+  await page.keyboard.type("13/");
+  expect(await page.getByRole("status").filter({ hasText: "Trovati 1 elementi" }).count()).toBe(1);
+  await page.locator(".search-hit").press("Enter");
+  expect(await page.locator("#selected").textContent()).toBe("f13");
 });
 
 test("nothing of one user reaches the next, not even an answer that comes late", async () => {
