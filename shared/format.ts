@@ -1,4 +1,10 @@
-const euro = new Intl.NumberFormat("it-IT", { style: "currency", currency: "EUR", useGrouping: "always" });
+/** Sums of fractions leave tiny remainders: one below zero is shown as zero, without a sign. */
+const euro = new Intl.NumberFormat("it-IT", {
+  style: "currency",
+  currency: "EUR",
+  useGrouping: "always",
+  signDisplay: "negative",
+});
 const rate = new Intl.NumberFormat("it-IT", {
   minimumFractionDigits: 2,
   maximumFractionDigits: 4,

@@ -23,6 +23,7 @@ test("calendar arithmetic does not depend on the local time zone", () => {
   expect(monthLabel("2026-03")).toBe("marzo 2026");
 });
 
-test("amounts group their thousands also below ten thousand", () => {
+test("amounts group their thousands also below ten thousand, and zero has no sign", () => {
   expect(formatEuro(1234.5)).toBe("1.234,50\u00a0€");
+  expect(formatEuro(0.1 + 0.2 - 0.3 - 1e-9)).toBe("0,00\u00a0€");
 });

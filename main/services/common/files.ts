@@ -6,6 +6,7 @@ const plain = new Intl.NumberFormat("it-IT", {
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
   useGrouping: "always",
+  signDisplay: "negative",
 });
 
 /** An amount in a printed document: 1234.5 as "1.234,50". */
