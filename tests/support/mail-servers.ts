@@ -22,13 +22,17 @@ export interface MailServer {
 type Answer = (line: string) => string | undefined;
 
 /** A server that speaks in lines over TLS. What it says arrives in small pieces, as it may on a real network. */
-async function serveLines(greeting: string, startConversation: () => Answer): Promise<MailServer> {
+async function serveLines(
+  greeting: string,
+  encoding: BufferEncoding,
+  startConversation: () => Answer,
+): Promise<MailServer> {
   const lines: string[] = [];
   const sockets = new Set<tls.TLSSocket>();
   const server = tls.createServer({ ...certificate }, (socket) => {
     const answer = startConversation();
     const say = (text: string) => {
-      for (const piece of text.match(/.{1,50}/gs) ?? []) socket.write(piece);
+      for (const piece of text.match(/.{1,50}/gs) ?? []) socket.write(piece, encoding);
     };
     sockets.add(socket);
     let received = "";
@@ -69,7 +73,7 @@ interface SmtpOptions {
 /** An SMTP server with the one user; `messages` are those that it accepted. */
 export async function startSmtpServer(options: SmtpOptions): Promise<MailServer & { messages: string[] }> {
   const messages: string[] = [];
-  const server = await serveLines(options.greeting ?? "220-Benvenuto\r\n220 posta pronta\r\n", () => {
+  const server = await serveLines(options.greeting ?? "220-Benvenuto\r\n220 posta pronta\r\n", "utf8", () => {
     let message: string[] | undefined;
     const credentials: string[] = [];
     let awaitsCredentials = false;
@@ -115,11 +119,13 @@ interface ImapOptions {
   greeting?: string;
   /** The headers of each message; its UID is ten times its position. */
   messages: string[];
+  encoding?: BufferEncoding;
 }
 
-/** An IMAP server with the inbox of one user. */
-export function startImapServer({ username, password, greeting, messages }: ImapOptions): Promise<MailServer> {
-  return serveLines(greeting ?? "* OK posta pronta\r\n", () => {
+/** An IMAP server with the inbox of one user. It repeats a login that it refuses. */
+export function startImapServer(options: ImapOptions): Promise<MailServer> {
+  const { username, password, greeting = "* OK posta pronta\r\n", messages, encoding = "utf8" } = options;
+  return serveLines(greeting, encoding, () => {
     let signedIn = false;
     return (line) => {
       const [, tag, command = ""] = line.match(/^(\S+) (.*)$/) ?? [];
@@ -127,7 +133,7 @@ export function startImapServer({ username, password, greeting, messages }: Imap
       if (login) {
         const [user, secret] = login.slice(1).map((text) => text.replace(/\\(.)/g, "$1"));
         signedIn = user === username && secret === password;
-        return signedIn ? `${tag} OK fatto\r\n` : `${tag} NO [AUTHENTICATIONFAILED]  credenziali errate\r\n`;
+        return signedIn ? `${tag} OK fatto\r\n` : `${tag} NO [AUTHENTICATIONFAILED]  ${command}\r\n`;
       }
       if (!signedIn) return `${tag} BAD accesso richiesto\r\n`;
       if (command === "SELECT INBOX") return `* ${messages.length} EXISTS\r\n${tag} OK [READ-WRITE] fatto\r\n`;
@@ -140,7 +146,7 @@ export function startImapServer({ username, password, greeting, messages }: Imap
       const found = fields[1]!.split(",").map((uid) => {
         const position = Number(uid) / 10;
         const headers = `${messages[position - 1]}\r\n\r\n`;
-        const size = Buffer.byteLength(headers);
+        const size = Buffer.byteLength(headers, encoding);
         return `* ${position} FETCH (UID ${uid} BODY${fields[2]} {${size}}\r\n${headers})\r\n`;
       });
       return `${found.join("")}${tag} OK fatto\r\n`;

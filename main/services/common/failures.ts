@@ -5,3 +5,8 @@ export function failureReason(failure: unknown): string {
   const reason = failure instanceof AggregateError ? failure.errors[0] : failure.cause;
   return reason ? failureReason(reason) : failure.message;
 }
+
+/** A text from outside as it may be shown and stored: whoever was sent a secret may repeat it. */
+export function withoutSecrets(text: string, ...secrets: string[]): string {
+  return secrets.filter(Boolean).reduce((safe, secret) => safe.replaceAll(secret, "***"), text);
+}

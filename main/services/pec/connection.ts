@@ -1,6 +1,8 @@
-import { isIP } from "node:net";
+import { isUtf8 } from "node:buffer";
+import { isIP, type Socket } from "node:net";
 import tls from "node:tls";
-import { failureReason } from "../common/failures";
+import { failureReason, withoutSecrets } from "../common/failures";
+import { decodeText } from "./headers";
 
 /** The name under which this application greets mail servers and signs messages. It is no host's name. */
 export const localDomain = "desktop.telvara.local";
@@ -19,23 +21,21 @@ interface AwaitedAnswer {
 
 /** A conversation with a mail server, in which one answer is awaited at a time. */
 export class MailConnection {
-  private readonly socket: tls.TLSSocket;
+  /** One character for each byte. */
   private received = "";
   private awaited?: AwaitedAnswer;
   private failure?: Error;
 
   constructor(
-    private readonly protocol: "SMTP" | "IMAP",
-    host: string,
-    port: number,
+    private readonly protocol: "smtp" | "imap",
+    private readonly socket: Socket,
   ) {
-    this.socket = connectSecurely(host, port);
-    this.socket.setEncoding("utf8");
-    this.socket.on("data", (text: string) => {
+    socket.setEncoding("latin1");
+    socket.on("data", (text: string) => {
       this.received += text;
       this.settle();
     });
-    this.socket.on("error", (error) => {
+    socket.on("error", (error) => {
       this.failure = new Error(failureReason(error));
       this.settle();
     });
@@ -47,7 +47,7 @@ export class MailConnection {
 
   /** All that arrives from the last answer until this one is complete. */
   answer(isComplete: (text: string) => boolean, timeoutMs: number, timeoutMessage: string): Promise<string> {
-    if (this.awaited) throw new Error(`Comando ${this.protocol} gia in corso.`);
+    if (this.awaited) throw new Error(`Comando ${this.protocol.toUpperCase()} gia in corso.`);
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.failure = new Error(timeoutMessage);
@@ -75,11 +75,21 @@ export class MailConnection {
     this.awaited = undefined;
     this.received = "";
     if (failure) awaited.reject(failure);
-    else awaited.resolve(received);
+    else awaited.resolve(readBytes(received));
   }
 }
 
-/** The start of an answer on one line, for a message to the user. */
-export function excerpt(answer: string, length: number): string {
-  return answer.slice(0, length).replace(/\s+/g, " ");
+/** Letters beyond ASCII are UTF-8; some programs send headers in the older encoding as they are. */
+function readBytes(received: string): string {
+  return received.replace(/[\x80-\xff]+/g, (letters) => {
+    const bytes = Buffer.from(letters, "latin1");
+    return decodeText(bytes, isUtf8(bytes) ? "utf-8" : "windows-1252");
+  });
+}
+
+/** The start of an answer on one line, for a message to the user. A server may repeat the secrets that it was sent. */
+export function excerpt(answer: string, length: number, ...secrets: string[]): string {
+  return withoutSecrets(answer, ...secrets)
+    .slice(0, length)
+    .replace(/\s+/g, " ");
 }

@@ -55,16 +55,24 @@ function splitEmailList(text: string): string[] {
     .filter(Boolean);
 }
 
-const encodedWord = "=\\?([^?]+)\\?([BQ])\\?([^?]*)\\?=";
+const encodedWord = /=\?([^?]+)\?([BQ])\?([^?]*)\?=/gi;
+const encodedWords = new RegExp(`${encodedWord.source}(?:\\s*${encodedWord.source})*`, "gi");
 
 /** Decodes the encoded words of a header. Blanks between two of them belong to the encoding, not to the text. */
 export function decodeMimeHeader(text: string): string {
-  return text
-    .replace(new RegExp(`(${encodedWord})\\s+(?=${encodedWord})`, "gi"), "$1")
-    .replace(new RegExp(encodedWord, "gi"), (_, charset: string, encoding: string, content: string) =>
-      decodeText(encoding.toUpperCase() === "B" ? Buffer.from(content, "base64") : quotedBytes(content), charset),
-    )
-    .trim();
+  return text.replace(encodedWords, (words) => decodeWords(words)).trim();
+}
+
+/** Words of one charset are read together: some programs cut letters of several bytes between two words. */
+function decodeWords(words: string): string {
+  const parts: { charset: string; bytes: Buffer }[] = [];
+  for (const [, charset = "", encoding, content = ""] of words.matchAll(encodedWord)) {
+    const bytes = encoding?.toUpperCase() === "B" ? Buffer.from(content, "base64") : quotedBytes(content);
+    const previous = parts.at(-1);
+    if (previous?.charset === charset) previous.bytes = Buffer.concat([previous.bytes, bytes]);
+    else parts.push({ charset, bytes });
+  }
+  return parts.map(({ charset, bytes }) => decodeText(bytes, charset)).join("");
 }
 
 function quotedBytes(content: string): Buffer {
@@ -74,10 +82,11 @@ function quotedBytes(content: string): Buffer {
   return Buffer.from(characters, "latin1");
 }
 
-function decodeText(bytes: Buffer, charset: string): string {
+export function decodeText(bytes: Buffer, charset: string): string {
   if (/iso-8859/i.test(charset)) return bytes.toString("latin1");
   try {
-    return new TextDecoder(charset).decode(bytes);
+    // Without `stream` Node takes windows-1252 for ISO-8859-1, which has no euro sign.
+    return new TextDecoder(charset).decode(bytes, { stream: true });
   } catch {
     return bytes.toString("utf8");
   }

@@ -1,5 +1,5 @@
 import type { PecMailboxSettings } from "../../../shared/contracts";
-import { excerpt, MailConnection } from "./connection";
+import { connectSecurely, excerpt, MailConnection } from "./connection";
 import { type FetchedPecHeader, parseFetchedPecHeaders } from "./headers";
 
 const greetingTimeoutMs = 9_000;
@@ -13,7 +13,8 @@ interface ImapSession {
 
 /** The headers of the newest messages in the inbox. No message is marked as read. */
 export async function fetchRecentPecHeaders(settings: PecMailboxSettings): Promise<FetchedPecHeader[]> {
-  const login = `LOGIN ${escapeImapQuoted(settings.username)} ${escapeImapQuoted(settings.password ?? "")}`;
+  const { username, password = "" } = settings;
+  const login = `LOGIN ${escapeImapQuoted(username)} ${escapeImapQuoted(password)}`;
   return runImapSession(settings, async ({ command }) => {
     await command(login);
     await command("SELECT INBOX");
@@ -25,10 +26,10 @@ export async function fetchRecentPecHeaders(settings: PecMailboxSettings): Promi
 }
 
 async function runImapSession<Result>(
-  { imapHost, imapPort }: Pick<PecMailboxSettings, "imapHost" | "imapPort">,
+  { imapHost, imapPort, password = "" }: PecMailboxSettings,
   useSession: (session: ImapSession) => Promise<Result>,
 ): Promise<Result> {
-  const connection = new MailConnection("IMAP", imapHost, imapPort);
+  const connection = new MailConnection("imap", connectSecurely(imapHost, imapPort));
   let commands = 0;
   const command = async (text: string) => {
     const tag = `TLR${String(++commands).padStart(3, "0")}`;
@@ -41,12 +42,11 @@ async function runImapSession<Result>(
     connection.send(`${tag} ${text}`);
     const response = await answer;
     const outcome = response.match(completion)?.[1]?.toUpperCase();
-    if (outcome !== "OK") throw new Error(`PEC IMAP ${outcome}: ${excerpt(response, 240)}`);
-    return response;
+    if (outcome === "OK") return response;
+    throw new Error(`PEC IMAP ${outcome}: ${excerpt(response, 240, escapeImapQuoted(password), password)}`);
   };
   try {
-    const isGreeting = (text: string) => /^\* OK|IMAP/i.test(text);
-    await connection.answer(isGreeting, greetingTimeoutMs, "Timeout greeting PEC IMAP.");
+    await connection.answer(isImapGreeting, greetingTimeoutMs, "Timeout greeting PEC IMAP.");
     const result = await useSession({ command });
     connection.close("ZZ99 LOGOUT");
     return result;
@@ -54,6 +54,10 @@ async function runImapSession<Result>(
     connection.destroy();
     throw error;
   }
+}
+
+export function isImapGreeting(text: string): boolean {
+  return /^\* OK|IMAP/i.test(text);
 }
 
 /** A text as the server takes it within quotes, where a line break would begin a command of its own. */

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { PecMailboxSettings } from "../../../shared/contracts";
-import { excerpt, localDomain, MailConnection } from "./connection";
+import { connectSecurely, excerpt, localDomain, MailConnection } from "./connection";
 
 const replyTimeoutMs = 16_000;
 
@@ -34,7 +34,7 @@ export async function sendSmtpMessage(
     ["DATA", ["354"]],
     [composeMessage(emailAddress, recipient, subject, body, reference), ["250"]],
   ];
-  const connection = new MailConnection("SMTP", smtpHost, smtpPort);
+  const connection = new MailConnection("smtp", connectSecurely(smtpHost, smtpPort));
   try {
     const greeting = await nextReply(connection);
     if (!greeting.startsWith("220")) throw new Error(`PEC SMTP: ${greeting.slice(0, 240)}`);
@@ -42,7 +42,8 @@ export async function sendSmtpMessage(
       connection.send(line);
       const reply = await nextReply(connection);
       const code = reply.match(/^\d{3}/)?.[0] ?? "errore";
-      if (!accepted.includes(code)) throw new Error(`PEC SMTP ${code}: ${excerpt(reply, 300)}`);
+      if (accepted.includes(code)) continue;
+      throw new Error(`PEC SMTP ${code}: ${excerpt(reply, 300, base64(password), password)}`);
     }
     connection.close("QUIT");
     return { reference };

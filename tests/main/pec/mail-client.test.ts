@@ -63,6 +63,7 @@ describe("sending", () => {
       "PEC SMTP 550: 550-5.1.1 casella 550 inesistente",
     ],
     ["a refused message", { ".": "554 5.7.1 rifiutato\r\n" }, "PEC SMTP 554: 554 5.7.1 rifiutato"],
+    ["no password", { MAIL: `503 ${credentials.password} UMOgInNzXHc=\r\n` }, "PEC SMTP 503: 503 *** ***"],
   ])("reports %s", async (_, refusals, message) => {
     const server = await running(startSmtpServer({ ...credentials, refusals }));
     await expect(send({ smtpPort: server.port })).rejects.toThrow(message);
@@ -120,11 +121,16 @@ describe("reading the inbox", () => {
     expect(server.lines.filter((line) => line.includes("FETCH"))).toEqual([]);
   });
 
-  it("reports a refusal", async () => {
+  it("reports a refusal, but not the password that it repeats", async () => {
     const server = await running(startImapServer({ ...credentials, messages: [] }));
-    await expect(read(server.port, { password: "altra" })).rejects.toThrow(
-      "PEC IMAP NO: TLR001 NO [AUTHENTICATIONFAILED] credenziali errate",
+    await expect(read(server.port, { password: 'al"tra' })).rejects.toThrow(
+      /^PEC IMAP NO: TLR001 NO \[AUTHENTICATIONFAILED\] LOGIN "ditta@pec\.it" \*\*\* $/,
     );
+  });
+
+  it.each(["utf8", "latin1"] as const)("reads letters that come as they are, in %s", async (encoding) => {
+    const server = await running(startImapServer({ ...credentials, messages: ["Subject: Città"], encoding }));
+    expect(await read(server.port)).toMatchObject([{ subject: "Città" }]);
   });
 
   it("gives up on a server that does not greet", async () => {

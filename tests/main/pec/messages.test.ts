@@ -7,7 +7,8 @@ import { books, invoice } from "../../support/books";
 
 it.each([
   ["=?ISO-8859-15?Q?Citt=E0_=A4?=", "Città ¤"],
-  ["=?windows-1252?Q?n=B0_5?=", "n° 5"],
+  ["=?windows-1252?Q?n=B0_5_=80?=", "n° 5 €"],
+  ["=?utf-8?q?Citt=C3?= =?utf-8?q?=A0?=", "Città"],
   ["=?utf-8?b?w6g=?= =?utf-8?q?=C3=A9?= e =?utf-8?q?basta?=", "èé e basta"],
   ["=?ignoto?q?a=C3=A8?= ", "aè"],
   ["senza =? codici", "senza =? codici"],
