@@ -1,4 +1,5 @@
 import type { ConservationSettings } from "../../../shared/contracts";
+import { withoutSecrets } from "../common/failures";
 
 interface ProviderCall {
   method: "HEAD" | "POST";
@@ -7,18 +8,32 @@ interface ProviderCall {
   body?: string;
 }
 
-/** Calls an external preservation provider. Its key never travels unencrypted. */
+interface ProviderAnswer {
+  ok: boolean;
+  status: number;
+  requestId: string | null;
+  text: string;
+}
+
+/** Calls an external preservation provider. Its key never travels unencrypted, and is never part of the answer. */
 export async function callProvider(
-  { endpoint = "", apiKey }: ConservationSettings,
+  { endpoint = "", apiKey = "" }: ConservationSettings,
   { timeoutMs, headers, ...call }: ProviderCall,
-): Promise<Response> {
+): Promise<ProviderAnswer> {
   if (apiKey && !/^https:\/\//i.test(endpoint)) {
     throw new Error("Con una chiave API l'endpoint del provider deve iniziare con https://.");
   }
+  // A failed `fetch` would quote such a key.
+  if (/[^\x20-\x7e]/.test(apiKey)) {
+    throw new Error("La chiave API contiene caratteri non ammessi. Inseriscila di nuovo.");
+  }
   const authorization = apiKey ? { Authorization: `Bearer ${apiKey}` } : undefined;
-  return fetch(endpoint, {
+  const response = await fetch(endpoint, {
     ...call,
     headers: { ...headers, ...authorization },
     signal: AbortSignal.timeout(timeoutMs),
   });
+  const { ok, status } = response;
+  const text = withoutSecrets(await response.text(), apiKey);
+  return { ok, status, requestId: response.headers.get("x-request-id"), text };
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ConservationSettings, ConservationSubmission, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
-import { recordById } from "../../storage/draft";
+import { putRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { canAccessCompany, requireInvoice } from "../common/company-scope";
 import { failureReason } from "../common/failures";
@@ -42,12 +42,7 @@ export async function submitInvoiceToConservation(
       ? await sendToProvider(settings, invoice, started)
       : noteTakenInCharge(invoice, started);
   const submission: ConservationSubmission = { ...started, ...outcome, updatedAt: new Date().toISOString() };
-  return store.mutate((draft) => {
-    const stored = recordById(draft.conservationSubmissions, submission.id);
-    if (stored) return Object.assign(stored, submission);
-    draft.conservationSubmissions.unshift(submission);
-    return submission;
-  });
+  return store.mutate((draft) => putRecord(draft.conservationSubmissions, submission));
 }
 
 function findSubmission(data: Snapshot, invoice: Invoice, xmlHash: string): ConservationSubmission | undefined {
@@ -82,18 +77,17 @@ async function sendToProvider(
   submission: ConservationSubmission,
 ): Promise<Outcome> {
   try {
-    const response = await callProvider(settings, {
+    const { ok, status, requestId, text } = await callProvider(settings, {
       method: "POST",
       timeoutMs: 15_000,
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify({ invoiceId: id, number, year, xmlHash }),
     });
-    const answer = await response.text();
-    if (!response.ok) throw new Error(`Provider ${response.status}: ${answer.slice(0, 300)}`);
+    if (!ok) throw new Error(`Provider ${status}: ${text.slice(0, 300)}`);
     return {
       status: "inviato",
       submittedAt: new Date().toISOString(),
-      providerReference: response.headers.get("x-request-id") || answer.slice(0, 120) || `EXT-${submission.id}`,
+      providerReference: requestId || text.slice(0, 120) || `EXT-${submission.id}`,
       detail: "Pacchetto inviato al provider esterno; attendere la conferma di presa in carico o conservazione.",
       errorMessage: undefined,
     };

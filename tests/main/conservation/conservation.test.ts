@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Commands, ConservationSettings } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { application } from "../../support/requests";
@@ -92,6 +92,7 @@ it.each<[Partial<ConservationSettings>, number, "success" | "failure", string]>(
   [{}, 404, "failure", "Provider raggiunto ma ha risposto 404."],
   [{ endpoint: "http://127.0.0.1:2" }, 200, "failure", "ECONNREFUSED"],
   [{ apiKey: "chiave" }, 200, "failure", "https://"],
+  [{ apiKey: "chia\nve", endpoint: "https://127.0.0.1:2" }, 200, "failure", "caratteri non ammessi"],
   [{ providerType: "agenzia_entrate" }, 200, "success", "Accordo dichiarato attivo."],
   [{ providerType: "agenzia_entrate", enabled: false }, 200, "failure", "Servizio non attivo"],
 ])("tests %j", async (settings, status, lastTestStatus, message) => {
@@ -145,4 +146,12 @@ it("never sends a key unencrypted", async () => {
   const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
   expect(submission).toMatchObject({ status: "scartato", errorMessage: expect.stringContaining("https://") });
   expect(requests).toEqual([]);
+});
+
+it("never keeps a key that the provider repeats", async () => {
+  const app = office({ endpoint: "https://archivio.test", apiKey: "chiave" });
+  const answers = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response("ignota: chiave", { status: 401 }));
+  const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+  answers.mockRestore();
+  expect(submission.errorMessage).toBe("Provider 401: ignota: ***");
 });
