@@ -60,6 +60,10 @@ const textLinesPerPage = 48;
 const textLineLength = 94;
 const textWidth = 495;
 
+/** Where the first page of a text document has its logo. */
+const logoBox = { left: 410, bottom: 665, width: 135, height: 70 };
+const logoTop = logoBox.bottom + logoBox.height;
+
 /**
  * A portrait document of plain lines. The first is its title and the second names it: both stand again at the head of
  * every further page.
@@ -76,8 +80,7 @@ export function buildSimplePdf(lines: string[], logo?: PdfLogoImage): Buffer {
   const firstContent = 5 + images.length;
   const pageNumber = (index: number) => (index === 0 ? 3 : firstContent + index * 2 - 1);
   const objects = pages.map((page, index) => {
-    const commands = index === 0 && logo ? [renderLogoPdfCommand(logo)] : [];
-    commands.push(...textPageCommands(title, page));
+    const commands = textPageCommands(title, page, index === 0 ? logo : undefined);
     if (pages.length > 1) commands.push(`BT\n/F1 8 Tf\n50 50 Td\n(Pagina ${index + 1} di ${pages.length}) Tj\nET`);
     return {
       page: pageObject("595 842", "/F1 4 0 R", logo && 5, firstContent + index * 2),
@@ -96,23 +99,29 @@ export function buildSimplePdf(lines: string[], logo?: PdfLogoImage): Buffer {
   ]);
 }
 
-function textPageCommands(title: string, lines: string[]): string[] {
+function textPageCommands(title: string, lines: string[], logo: PdfLogoImage | undefined): string[] {
+  const roomOf = (index: number) => {
+    const baseline = 785 - 15 * index;
+    const isBesideLogo = logo && baseline < logoTop && baseline > logoBox.bottom - 8;
+    return isBesideLogo ? logoBox.left - 60 : textWidth;
+  };
   return [
+    ...(logo ? [renderLogoPdfCommand(logo)] : []),
     "BT",
     "/F1 16 Tf",
     "50 800 Td",
     showPdfText(title, "regular", 16, textWidth),
     "/F1 10 Tf",
-    ...lines.map((line) => `0 -15 Td ${showPdfText(line, "regular", 10, textWidth)}`),
+    ...lines.map((line, index) => `0 -15 Td ${showPdfText(line, "regular", 10, roomOf(index))}`),
     "ET",
   ];
 }
 
 /** The logo at the right of a text document, never enlarged. */
 function renderLogoPdfCommand(logo: PdfLogoImage): string {
-  const ratio = Math.min(135 / logo.width, 70 / logo.height, 1);
+  const ratio = Math.min(logoBox.width / logo.width, logoBox.height / logo.height, 1);
   const [width, height] = [Math.round(logo.width * ratio), Math.round(logo.height * ratio)];
-  return `q\n${width} 0 0 ${height} 410 ${735 - height} cm\n/Logo Do\nQ`;
+  return `q\n${width} 0 0 ${height} ${logoBox.left} ${logoTop - height} cm\n/Logo Do\nQ`;
 }
 
 // Table document

@@ -68,6 +68,14 @@ describe("text document", () => {
     expect(Buffer.from(stream(object("5")), "latin1")).toEqual(maskedLogo.data);
   });
 
+  it("keeps a long name off the logo", () => {
+    const lines = [...numbered(5, "Riga"), "M".repeat(50)];
+    const scaleWith = (logo?: PdfLogoImage) =>
+      Number(readPdf(buildSimplePdf(lines, logo)).pages[0]!.content.match(/(\S+) Tz \(M+\)/)?.[1] ?? 100);
+    expect(50 + (50 * 8.33 * scaleWith(maskedLogo)) / 100).toBeLessThan(410);
+    expect(scaleWith()).toBe(100);
+  });
+
   it("goes on to further pages, each of which names the document", () => {
     const lines = numbered(140, "Riga");
     const { pages } = readPdf(buildSimplePdf(lines));
