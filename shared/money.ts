@@ -26,8 +26,27 @@ export function sumMoney<Item>(items: readonly Item[], amount: (item: Item) => n
   return roundMoney(items.reduce((sum, item) => sum + amount(item), 0));
 }
 
+/**
+ * Rounds amounts to cents so that they still add up to their rounded sum: what one loses or gains is made up for by the
+ * next.
+ */
+export function roundTogether(amounts: readonly number[]): number[] {
+  let sum = 0;
+  return amounts.map((amount) => {
+    const before = roundMoney(sum);
+    sum += amount;
+    return roundMoney(roundMoney(sum) - before);
+  });
+}
+
 export function isPercentage(value: number): boolean {
   return Number.isFinite(value) && value >= 0 && value <= 100;
+}
+
+/** Whether an amount is above zero once it is rounded to cents. */
+export function isPositiveAmount(value: number): boolean {
+  const amount = roundMoney(value);
+  return amount > 0 && Number.isFinite(amount);
 }
 
 /** An amount of zero or more. An empty field of a form, which arrives as no number at all, is none. */

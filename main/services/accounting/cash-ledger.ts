@@ -8,7 +8,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { isPercentage, roundMoney } from "../../../shared/money";
+import { isPercentage, isPositiveAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
@@ -146,7 +146,7 @@ export function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   if (!payload.subjectName?.trim()) throw new Error("Fornitore, ente o soggetto obbligatorio.");
   if (!payload.category?.trim()) throw new Error("Categoria obbligatoria.");
   if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");
-  if (!(roundMoney(amount) > 0)) throw new Error("Imponibile/importo positivo obbligatorio.");
+  if (!isPositiveAmount(amount)) throw new Error("Imponibile/importo positivo obbligatorio.");
   if (!isPercentage(vatRate)) throw new Error("Aliquota IVA non valida.");
   if (vatRate === 0 && !vatNature && type !== "f24" && type !== "estratto_conto") {
     throw new Error("Con IVA 0 indica la natura IVA, salvo F24 o riga estratto conto.");

@@ -5,6 +5,7 @@ import type {
   RiskLevel,
   Snapshot,
 } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { cents } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
@@ -63,9 +64,8 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload, amount: numb
 
 /** A first look at a new document: how far a professional should check it, and why. */
 export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot, companyId: string): CashLedgerRisk {
-  const today = new Date().toISOString().slice(0, 10);
   const { vatRate, deductible, dueDate } = payload;
-  const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < today);
+  const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
   const checks: [fires: boolean | undefined, level: RiskLevel, reason: string][] = [
     [!hasFiscalData(data, companyId), "giallo", "Dati aziendali fiscali o contabili incompleti."],
     [![0, 4, 5, 10, 22].includes(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { accountingMovementAmount } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   Commands,
@@ -10,7 +11,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
-import { cents, roundMoney } from "../../../shared/money";
+import { cents, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
@@ -31,9 +32,7 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
   const { historicalCost, depreciationRate, depreciationStartDate } = payload;
   const description = filledText(payload.description);
   if (!description) throw new Error("Inserisci la descrizione del cespite.");
-  if (!Number.isFinite(historicalCost) || roundMoney(historicalCost) <= 0) {
-    throw new Error("Il costo storico deve essere maggiore di zero.");
-  }
+  if (!isPositiveAmount(historicalCost)) throw new Error("Il costo storico deve essere maggiore di zero.");
   if (!Number.isFinite(depreciationRate) || depreciationRate <= 0 || depreciationRate > 100) {
     throw new Error("L'aliquota di ammortamento deve essere compresa tra 0 e 100.");
   }
@@ -74,7 +73,12 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
     notes: filledText(payload.notes),
     status: payload.status,
     disposedAt: payload.disposedAt || undefined,
-    plan: buildDepreciationPlan(historicalCost, depreciationRate, depreciationStartDate, existing?.plan),
+    plan: buildDepreciationPlan(
+      historicalCost,
+      depreciationRate,
+      depreciationStartDate,
+      existing && knownYears(draft, existing),
+    ),
     createdAt: existing?.createdAt ?? now,
     updatedAt: now,
   });
@@ -104,6 +108,20 @@ function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
   }
 }
 
+/** The plan so far, and before it what the journal holds: a plan forgets the posted years that it no longer covers. */
+function knownYears(data: Snapshot, { id, plan }: FixedAsset): DepreciationPlanItem[] {
+  const posted = reading(data.movements)
+    .filter(({ fixedAssetId }) => fixedAssetId === id)
+    .map((movement) => ({
+      year: Number(movement.date.slice(0, 4)),
+      amount: accountingMovementAmount(movement),
+      status: "registrata" as const,
+      movementId: movement.id,
+      postedAt: movement.createdAt,
+    }));
+  return [...posted, ...plan];
+}
+
 /** Equal yearly shares of the cost, the last year taking what is left; years already posted stay posted. */
 export function buildDepreciationPlan(
   historicalCost: number,
@@ -119,8 +137,7 @@ export function buildDepreciationPlan(
     const rest = roundMoney(cost - share * index);
     const year = firstYear + index;
     const amount = index === years - 1 ? rest : share;
-    const posted = existingPlan.find((item) => item.year === year && item.status === "registrata");
-    return posted ? { ...posted, amount } : { year, amount, status: "pianificata" };
+    return { status: "pianificata", ...existingPlan.find((item) => item.year === year), year, amount };
   });
 }
 

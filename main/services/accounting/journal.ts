@@ -8,17 +8,11 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { isAmount, sumMoney } from "../../../shared/money";
+import { isAmount, isPositiveAmount, roundTogether, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
-import {
-  accountingProtocol,
-  assertBalanced,
-  assertKnownAccounts,
-  nextMovementSequence,
-  storeMovement,
-} from "./movements";
+import { accountingProtocol, assertKnownAccounts, nextMovementSequence, storeMovement } from "./movements";
 
 export function listAccountingMovements(
   snapshot: Snapshot,
@@ -63,7 +57,6 @@ export function updateAccountingMovement(
   }
   const content = movementContent(payload);
   assertKnownAccounts(draft, content);
-  assertBalanced(content);
 
   Object.assign(movement, content);
   appendOperationalAudit(
@@ -79,20 +72,23 @@ export function updateAccountingMovement(
 }
 
 function movementContent({ date, cause, description, lines }: MovementPayload) {
-  return { date, cause, description, lines: lines.map(manualLine) };
+  return { date, cause, description, lines: manualLines(lines) };
 }
 
-function manualLine(line: MovementPayload["lines"][number]): MovementLine {
-  return {
+/** Whole cents: an account that held fractions would no longer agree with the others. */
+function manualLines(lines: MovementPayload["lines"]): MovementLine[] {
+  const debits = roundTogether(lines.map(({ debit }) => debit));
+  const credits = roundTogether(lines.map(({ credit }) => credit));
+  return lines.map((line, index) => ({
     id: line.id || randomUUID(),
     accountCode: line.accountCode.trim(),
     description: line.description,
-    debit: line.debit,
-    credit: line.credit,
+    debit: debits[index]!,
+    credit: credits[index]!,
     customerId: line.customerId,
     costCenterCode: line.costCenterCode,
     projectCode: line.projectCode,
-  };
+  }));
 }
 
 /** Refuses a movement written by hand at the first rule it breaks. */
@@ -109,6 +105,8 @@ export function validateAccountingMovementPayload({ date, cause, description, li
   }
   const debit = sumMoney(lines, (line) => line.debit);
   const credit = sumMoney(lines, (line) => line.credit);
-  if (debit <= 0 || credit <= 0) throw new Error("Il movimento deve avere un importo maggiore di zero.");
+  if (![debit, credit].every(isPositiveAmount)) {
+    throw new Error("Il movimento deve avere un importo maggiore di zero.");
+  }
   if (debit !== credit) throw new Error(`Movimento non bilanciato: dare ${debit}, avere ${credit}.`);
 }

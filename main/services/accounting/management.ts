@@ -12,7 +12,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { shortMonthNames } from "../../../shared/dates";
-import { isAmount, roundMoney } from "../../../shared/money";
+import { isAmount, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { latestActivityYear } from "../common/activity";
 import { appendOperationalAudit } from "../common/audit";
@@ -63,7 +63,7 @@ export function validateManagementItemPayload(payload: ItemPayload): void {
   if (!payload.date) throw new Error("Data voce gestionale obbligatoria.");
   if (!payload.category?.trim()) throw new Error("Categoria obbligatoria.");
   if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");
-  if (!(roundMoney(payload.amount) > 0)) throw new Error("Importo positivo obbligatorio.");
+  if (!isPositiveAmount(payload.amount)) throw new Error("Importo positivo obbligatorio.");
   if (!payload.accountCode?.trim()) throw new Error("Conto obbligatorio.");
 }
 

@@ -13,7 +13,7 @@ import type {
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { groupBy } from "../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { remembered } from "../common/remember";
@@ -156,7 +156,7 @@ export function buildInvoiceSettlementMovement(
     {
       companyId: invoice.companyId,
       invoiceId: invoice.id,
-      installmentId,
+      installmentId: installment?.id,
       date,
       cause: collects ? "INCASSO_FATTURA" : "PAGAMENTO_FATTURA",
       description,
@@ -191,7 +191,7 @@ function assertSettlementRequest({ date, amount, accountCode }: Settlement): voi
   if (!isValidIsoDate(date)) {
     throw new Error("La data dell'incasso o del pagamento non e valida. Usa il formato AAAA-MM-GG.");
   }
-  if (!Number.isFinite(amount) || roundMoney(amount) <= 0) throw new Error("Inserisci un importo maggiore di zero.");
+  if (!isPositiveAmount(amount)) throw new Error("Inserisci un importo maggiore di zero.");
   if (!accountCode?.trim()) throw new Error("Seleziona il conto banca o cassa movimentato.");
 }
 

@@ -1,6 +1,6 @@
 import type { BalanceLine, BalanceReport, Commands, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
-import { recordById } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
@@ -16,7 +16,8 @@ export function saveBalanceClosing(
   { companyId, year = new Date().getFullYear() }: NonNullable<Commands["balance.saveClosing"]["payload"]>,
 ): BalanceReport {
   if (!Number.isInteger(year) || year < 2000 || year > 2100) throw new Error("Anno di chiusura non valido.");
-  const balance = computeBalanceFromMovements(draft, scopeForCompanySelection(draft, scope, companyId), year);
+  const data = reading(draft);
+  const balance = computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), year);
   const report: BalanceReport = {
     ...balance,
     id: `balance-closing-${balance.companyId}-${year}`,
@@ -24,7 +25,7 @@ export function saveBalanceClosing(
   };
   draft.balanceReports = [
     report,
-    ...draft.balanceReports.filter((earlier) => earlier.companyId !== report.companyId || earlier.year !== year),
+    ...data.balanceReports.filter((earlier) => earlier.companyId !== report.companyId || earlier.year !== year),
   ];
   return report;
 }

@@ -1,4 +1,5 @@
 import type { Invoice, ManagementItem } from "../../../shared/contracts";
+import { isValidPeriod } from "../../../shared/dates";
 
 function latestDate(invoices: Invoice[], items: ManagementItem[], fits: (date: string) => boolean): string | undefined {
   let latest: string | undefined;
@@ -12,7 +13,7 @@ function latestDate(invoices: Invoice[], items: ManagementItem[], fits: (date: s
 
 /** The last month with an invoice or a management item, YYYY-MM. */
 export function latestActivityMonth(invoices: Invoice[], items: ManagementItem[]): string | undefined {
-  return latestDate(invoices, items, (date) => /^\d{4}-\d{2}(-|$)/.test(date))?.slice(0, 7);
+  return latestDate(invoices, items, (date) => isValidPeriod(date.slice(0, 7)))?.slice(0, 7);
 }
 
 export function latestActivityYear(invoices: Invoice[], items: ManagementItem[]): number | undefined {

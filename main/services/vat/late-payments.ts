@@ -16,7 +16,7 @@ import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
-import { primaryCompanyId, scopedByCompany, scopeForCompanySelection } from "../common/company-scope";
+import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
@@ -28,8 +28,7 @@ export function listRavvedimentoHistory(
   scope: Scope,
   { companyId }: NonNullable<Queries["accounting.ravvedimentoHistory"]["payload"]>,
 ): RavvedimentoCalculation[] {
-  const selected = scopeForCompanySelection(data, scope, companyId);
-  return scopedByCompany(data, data.ravvedimentoCalculations, selected).sort(
+  return selectedByCompany(data, data.ravvedimentoCalculations, scope, companyId).sort(
     descending(({ generatedAt }) => generatedAt),
   );
 }

@@ -9,7 +9,7 @@ import type {
   VatLiquidation,
 } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
-import { recordById } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import { appendAuditEvent, userName } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
 import { recordsOfCompany } from "../common/remember";
@@ -40,7 +40,7 @@ export function generateVatLiquidation(
   };
   draft.vatLiquidations = [
     liquidation,
-    ...draft.vatLiquidations.filter((earlier) => !settlesSamePeriod(company, earlier, period)),
+    ...reading(draft.vatLiquidations).filter((earlier) => !settlesSamePeriod(company, earlier, period)),
   ];
   return liquidation;
 }

@@ -1,5 +1,5 @@
 import type { Queries, Scope, Snapshot, VatLiquidation, VatRegisterEntry } from "../../../shared/contracts";
-import { scopedByCompany, scopeForCompanySelection } from "../common/company-scope";
+import { scopeForCompanySelection, selectedByCompany } from "../common/company-scope";
 import type { AreaRequests } from "../requests";
 import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory } from "./late-payments";
 import { closeVatLiquidation, generateVatLiquidation, reopenVatLiquidation } from "./liquidations";
@@ -21,7 +21,7 @@ function listVatLiquidations(
   scope: Scope,
   { companyId }: NonNullable<Queries["vat.liquidations"]["payload"]>,
 ): VatLiquidation[] {
-  return scopedByCompany(data, data.vatLiquidations, scopeForCompanySelection(data, scope, companyId));
+  return selectedByCompany(data, data.vatLiquidations, scope, companyId);
 }
 
 export const vatRequests = {

@@ -66,6 +66,10 @@ test("a posted year stays posted when the plan changes", () => {
       { year: 2027, amount: 500, status: "pianificata" },
     ],
   });
+
+  ledger.change(upsertFixedAsset, { ...asset, id, depreciationStartDate: "2027-01-01" });
+  ledger.change(upsertFixedAsset, { ...asset, id });
+  expect(() => ledger.change(postDepreciation, { assetId: id, year: 2026 })).toThrow("gia registrata");
 });
 
 test("an asset needs its purchase invoice or a reason for having none", () => {

@@ -46,6 +46,7 @@ test("a manual movement is numbered, stays a draft and can be rewritten", () => 
   });
   expect(rewritten).toMatchObject({ date: "2027-01-10", protocolNumber: "GEN-2026-000001", status: "bozza" });
   expect(rewritten.lines[0]!.accountCode).toBe("640.001");
+  expect(rewritten.lines.map(({ debit }) => debit)).toEqual([33.33, 33.34, 33.33, 0]);
   expect(ledger.data.securityEvents[0]!.message).toBe("Registrazione 1 modificata.");
 
   expect(ledger.change(createAccountingMovement, payload()).sequenceNumber).toBe(2);
