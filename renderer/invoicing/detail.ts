@@ -228,7 +228,9 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
       title: "Contabilita",
       tools: pill("amber", "da registrare"),
       content: panelBody(
-        canUseAccounting() ? renderPostAccountingButton(invoice, "", "Registra ora") : html`<p>${unavailable}</p>`,
+        canUseAccounting()
+          ? html`<div class="actions">${renderPostAccountingButton(invoice, "", "Registra ora")}</div>`
+          : html`<p>${unavailable}</p>`,
       ),
     });
   }

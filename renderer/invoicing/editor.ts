@@ -257,16 +257,25 @@ export function renderInvoiceEditorForm(): Markup {
   const origin = isNote ? selectedCorrectionTarget() : undefined;
   const kind = draftKind();
   const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
+  const customers = customerChoices(origin);
   return html`
     <form id="invoice-form-${origin?.id ?? "new"}" class="form" data-form="invoice">
       <div class="notice ${isNote && "warning"}"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
+      ${
+        customers.length === 0 &&
+        html`
+          <div id="invoice-no-customer" class="notice warning">
+            <p>Prima di scrivere una fattura aggiungi il cliente che la riceve.</p>
+            <button type="button" class="button" data-modal="customer">Nuovo cliente</button>
+          </div>`
+      }
       <div class="fields">
         ${field(
           { label: "Cliente", whole: true },
           html`
             <select id="invoice-customer" name="customerId" required>
               ${options(
-                customerChoices(origin).map(({ id, denominazione }) => [id, denominazione]),
+                customers.map(({ id, denominazione }) => [id, denominazione]),
                 origin?.customerId,
               )}
             </select>`,
@@ -310,14 +319,19 @@ export function renderInvoiceEditorForm(): Markup {
     </form>`;
 }
 
+/** Thousands of choices in a big archive: they are written once for the same data. */
+const originOptions = remembered((invoices: Invoice[], _names: Counterparty[], originId: string | undefined) => {
+  const choices = invoices.map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
+  return options([["", "Seleziona la fattura collegata"], ...choices], originId);
+});
+
 function renderOriginFields(type: string, origin: Invoice | undefined): Markup {
-  const choices = correctableInvoices().map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
   return html`
     ${field(
       { label: "Fattura originaria da rettificare", whole: true },
       html`
         <select id="invoice-origin" name="relatedInvoiceId" required data-related-invoice-select>
-          ${options([["", "Seleziona la fattura collegata"], ...choices], origin?.id)}
+          ${originOptions(correctableInvoices(), appState.customers, origin?.id)}
         </select>`,
     )}
     <div id="invoice-origin-remark" class="notice whole ${!origin && "danger"}">

@@ -300,14 +300,14 @@ function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
           html`<input id="pec-user" name="username" required autocomplete="off" value="${username || emailAddress}">`,
         )}
         ${field(
-          { label: "Password", whole: true },
+          { label: "Password", hint: passwordStored && "Lascia vuoto per mantenere la password salvata" },
           html`
             <input
               id="pec-password"
               name="password"
               type="password"
               autocomplete="new-password"
-              placeholder="${passwordStored ? "Lascia vuoto per mantenere la password salvata" : "Password PEC"}"
+              placeholder="${passwordStored ? "••••••••" : "Password PEC"}"
               ${!passwordStored && "required"}
             >`,
         )}

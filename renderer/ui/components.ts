@@ -195,7 +195,7 @@ export function facts(fields: Content): Markup {
 
 interface FieldLabel {
   label: string;
-  hint?: string;
+  hint?: string | false;
   /** Takes the whole width of its row. */
   whole?: boolean;
   /** Its share of a row of `entries`. */
