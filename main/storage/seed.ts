@@ -1,6 +1,6 @@
+import { startingCompany } from "../../shared/companies";
 import type { Snapshot } from "../../shared/contracts";
 import { chartOfAccounts } from "./seed/accounts";
-import { startingCompany } from "./seed/company";
 import { accountingCauses, startingCostCenters } from "./seed/journal";
 import { legalDocuments } from "./seed/legal-documents";
 import { permissions, roles } from "./seed/roles";

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isVatNumber, withCompanyDefaults } from "../../../shared/companies";
 import type { Company, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
@@ -61,21 +62,9 @@ function normalizeCompanyPayload(payload: Partial<Company>): Omit<Company, "id">
     accountantEmail: "",
     accountantPhone: "",
     accountantFiscalCode: "",
-    ...payload,
+    ...withCompanyDefaults(payload),
     codiceFiscale: filledText(payload.codiceFiscale) ?? filledText(payload.partitaIva) ?? "",
-    regimeFiscale: filledText(payload.regimeFiscale) ?? "RF01",
-    codiceSdi: filledText(payload.codiceSdi) ?? "0000000",
     pec: filledText(payload.pec) ?? "",
-    paese: filledText(payload.paese) ?? "IT",
-    fiscalYearStart: filledText(payload.fiscalYearStart) ?? "01-01",
-    fiscalYearEnd: filledText(payload.fiscalYearEnd) ?? "12-31",
-    ivaPeriodicity: payload.ivaPeriodicity || "mensile",
-    accountingRegime: payload.accountingRegime || "ordinaria",
-    chartOfAccountsTemplate: filledText(payload.chartOfAccountsTemplate) ?? "PMI servizi Italia",
-    defaultVatAccount: filledText(payload.defaultVatAccount) ?? "260.001",
-    defaultCustomerAccount: filledText(payload.defaultCustomerAccount) ?? "120.001",
-    defaultSupplierAccount: filledText(payload.defaultSupplierAccount) ?? "220.001",
-    sdiChannel: payload.sdiChannel || "manuale",
     sdiProvider: filledText(payload.sdiProvider) ?? "",
   };
 }
@@ -115,7 +104,7 @@ function assertIdentified({ ragioneSociale, partitaIva, codiceFiscale }: Partial
   if (!filledText(partitaIva) && !filledText(codiceFiscale)) {
     throw new Error("Partita IVA o codice fiscale azienda obbligatori.");
   }
-  if (partitaIva && filledText(partitaIva) && !/^\d{11}$/.test(partitaIva)) {
+  if (partitaIva && filledText(partitaIva) && !isVatNumber(partitaIva)) {
     throw new Error("Partita IVA azienda formalmente non valida.");
   }
 }

@@ -1,4 +1,5 @@
 import { calculateTotals, invoiceNetAmount } from "../../../shared/amounts";
+import { isVatNumber } from "../../../shared/companies";
 import type {
   CatalogEntry,
   Company,
@@ -23,8 +24,6 @@ const known = {
   natures: codesOf(vatNatures),
 };
 
-const vatNumber = /^\d{11}$/;
-
 /** What the exchange system asks of a document beyond its schema: every finding at once, in the order of the rules. */
 export function validateFatturaPaBusinessRules(
   company: Company,
@@ -45,7 +44,7 @@ export function validateFatturaPaBusinessRules(
 
 function partyRules(company: Company, counterparty: Counterparty | undefined, { cycle }: Invoice): Rule[] {
   const own: Rule[] = [
-    [!vatNumber.test(company.partitaIva ?? ""), "azienda.partitaIva", "Partita IVA azienda mancante o non valida."],
+    [!isVatNumber(company.partitaIva ?? ""), "azienda.partitaIva", "Partita IVA azienda mancante o non valida."],
     ...addressRules("azienda", company),
   ];
   if (!counterparty) return [...own, [cycle === "attiva", "cliente", "Cliente obbligatorio per fattura attiva."]];
@@ -53,7 +52,7 @@ function partyRules(company: Company, counterparty: Counterparty | undefined, { 
   return [
     ...own,
     [
-      Boolean(partitaIva) && !vatNumber.test(partitaIva),
+      Boolean(partitaIva) && !isVatNumber(partitaIva),
       "cliente.partitaIva",
       "Partita IVA cliente non formalmente valida.",
       "warning",

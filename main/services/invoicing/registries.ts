@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isVatNumber } from "../../../shared/companies";
 import type { Commands, Counterparty, Product, Scope, Snapshot } from "../../../shared/contracts";
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -38,7 +39,7 @@ function validateCustomerPayload({ denominazione, partitaIva, codiceFiscale, cod
   if (!filledText(partitaIva) && !filledText(codiceFiscale)) {
     throw new Error("Partita IVA o codice fiscale obbligatori.");
   }
-  if (partitaIva && !/^\d{11}$/.test(partitaIva)) throw new Error("Partita IVA formalmente non valida.");
+  if (partitaIva && !isVatNumber(partitaIva)) throw new Error("Partita IVA formalmente non valida.");
   if (!filledText(codiceSdi) && !filledText(pec)) throw new Error("Serve codice SDI o PEC.");
 }
 

@@ -3,7 +3,7 @@ import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-re
 import { validateFatturaPaBusinessRules } from "../../../main/services/invoicing/fatturapa-rules";
 import { buildFatturaPaXml } from "../../../main/services/invoicing/fatturapa-writer";
 import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-validator";
-import { startingCompany } from "../../../main/storage/seed/company";
+import { startingCompany } from "../../../shared/companies";
 import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { business } from "../../support/business";

@@ -1,0 +1,92 @@
+// What both processes know about companies and those they deal with.
+
+import type { Company } from "./contracts";
+import { filledText } from "./text";
+
+export function isVatNumber(text: string): boolean {
+  return /^\d{11}$/.test(text);
+}
+
+type Defaults = Pick<
+  Company,
+  | "regimeFiscale"
+  | "codiceSdi"
+  | "paese"
+  | "fiscalYearStart"
+  | "fiscalYearEnd"
+  | "ivaPeriodicity"
+  | "accountingRegime"
+  | "chartOfAccountsTemplate"
+  | "defaultVatAccount"
+  | "defaultCustomerAccount"
+  | "defaultSupplierAccount"
+  | "sdiChannel"
+>;
+
+/** What a company has until its user says otherwise. */
+export const companyDefaults: Defaults = {
+  regimeFiscale: "RF01",
+  codiceSdi: "0000000",
+  paese: "IT",
+  fiscalYearStart: "01-01",
+  fiscalYearEnd: "12-31",
+  ivaPeriodicity: "mensile",
+  accountingRegime: "ordinaria",
+  chartOfAccountsTemplate: "PMI servizi Italia",
+  defaultVatAccount: "260.001",
+  defaultCustomerAccount: "120.001",
+  defaultSupplierAccount: "220.001",
+  sdiChannel: "manuale",
+};
+
+/** The defaults in place of what is missing or blank. */
+export function withCompanyDefaults<Given extends Partial<Company>>(company: Given): Given & Defaults {
+  const fields = Object.entries(companyDefaults) as [keyof Defaults, string][];
+  const completed = fields.map(([field, standard]) => [field, filledText(company[field]) ?? standard]);
+  return { ...company, ...Object.fromEntries(completed) };
+}
+
+/** The company of a new installation: an invented one, which the set-up asks to replace. */
+export function startingCompany(): Company {
+  return {
+    id: "company-initial",
+    ragioneSociale: "Azienda iniziale S.r.l.",
+    partitaIva: "12345678901",
+    codiceFiscale: "12345678901",
+    regimeFiscale: "RF01",
+    codiceSdi: "0000000",
+    pec: "azienda-iniziale@pec.example",
+    email: "info@azienda-iniziale.example",
+    telefono: "+39 02 000000",
+    indirizzo: "Via Innovazione 10",
+    comune: "Milano",
+    provincia: "MI",
+    cap: "20121",
+    paese: "IT",
+    ateco: "62.01.00",
+    rea: "MI-1234567",
+    capitaleSociale: 10000,
+    iscrizioneRegistroImprese: "MI-1234567",
+    fiscalYearStart: "01-01",
+    fiscalYearEnd: "12-31",
+    ivaPeriodicity: "mensile",
+    accountingRegime: "ordinaria",
+    legalForm: "societa_capitali",
+    withholdingAgent: false,
+    hasEmployees: false,
+    inpsManagement: "nessuna",
+    irapSubject: true,
+    chartOfAccountsTemplate: "PMI servizi Italia",
+    defaultVatAccount: "260.001",
+    defaultCustomerAccount: "120.001",
+    defaultSupplierAccount: "220.001",
+    iban: "IT60X0542811101000000123456",
+    bankName: "Banca aziendale",
+    accountantName: "",
+    accountantEmail: "",
+    accountantPhone: "",
+    accountantFiscalCode: "",
+    sdiChannel: "manuale",
+    sdiProvider: "",
+  };
+}
