@@ -1,6 +1,7 @@
 import { invoicing } from "./invoicing";
+import { registries } from "./registries";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, invoicing];
+export const areas: Area[] = [shell, registries, invoicing];

@@ -46,6 +46,12 @@ export function noteInput(form: HTMLFormElement, changed: string): void {
   if (status.draftKey) saveFormDraft(form, status.draftKey);
 }
 
+/** What a form holds, by the name of a control, trimmed; a control that is not there holds nothing. */
+export function typedTexts(form: HTMLFormElement): (name: string) => string {
+  const fields = new FormData(form);
+  return (name) => String(fields.get(name) ?? "").trim();
+}
+
 function submitButton(form: HTMLElement): HTMLButtonElement | null {
   return form.querySelector<HTMLButtonElement>('button:not([type="button"])');
 }

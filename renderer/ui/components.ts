@@ -213,6 +213,37 @@ export function field({ label, hint, whole, width }: FieldLabel, control: Markup
     </label>`;
 }
 
+/**
+ * Says beneath fields what they still need, in place of their hints. It belongs into a form's `refresh`, because a
+ * drawing takes these remarks away.
+ */
+export function showRemarks(form: HTMLFormElement, remarks: readonly { name: string; message: string }[]): void {
+  for (const old of form.querySelectorAll(".field > .remark")) old.remove();
+  for (const { name, message } of remarks) {
+    const remark = document.createElement("small");
+    remark.className = "remark";
+    remark.textContent = message;
+    form.querySelector(`[name="${name}"]`)?.closest(".field")?.append(remark);
+  }
+}
+
+export interface FormSection {
+  title: string;
+  description?: string;
+  /** Fields, and what else stands in their rows. */
+  fields: Content;
+}
+
+/** A part of a long form. */
+export function formSection({ title, description, fields }: FormSection): Markup {
+  return html`
+    <fieldset class="form-section">
+      <legend>${title}</legend>
+      ${description && html`<p>${description}</p>`}
+      <div class="fields">${fields}</div>
+    </fieldset>`;
+}
+
 /** The choices of a `<select>`, by value; a list of pairs keeps numbers in their order. */
 export function options(
   choices: Record<string, string> | [value: string, label: string][],
@@ -223,6 +254,11 @@ export function options(
     ([value, label]) =>
       html`<option value="${value}" ${value === String(chosen ?? "") && "selected"}>${label}</option>`,
   )}`;
+}
+
+/** What a `<select>` that offers these choices holds; nothing for its empty option. */
+export function chosen<Value extends string>(choices: Record<Value, string>, value: string): Value | undefined {
+  return value in choices ? (value as Value) : undefined;
 }
 
 export function checkbox(name: string, label: Content, checked = false): Markup {

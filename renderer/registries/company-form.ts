@@ -1,0 +1,316 @@
+import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
+import type { Company } from "../../shared/contracts";
+import { formatDateTime } from "../../shared/format";
+import { canEditCompanyData, visibleCompanies } from "../shell/access";
+import { telvara } from "../shell/bridge";
+import { needsCompanySetup } from "../shell/company-setup";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { navigateToView } from "../shell/navigation";
+import type { Arguments } from "../shell/registry";
+import { appState } from "../shell/state";
+import { checkbox, chosen, field, formFoot, formSection, options, showRemarks } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
+import { parse } from "../ui/merge";
+import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
+import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
+
+// Which company is edited
+
+function isPlatformUser(): boolean {
+  return appState.session?.scope === "platform";
+}
+
+/** None while a platform user creates a new one. */
+export function companyBeingEdited(): Company | undefined {
+  return appState.companies.find(({ id }) => id === appState.editingCompanyId);
+}
+
+export function companyModalTitle(): string {
+  return companyBeingEdited() ? "Modifica azienda" : "Nuova azienda cliente";
+}
+
+export function openCompany({ companyId }: Arguments): undefined {
+  if (!canEditCompanyData()) {
+    throw new Error("Il profilo contabile puo consultare i dati aziendali, ma non modificarli.");
+  }
+  appState.editingCompanyId = companyId ?? (isPlatformUser() ? undefined : visibleCompanies()[0]?.id);
+}
+
+// Choices
+
+const periodicities: Record<Company["ivaPeriodicity"], string> = {
+  mensile: "IVA mensile",
+  trimestrale: "IVA trimestrale",
+};
+
+const regimes: Record<Company["accountingRegime"], string> = {
+  ordinaria: "Ordinaria",
+  semplificata: "Semplificata",
+  forfettario: "Forfettario",
+};
+
+const legalForms: Record<NonNullable<Company["legalForm"]>, string> = {
+  ditta_individuale: "Ditta individuale",
+  professionista: "Professionista",
+  societa_persone: "Societa di persone",
+  societa_capitali: "Societa di capitali",
+  ente: "Ente",
+  altro: "Altro",
+};
+
+const inpsManagements: Record<NonNullable<Company["inpsManagement"]>, string> = {
+  nessuna: "Nessuna gestione INPS",
+  artigiani: "Artigiani",
+  commercianti: "Commercianti",
+  gestione_separata: "Gestione separata",
+  altro: "Altra gestione",
+};
+
+const sdiChannels: Record<Company["sdiChannel"], string> = {
+  provider: "Provider automatico",
+  pec: "PEC automatizzata",
+  manuale: "Fallback XML",
+};
+
+const answers: Record<string, boolean> = { true: true, false: false };
+
+// What the form holds
+
+function readCompanyFormFields(form: HTMLFormElement): CompanyTexts {
+  const text = typedTexts(form);
+  const fields = new FormData(form);
+  const present = textFields.filter((name) => fields.has(name));
+  return {
+    ...Object.fromEntries(present.map((name) => [name, text(name)])),
+    ivaPeriodicity: chosen(periodicities, text("ivaPeriodicity")),
+    accountingRegime: chosen(regimes, text("accountingRegime")),
+    sdiChannel: chosen(sdiChannels, text("sdiChannel")),
+  };
+}
+
+/** What is left out keeps its stored value: fields that the form does not have, and questions still open. */
+function companyPayload(form: HTMLFormElement): Partial<Company> {
+  const text = typedTexts(form);
+  const { id, paese, fiscalYearStart, fiscalYearEnd } = companyBeingEdited() ?? {};
+  return {
+    ...withCompanyDefaults({ paese, fiscalYearStart, fiscalYearEnd, ...readCompanyFormFields(form) }),
+    id,
+    capitaleSociale: Number(text("capitaleSociale")),
+    legalForm: chosen(legalForms, text("legalForm")),
+    withholdingAgent: answers[text("withholdingAgent")],
+    hasEmployees: answers[text("hasEmployees")],
+    inpsManagement: chosen(inpsManagements, text("inpsManagement")),
+    irapSubject: answers[text("irapSubject")],
+  };
+}
+
+// The form
+
+export function renderCompanyForm(): Markup {
+  const company = companyBeingEdited();
+  if (!company && isPlatformUser()) return renderCompanyPreRegistrationForm();
+  const shown: Partial<Company> = withCompanyDefaults(company ? withoutInventions(company) : {});
+  const gated = needsCompanySetup();
+
+  const text = (name: keyof CompanyTexts, label: string, hint?: string) =>
+    field({ label, hint }, html`<input name="${name}" value="${shown[name]}">`);
+  const required = (name: keyof CompanyTexts, label: string, example = "") =>
+    field({ label }, html`<input name="${name}" value="${shown[name]}" placeholder="${example}" required>`);
+
+  return html`
+    <form id="company-${company?.id ?? "new"}" class="form" data-form="company">
+      <div class="guided">
+        <aside>
+          ${
+            gated &&
+            html`
+              <h3>Setup iniziale azienda</h3>
+              <p>Compila questi dati prima di usare fatture, SDI, PDF, contabilita e AI sui dati aziendali.</p>`
+          }
+          <div class="stack" data-company-missing data-keep></div>
+        </aside>
+        <div class="stack">
+          ${formSection({
+            title: "Dati fiscali",
+            fields: html`
+              ${required("ragioneSociale", "Ragione sociale")}
+              ${required("partitaIva", "Partita IVA", "11 cifre, senza IT")}
+              ${required("codiceFiscale", "Codice fiscale", "Per le societa, la partita IVA")}
+              ${required("regimeFiscale", "Regime fiscale", "RF01 ordinario, RF19 forfettario")}
+              ${required("ateco", "Codice ATECO", "Dalla visura, es. 62.01.00")}
+              ${text("rea", "REA", "Es. MI-1234567")}
+              ${field(
+                { label: "Capitale sociale" },
+                html`<input class="amount" name="capitaleSociale" type="number" min="0" step="0.01" value="${shown.capitaleSociale ?? 0}">`,
+              )}`,
+          })}
+          ${formSection({
+            title: "Logo azienda",
+            fields: html`
+              <div class="logo" data-company-logo data-keep>${renderLogo(company?.logoDataUrl)}</div>
+              ${field(
+                { label: "Immagine", hint: "PNG o JPG, entro 512 KB" },
+                html`<input name="logoFile" type="file" accept="image/png,image/jpeg">`,
+              )}
+              ${checkbox("removeLogo", "Rimuovi logo")}`,
+          })}
+          ${formSection({
+            title: "Sede e contatti",
+            fields: html`
+              ${required("indirizzo", "Indirizzo")}
+              ${required("cap", "CAP")}
+              ${required("comune", "Comune")}
+              ${required("provincia", "Provincia", "Sigla, es. MI")}
+              ${text("email", "Email", "Basta uno tra email e telefono")}
+              ${text("telefono", "Telefono")}`,
+          })}
+          ${formSection({
+            title: "Contabilita",
+            fields: html`
+              ${field(
+                { label: "Periodicita IVA" },
+                html`<select name="ivaPeriodicity">${options(periodicities, shown.ivaPeriodicity)}</select>`,
+              )}
+              ${field(
+                { label: "Regime contabile" },
+                html`<select name="accountingRegime">${options(regimes, shown.accountingRegime)}</select>`,
+              )}
+              ${text("chartOfAccountsTemplate", "Template piano conti")}
+              ${text("defaultVatAccount", "Conto IVA")}
+              ${text("defaultCustomerAccount", "Conto clienti")}
+              ${text("defaultSupplierAccount", "Conto fornitori")}`,
+          })}
+          ${renderFiscalProfile(shown)}
+          ${formSection({
+            title: "SDI, banca e commercialista",
+            fields: html`
+              ${text("pec", "PEC", "Oppure un codice SDI")}
+              ${text("codiceSdi", "Codice SDI", `${companyDefaults.codiceSdi} se ricevi via PEC`)}
+              ${field(
+                { label: "Canale SDI" },
+                html`<select name="sdiChannel">${options(sdiChannels, shown.sdiChannel)}</select>`,
+              )}
+              ${text("sdiProvider", "Provider SDI")}
+              ${required("iban", "IBAN", "IT...")}
+              ${text("bankName", "Banca")}
+              ${text("accountantName", "Commercialista/studio")}
+              ${text("accountantEmail", "Email commercialista")}
+              ${text("accountantPhone", "Telefono commercialista")}
+              ${text("accountantFiscalCode", "CF commercialista")}`,
+          })}
+        </div>
+      </div>
+      ${formFoot("Salva azienda", !gated && closeButton)}
+    </form>`;
+}
+
+const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
+
+/** An answer that was given can be changed, not taken back: the open question is offered only while it is open. */
+function renderFiscalProfile(company: Partial<Company>): Markup {
+  const question = (name: keyof Company, label: string, open: string, choices: Record<string, string>) => {
+    const value = company[name];
+    const offered = value === undefined ? { "": open, ...choices } : choices;
+    return field({ label }, html`<select name="${name}">${options(offered, String(value ?? ""))}</select>`);
+  };
+  const { fiscalProfileReviewedAt } = company;
+  return formSection({
+    title: "Profilo fiscale e previdenziale",
+    description:
+      'Questi dati determinano quali scadenze lo Studio deve mostrare. Se non conosci un valore scegli "da verificare".',
+    fields: html`
+      ${question("legalForm", "Forma giuridica", "Forma giuridica da verificare", legalForms)}
+      ${question("withholdingAgent", "Sostituto d'imposta", "Sostituto d'imposta: da verificare", {
+        true: "Sostituto d'imposta: si",
+        false: "Sostituto d'imposta: no",
+      })}
+      ${question("hasEmployees", "Dipendenti", "Dipendenti/collaboratori: da verificare", {
+        true: "Dipendenti/collaboratori: presenti",
+        false: "Dipendenti/collaboratori: assenti",
+      })}
+      ${question("inpsManagement", "Gestione INPS", "Gestione INPS da verificare", inpsManagements)}
+      ${question("irapSubject", "IRAP", "Soggettivita IRAP da verificare", {
+        true: "Soggetto IRAP",
+        false: "Non soggetto IRAP",
+      })}
+      ${fiscalProfileReviewedAt && html`<p class="whole muted">Ultima verifica profilo: ${formatDateTime(fiscalProfileReviewedAt)}</p>`}`,
+  });
+}
+
+/** A new client of the platform: his users complete the rest at their first access. */
+function renderCompanyPreRegistrationForm(): Markup {
+  const year = new Date().getFullYear();
+  const steps = [
+    `Crea scheda azienda ${year}`,
+    "Collega l'account del cliente alla nuova azienda",
+    "Il cliente completa il setup guidato",
+  ];
+  return html`
+    <form id="company-new" class="form" data-form="company">
+      <div class="notice">
+        <p>
+          <strong>Pre-anagrafica cliente</strong><br>
+          Qui crei solo la scheda azienda da collegare all'account. Al primo accesso sara il cliente a completare sede,
+          PEC/SDI, IBAN, regime fiscale, conti e logo.
+        </p>
+      </div>
+      ${formSection({
+        title: "Dati minimi azienda",
+        fields: html`
+          ${field({ label: "Ragione sociale" }, html`<input name="ragioneSociale" required placeholder="Officina Rossi S.r.l.">`)}
+          ${field({ label: "Partita IVA" }, html`<input name="partitaIva" placeholder="11 cifre, se disponibile">`)}
+          ${field({ label: "Codice fiscale" }, html`<input name="codiceFiscale" placeholder="Se diverso dalla partita IVA">`)}
+          ${field({ label: "Email referente" }, html`<input name="email" type="email" placeholder="nome@azienda.example">`)}
+          ${field({ label: "Telefono referente" }, html`<input name="telefono" placeholder="+39 ...">`)}
+          ${field({ label: "Note interne" }, html`<input name="accountantName" placeholder="Studio/referente interno opzionale">`)}`,
+      })}
+      <ol class="numbered">${steps.map((step) => html`<li>${step}</li>`)}</ol>
+      ${formFoot("Crea pre-anagrafica", closeButton)}
+    </form>`;
+}
+
+// What happens while the user types
+
+export function refreshCompanyForm(form: HTMLFormElement, changed?: string): void {
+  const missing = form.querySelector("[data-company-missing]");
+  if (!missing) return;
+  const issues = companyFieldIssues(readCompanyFormFields(form));
+  const file = chosenLogo(form);
+  const refusal = file && logoRefusal(file);
+  showRemarks(form, refusal ? [...issues, { name: "logoFile", message: refusal }] : issues);
+  missing.replaceChildren(...parse(renderMissing(issues)).childNodes);
+  if (changed === "logoFile" || changed === "removeLogo") {
+    const preview = previewCompanyLogo(form, companyBeingEdited()?.logoDataUrl);
+    form.querySelector("[data-company-logo]")?.replaceChildren(...parse(preview).childNodes);
+  }
+}
+
+function renderMissing(issues: ReturnType<typeof companyFieldIssues>): Markup {
+  if (issues.length === 0) {
+    return html`<p class="done">${icon("circle-check")} dati obbligatori completi</p>`;
+  }
+  const messages = new Map(issues.toReversed().map(({ name, message }) => [message, name]));
+  return html`
+    <span class="pill amber">${messages.size} campi da completare</span>
+    <h3>Dati obbligatori mancanti</h3>
+    <ul>${[...messages].toReversed().map(([message, name]) => html`<li><button type="button" data-company-field="${name}">${message}</button></li>`)}</ul>`;
+}
+
+/** Leads from what is missing to its field. */
+export function goToCompanyField(name: string, link: HTMLElement): void {
+  link.closest("form")?.querySelector<HTMLElement>(`[name="${name}"]`)?.focus();
+}
+
+// Saving
+
+export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
+  const logoDataUrl = await resolveCompanyLogo(form);
+  const { ragioneSociale } = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
+  appState.activeModal = undefined;
+  appState.editingCompanyId = undefined;
+  await loadAppData();
+  if (!isPlatformUser()) navigateToView(needsCompanySetup() ? "companies" : "dashboard");
+  appState.notice = `Dati di ${ragioneSociale} salvati.`;
+}
