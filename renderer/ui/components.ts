@@ -208,9 +208,9 @@ interface FieldLabel {
  */
 export function field({ label, hint, whole, width }: FieldLabel, control: Markup): Markup {
   return html`
-    <label class="field ${whole && "whole"} ${width}" data-key="${label}">
-      <span>${label}</span>${control}${hint && html`<small>${hint}</small>`}
-    </label>`;
+    <div class="field ${whole && "whole"} ${width}" data-key="${label}">
+      <label><span>${label}</span>${control}</label>${hint && html`<small>${hint}</small>`}
+    </div>`;
 }
 
 /**
