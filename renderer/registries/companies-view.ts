@@ -14,7 +14,7 @@ export function renderCompaniesView(): Markup {
   return html`
     ${renderCompanySetupPanel(company)}
     ${renderIdentity(company)}
-    <div class="grid">${renderAccounting(company)}${renderAccountant(company)}${renderSdiChannel(company)}</div>`;
+    <div class="thirds">${renderAccounting(company)}${renderAccountant(company)}${renderSdiChannel(company)}</div>`;
 }
 
 function renderNoCompany(): Markup {
@@ -59,14 +59,18 @@ export function renderCompanySetupPanel(company: Company): Markup {
         <button type="button" class="button" data-modal="company" data-company-id="${company.id}">
           ${ready ? "Aggiorna dati" : "Modifica dati azienda"}
         </button>
-        ${recommended > 0 && html`<span class="muted">${recommended} dati consigliati da completare dopo il setup.</span>`}
+        ${recommended > 0 && html`<span class="muted">${recommendations(recommended)} da completare dopo il setup.</span>`}
       </div>`),
   });
 }
 
+function recommendations(count: number): string {
+  return count === 1 ? "1 dato consigliato" : `${count} dati consigliati`;
+}
+
 function renderSetupItem({ label, done, detail, required }: SetupItem): Markup {
   const mark = done ? pill("green", "ok") : required ? pill("amber", "da fare") : pill("blue", "consigliato");
-  return html`<li>${mark}<strong>${label}</strong><small>${detail}</small></li>`;
+  return html`<li><strong>${label}</strong>${mark}<small>${detail}</small></li>`;
 }
 
 // What is known of the company

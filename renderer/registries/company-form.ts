@@ -1,5 +1,5 @@
 import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
-import type { Company } from "../../shared/contracts";
+import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { canEditCompanyData, visibleCompanies } from "../shell/access";
 import { telvara } from "../shell/bridge";
@@ -9,10 +9,9 @@ import { loadAppData } from "../shell/loader";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
 import { appState } from "../shell/state";
-import { checkbox, chosen, field, formFoot, formSection, options, showRemarks } from "../ui/components";
+import { checkbox, chosen, field, formFoot, formSection, options, pill, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { icon } from "../ui/icons";
-import { parse } from "../ui/merge";
+import { merge, parse } from "../ui/merge";
 import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
 import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
 
@@ -90,19 +89,19 @@ function readCompanyFormFields(form: HTMLFormElement): CompanyTexts {
   };
 }
 
-/** What is left out keeps its stored value: fields that the form does not have, and questions still open. */
-function companyPayload(form: HTMLFormElement): Partial<Company> {
+/** What the form does not show goes back as it is stored. */
+function companyPayload(form: HTMLFormElement): CompanyPayload {
   const text = typedTexts(form);
   const { id, paese, fiscalYearStart, fiscalYearEnd } = companyBeingEdited() ?? {};
   return {
     ...withCompanyDefaults({ paese, fiscalYearStart, fiscalYearEnd, ...readCompanyFormFields(form) }),
     id,
     capitaleSociale: Number(text("capitaleSociale")),
-    legalForm: chosen(legalForms, text("legalForm")),
-    withholdingAgent: answers[text("withholdingAgent")],
-    hasEmployees: answers[text("hasEmployees")],
-    inpsManagement: chosen(inpsManagements, text("inpsManagement")),
-    irapSubject: answers[text("irapSubject")],
+    legalForm: chosen(legalForms, text("legalForm")) ?? null,
+    withholdingAgent: answers[text("withholdingAgent")] ?? null,
+    hasEmployees: answers[text("hasEmployees")] ?? null,
+    inpsManagement: chosen(inpsManagements, text("inpsManagement")) ?? null,
+    irapSubject: answers[text("irapSubject")] ?? null,
   };
 }
 
@@ -118,6 +117,8 @@ export function renderCompanyForm(): Markup {
     field({ label, hint }, html`<input name="${name}" value="${shown[name]}">`);
   const required = (name: keyof CompanyTexts, label: string, example = "") =>
     field({ label }, html`<input name="${name}" value="${shown[name]}" placeholder="${example}" required>`);
+  const wide = (name: keyof CompanyTexts, label: string) =>
+    field({ label, width: "wide" }, html`<input name="${name}" value="${shown[name]}" required>`);
 
   return html`
     <form id="company-${company?.id ?? "new"}" class="form" data-form="company">
@@ -135,7 +136,7 @@ export function renderCompanyForm(): Markup {
           ${formSection({
             title: "Dati fiscali",
             fields: html`
-              ${required("ragioneSociale", "Ragione sociale")}
+              ${wide("ragioneSociale", "Ragione sociale")}
               ${required("partitaIva", "Partita IVA", "11 cifre, senza IT")}
               ${required("codiceFiscale", "Codice fiscale", "Per le societa, la partita IVA")}
               ${required("regimeFiscale", "Regime fiscale", "RF01 ordinario, RF19 forfettario")}
@@ -159,7 +160,7 @@ export function renderCompanyForm(): Markup {
           ${formSection({
             title: "Sede e contatti",
             fields: html`
-              ${required("indirizzo", "Indirizzo")}
+              ${wide("indirizzo", "Indirizzo")}
               ${required("cap", "CAP")}
               ${required("comune", "Comune")}
               ${required("provincia", "Provincia", "Sigla, es. MI")}
@@ -208,13 +209,12 @@ export function renderCompanyForm(): Markup {
 
 const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
 
-/** An answer that was given can be changed, not taken back: the open question is offered only while it is open. */
 function renderFiscalProfile(company: Partial<Company>): Markup {
-  const question = (name: keyof Company, label: string, open: string, choices: Record<string, string>) => {
-    const value = company[name];
-    const offered = value === undefined ? { "": open, ...choices } : choices;
-    return field({ label }, html`<select name="${name}">${options(offered, String(value ?? ""))}</select>`);
-  };
+  const question = (name: keyof Company, label: string, open: string, choices: Record<string, string>) =>
+    field(
+      { label },
+      html`<select name="${name}">${options({ "": open, ...choices }, String(company[name] ?? ""))}</select>`,
+    );
   const { fiscalProfileReviewedAt } = company;
   return formSection({
     title: "Profilo fiscale e previdenziale",
@@ -274,13 +274,13 @@ function renderCompanyPreRegistrationForm(): Markup {
 // What happens while the user types
 
 export function refreshCompanyForm(form: HTMLFormElement, changed?: string): void {
-  const missing = form.querySelector("[data-company-missing]");
+  const missing = form.querySelector<HTMLElement>("[data-company-missing]");
   if (!missing) return;
   const issues = companyFieldIssues(readCompanyFormFields(form));
   const file = chosenLogo(form);
   const refusal = file && logoRefusal(file);
   showRemarks(form, refusal ? [...issues, { name: "logoFile", message: refusal }] : issues);
-  missing.replaceChildren(...parse(renderMissing(issues)).childNodes);
+  merge(missing, parse(renderMissing(issues)));
   if (changed === "logoFile" || changed === "removeLogo") {
     const preview = previewCompanyLogo(form, companyBeingEdited()?.logoDataUrl);
     form.querySelector("[data-company-logo]")?.replaceChildren(...parse(preview).childNodes);
@@ -288,12 +288,10 @@ export function refreshCompanyForm(form: HTMLFormElement, changed?: string): voi
 }
 
 function renderMissing(issues: ReturnType<typeof companyFieldIssues>): Markup {
-  if (issues.length === 0) {
-    return html`<p class="done">${icon("circle-check")} dati obbligatori completi</p>`;
-  }
+  if (issues.length === 0) return pill("green", "dati obbligatori completi");
   const messages = new Map(issues.toReversed().map(({ name, message }) => [message, name]));
   return html`
-    <span class="pill amber">${messages.size} campi da completare</span>
+    ${pill("amber", messages.size === 1 ? "1 campo da completare" : `${messages.size} campi da completare`)}
     <h3>Dati obbligatori mancanti</h3>
     <ul>${[...messages].toReversed().map(([message, name]) => html`<li><button type="button" data-company-field="${name}">${message}</button></li>`)}</ul>`;
 }

@@ -52,7 +52,16 @@ export const textFields = [
 export function withoutInventions(company: Company): Company {
   if (company.partitaIva !== example.partitaIva) return company;
   const invented = textFields.filter((name) => company[name] === example[name] && !(name in companyDefaults));
-  return { ...company, ...Object.fromEntries(invented.map((name) => [name, ""])), capitaleSociale: 0 };
+  return {
+    ...company,
+    ...Object.fromEntries(invented.map((name) => [name, ""])),
+    capitaleSociale: 0,
+    legalForm: undefined,
+    withholdingAgent: undefined,
+    hasEmployees: undefined,
+    inpsManagement: undefined,
+    irapSubject: undefined,
+  };
 }
 
 interface Rule {

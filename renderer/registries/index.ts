@@ -11,6 +11,15 @@ import {
   submitCompanyForm,
 } from "./company-form";
 import { withoutInventions } from "./company-rules";
+import {
+  counterpartyModalTitle,
+  openCounterparty,
+  refreshCounterpartyForm,
+  renderCounterpartyForm,
+  submitCounterpartyForm,
+} from "./counterparty-form";
+import { refreshProductForm, renderProductForm, submitProductForm } from "./product-form";
+import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm, submitXmlImport } from "./xml-import";
 
 /** Companies, customers and suppliers, articles, and the rules that classify invoices. */
 export const registries: Area = {
@@ -25,11 +34,22 @@ export const registries: Area = {
         return companyBeingEdited() && "wide";
       },
     },
+    customer: { title: counterpartyModalTitle, body: renderCounterpartyForm, open: openCounterparty },
+    product: { title: () => "Nuovo articolo o servizio", body: renderProductForm },
+    importXml: { title: importModalTitle, body: renderImportXmlForm, open: openXmlImport },
   },
 
-  forms: { company: { submit: submitCompanyForm, refresh: refreshCompanyForm } },
+  forms: {
+    company: { submit: submitCompanyForm, refresh: refreshCompanyForm },
+    customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
+    product: { submit: submitProductForm, refresh: refreshProductForm },
+    "import-xml": { submit: submitXmlImport },
+  },
 
-  controls: { "data-company-field": { click: goToCompanyField } },
+  controls: {
+    "data-company-field": { click: goToCompanyField },
+    "data-import-xml-cycle": { click: chooseImportCycle },
+  },
 
   places: { companySetup: (company) => buildCompanySetupChecklist(withoutInventions(company)) },
 };

@@ -16,9 +16,11 @@ export function prepareLayers(next: HTMLElement): void {
   }
 }
 
+/** The field that asks for the focus, else the first that can be used. */
 function firstField(within: HTMLElement): HTMLElement {
   const fields = within.querySelectorAll<HTMLElement>("[autofocus], input:not([type=hidden]), select, textarea");
-  return [...fields].find((field) => !field.matches(":disabled") && field.offsetParent !== null) ?? within;
+  const usable = [...fields].filter((field) => !field.matches(":disabled") && field.offsetParent !== null);
+  return usable.find((field) => field.autofocus) ?? usable[0] ?? within;
 }
 
 /** A new dialog gets the focus; a closed one gives it back to where it came from. */

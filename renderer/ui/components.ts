@@ -198,7 +198,7 @@ interface FieldLabel {
   hint?: string | false;
   /** Takes the whole width of its row. */
   whole?: boolean;
-  /** Its share of a row of `entries`. */
+  /** Its share of a row: "wide" counts for two. Rows of `entries` know all three. */
   width?: "narrow" | "medium" | "wide";
 }
 

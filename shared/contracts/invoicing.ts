@@ -55,6 +55,16 @@ export interface Company {
   setupCompleted?: boolean;
 }
 
+type FiscalProfile = Pick<
+  Company,
+  "legalForm" | "withholdingAgent" | "hasEmployees" | "inpsManagement" | "irapSubject"
+>;
+
+/** `null` opens a question of the fiscal profile again. */
+export type CompanyPayload = Partial<Omit<Company, keyof FiscalProfile>> & {
+  [Question in keyof FiscalProfile]?: FiscalProfile[Question] | null;
+};
+
 export type CounterpartyKind = "cliente" | "fornitore" | "entrambi";
 
 /** A customer or supplier: both live in `customers`. */
@@ -430,7 +440,7 @@ export interface InvoicingQueries {
 
 export interface InvoicingCommands {
   /** Without `id` a new company; fields that the page does not send keep their stored values. */
-  "company.upsert": Request<Partial<Company>, Company>;
+  "company.upsert": Request<CompanyPayload, Company>;
   "customer.create": Request<Omit<Counterparty, "id" | "companyId"> & CompanySelection, Counterparty>;
   "product.upsert": Request<Omit<Product, "id" | "companyId"> & { id?: string } & CompanySelection, Product>;
   "invoice.create": Request<InvoiceDraftPayload, Invoice>;

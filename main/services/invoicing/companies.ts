@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { isVatNumber, withCompanyDefaults } from "../../../shared/companies";
-import type { Company, Scope, Snapshot } from "../../../shared/contracts";
+import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../accounting/movements";
@@ -14,11 +14,16 @@ export function listCompanies(data: Snapshot, scope: Scope): Company[] {
 }
 
 /** The platform drafts a company from its name and a tax number; every later save asks for the complete record. */
-export function upsertCompany(draft: Snapshot, scope: Scope, payload: Partial<Company>): Company {
+export function upsertCompany(draft: Snapshot, scope: Scope, payload: CompanyPayload): Company {
   const existing = recordById(draft.companies, payload.id || undefined);
+  const company = withOpenQuestions(payload);
   return existing || scope.scope !== "platform"
-    ? updateCompany(draft, scope, existing, payload)
-    : createCompany(draft, payload);
+    ? updateCompany(draft, scope, existing, company)
+    : createCompany(draft, company);
+}
+
+function withOpenQuestions(payload: CompanyPayload): Partial<Company> {
+  return Object.fromEntries(Object.entries(payload).map(([field, value]) => [field, value ?? undefined]));
 }
 
 function createCompany(draft: Snapshot, payload: Partial<Company>): Company {

@@ -57,6 +57,9 @@ test("a complete fiscal profile carries who reviewed it, an incomplete one keeps
   const reviewed = await app.command("admin", "company.upsert", { ...unanswered, irapSubject: false });
   expect(reviewed.fiscalProfileReviewedBy).toBe("Utente admin");
   expect(await app.command("admin", "company.upsert", unanswered)).toEqual(reviewed);
+
+  await app.command("admin", "company.upsert", { ...unanswered, irapSubject: null });
+  expect(app.data.companies[0]!.irapSubject).toBeUndefined();
 });
 
 test("a VAT number names one counterparty of a company", async () => {

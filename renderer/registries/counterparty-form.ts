@@ -1,0 +1,90 @@
+import { companyDefaults, isVatNumber } from "../../shared/companies";
+import type { CounterpartyKind } from "../../shared/contracts";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import type { Arguments } from "../shell/registry";
+import { appState } from "../shell/state";
+import { chosen, field, formFoot, options, showRemarks } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+const kinds: Record<CounterpartyKind, string> = {
+  cliente: "Cliente",
+  fornitore: "Fornitore",
+  entrambi: "Cliente e fornitore",
+};
+
+const titles: Record<CounterpartyKind, string> = {
+  cliente: "Nuovo cliente",
+  fornitore: "Nuovo fornitore",
+  entrambi: "Nuova controparte",
+};
+
+export function counterpartyModalTitle(): string {
+  return titles[appState.counterpartyDraftKind];
+}
+
+export function openCounterparty({ counterpartyKind = "" }: Arguments): undefined {
+  appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
+}
+
+export function renderCounterpartyForm(): Markup {
+  const text = (name: string, label: string, placeholder = "") =>
+    field({ label }, html`<input name="${name}" placeholder="${placeholder}">`);
+  return html`
+    <form id="counterparty" class="form" data-form="customer">
+      <div class="fields">
+        ${field(
+          { label: "Tipo anagrafica" },
+          html`<select name="kind">${options(kinds, appState.counterpartyDraftKind)}</select>`,
+        )}
+        ${field({ label: "Denominazione", width: "wide" }, html`<input name="denominazione" required autofocus>`)}
+        ${field(
+          { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
+          html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
+        )}
+        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale">`)}
+        ${field(
+          { label: "Codice SDI", hint: `${companyDefaults.codiceSdi} se riceve via PEC` },
+          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}">`,
+        )}
+        ${field({ label: "PEC", width: "wide" }, html`<input name="pec">`)}
+        ${text("email", "Email")}
+        ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo">`)}
+        ${text("comune", "Comune")}
+        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI">`)}
+        ${text("cap", "CAP")}
+      </div>
+      ${formFoot("Salva anagrafica")}
+    </form>`;
+}
+
+/** A business is known by its VAT number, a private person by his tax code: one of the two is needed. */
+export function refreshCounterpartyForm(form: HTMLFormElement): void {
+  const text = typedTexts(form);
+  const partitaIva = text("partitaIva");
+  form.querySelector<HTMLInputElement>('[name="partitaIva"]')!.required = !text("codiceFiscale");
+  const wrong = partitaIva && !isVatNumber(partitaIva);
+  showRemarks(form, wrong ? [{ name: "partitaIva", message: "La partita IVA deve avere 11 cifre." }] : []);
+}
+
+export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {
+  const text = typedTexts(form);
+  const { denominazione } = await telvara.command("customer.create", {
+    kind: chosen(kinds, text("kind")),
+    denominazione: text("denominazione"),
+    partitaIva: text("partitaIva"),
+    codiceFiscale: text("codiceFiscale") || text("partitaIva"),
+    codiceSdi: text("codiceSdi") || companyDefaults.codiceSdi,
+    pec: text("pec"),
+    email: text("email"),
+    indirizzo: text("indirizzo"),
+    comune: text("comune"),
+    provincia: text("provincia"),
+    cap: text("cap"),
+    paese: companyDefaults.paese,
+  });
+  appState.activeModal = undefined;
+  appState.notice = `${denominazione} salvato in anagrafica.`;
+  await loadAppData();
+}

@@ -1,0 +1,73 @@
+import type { Product } from "../../shared/contracts";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { appState } from "../shell/state";
+import { chosen, field, formFoot, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+const kinds: Record<Product["kind"], string> = {
+  servizio: "Servizio",
+  bene: "Bene",
+  canone: "Canone",
+  consulenza: "Consulenza",
+};
+
+const revenueAccount = "705.002";
+
+export function renderProductForm(): Markup {
+  const { vatRates = [], vatNatures = [] } = appState.catalogs ?? {};
+  const natures = vatNatures.map(({ code, label }): [string, string] => [code, `${code} - ${label}`]);
+  return html`
+    <form id="product" class="form" data-form="product">
+      <div class="fields">
+        ${field({ label: "Codice articolo" }, html`<input name="code" required>`)}
+        ${field({ label: "Descrizione", width: "wide" }, html`<input name="description" required>`)}
+        ${field({ label: "Unita di misura" }, html`<input name="unitOfMeasure" value="pz">`)}
+        ${field(
+          { label: "Prezzo" },
+          html`<input class="amount" name="unitPrice" type="number" min="0" step="0.01" placeholder="0,00" required>`,
+        )}
+        ${field(
+          { label: "Aliquota IVA" },
+          html`<select name="vatRate">${options(
+            vatRates.map(({ rate, label }) => [String(rate), label]),
+            vatRates[0]?.rate,
+          )}</select>`,
+        )}
+        ${field(
+          { label: "Natura IVA", whole: true },
+          html`<select name="vatNature" required>${options([["", "Natura se IVA 0"], ...natures], "")}</select>`,
+        )}
+        ${field({ label: "Conto" }, html`<input name="accountCode" value="${revenueAccount}">`)}
+        ${field({ label: "Centro costo" }, html`<input name="costCenterCode">`)}
+        ${field({ label: "Tipo" }, html`<select name="kind">${options(kinds, "servizio")}</select>`)}
+      </div>
+      ${formFoot("Salva articolo")}
+    </form>`;
+}
+
+/** Only an article without VAT says why it has none. */
+export function refreshProductForm(form: HTMLFormElement): void {
+  const nature = form.querySelector<HTMLSelectElement>('[name="vatNature"]')!;
+  nature.disabled = Number(typedTexts(form)("vatRate")) > 0;
+  if (nature.disabled) nature.value = "";
+}
+
+export async function submitProductForm(form: HTMLFormElement): Promise<void> {
+  const text = typedTexts(form);
+  const { code } = await telvara.command("product.upsert", {
+    code: text("code"),
+    description: text("description"),
+    unitOfMeasure: text("unitOfMeasure") || "pz",
+    unitPrice: Number(text("unitPrice")),
+    vatRate: Number(text("vatRate")),
+    vatNature: text("vatNature") || undefined,
+    accountCode: text("accountCode") || revenueAccount,
+    costCenterCode: text("costCenterCode"),
+    kind: chosen(kinds, text("kind")) ?? "servizio",
+  });
+  appState.activeModal = undefined;
+  appState.notice = `Articolo ${code} salvato.`;
+  await loadAppData();
+}

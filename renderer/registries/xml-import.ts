@@ -1,0 +1,77 @@
+import type { InvoiceCycle } from "../../shared/contracts";
+import { activeStudioCompanyId } from "../shell/active-client";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import type { Arguments } from "../shell/registry";
+import { appState } from "../shell/state";
+import { formFoot, tabs } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+interface Texts {
+  title: string;
+  heading: string;
+  purpose: string;
+  placeholder: string;
+  submit: string;
+}
+
+const texts: Record<InvoiceCycle, Texts> = {
+  attiva: {
+    title: "Import fattura attiva XML",
+    heading: "IMPORT XML ATTIVO",
+    purpose: "Carica una fattura o nota gia emessa fuori da Telvara e aggancia automaticamente il cliente.",
+    placeholder: "Incolla qui il contenuto XML FatturaPA attivo gia emesso",
+    submit: "Importa XML attivo",
+  },
+  passiva: {
+    title: "Import fattura passiva XML",
+    heading: "IMPORT XML PASSIVO",
+    purpose: "Carica una fattura ricevuta dal fornitore e crea o aggancia automaticamente l'anagrafica fornitore.",
+    placeholder: "Incolla qui il contenuto XML FatturaPA ricevuto dal fornitore",
+    submit: "Importa XML passivo",
+  },
+};
+
+export function importModalTitle(): string {
+  return texts[appState.importXmlCycle].title;
+}
+
+export function openXmlImport({ importCycle }: Arguments): undefined {
+  if (importCycle) chooseImportCycle(importCycle);
+}
+
+export function chooseImportCycle(cycle: string): void {
+  appState.importXmlCycle = cycle === "attiva" ? "attiva" : "passiva";
+}
+
+export function renderImportXmlForm(): Markup {
+  const cycle = appState.importXmlCycle;
+  const { heading, purpose, placeholder, submit } = texts[cycle];
+  return html`
+    <form id="import-xml" class="form" data-form="import-xml">
+      ${tabs(
+        "Tipo XML da importare",
+        { attiva: "XML attivo", passiva: "XML passivo" },
+        cycle,
+        (other) => html`data-import-xml-cycle="${other}"`,
+      )}
+      <div class="notice"><p><strong>${heading}</strong> ${purpose}</p></div>
+      <textarea class="code" name="xml" rows="14" spellcheck="false" aria-label="Contenuto XML" placeholder="${placeholder}"></textarea>
+      ${formFoot(submit)}
+    </form>`;
+}
+
+export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
+  const cycle = appState.importXmlCycle;
+  const invoice = await telvara.command("invoice.importXml", {
+    xml: typedTexts(form)("xml"),
+    cycle,
+    companyId: activeStudioCompanyId(),
+  });
+  appState.selectedInvoiceId = invoice.id;
+  appState.invoiceTab = cycle === "attiva" ? "active" : "passive";
+  appState.activeModal = undefined;
+  appState.notice = `Fattura ${invoice.number}/${invoice.year} importata.`;
+  await loadAppData();
+}
