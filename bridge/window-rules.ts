@@ -1,13 +1,14 @@
 const smallest = { width: 1180, height: 760 };
 
-/** What the browser's window does not know by itself: a smallest size, and that a dropped file is not a page to open. */
+/** What the browser's window does not know by itself: a smallest size, and that it shows its one page and nothing else. */
 export function guardWindow(): void {
   let settled: number | undefined;
   addEventListener("resize", () => {
     clearTimeout(settled);
     settled = setTimeout(growToSmallest, 200);
   });
-  for (const type of ["dragover", "drop"] as const) addEventListener(type, keepPage);
+  for (const type of ["dragover", "drop"] as const) addEventListener(type, refuseFile);
+  navigation.addEventListener("navigate", refuseBlob);
 }
 
 function growToSmallest(): void {
@@ -16,9 +17,15 @@ function growToSmallest(): void {
   if (width > outerWidth || height > outerHeight) resizeTo(width, height);
 }
 
-function keepPage(event: DragEvent): void {
+function refuseFile(event: DragEvent): void {
   const takesFiles = event.target instanceof HTMLInputElement && event.target.type === "file";
   if (event.defaultPrevented || takesFiles || !event.dataTransfer?.types.includes("Files")) return;
   event.preventDefault();
   event.dataTransfer.dropEffect = "none";
+}
+
+/** Whatever the page asks for is judged outside of it. What it can show without asking would pass that by. */
+function refuseBlob(event: NavigateEvent): void {
+  const isRequest = event.destination.url.startsWith("http");
+  if (!isRequest && event.downloadRequest === null) event.preventDefault();
 }

@@ -53,11 +53,11 @@ export async function answerPage(
 ): Promise<PageAnswer | undefined> {
   const { pathname, href } = new URL(request.url);
   if (safeOrigin(request.url) !== safeOrigin(source.home)) return request.isNavigation ? stay : refused;
+  if (request.isNavigation && source.files && href !== source.home) return stay;
 
   const channel = Object.values(ipcChannels).find((name) => pathname === `/${name}`);
   if (channel) return request.method === "POST" ? answerChannel(channel, handle, request.body) : refused;
   if (!source.files) return undefined;
-  if (request.isNavigation && href !== source.home) return stay;
   return fileAnswer(source.files, pathname === "/" ? "/index.html" : decodeURIComponent(pathname));
 }
 

@@ -14,7 +14,13 @@ function openPage(answers: Record<string, object>, bridgeArguments: string[] = [
     tokens.push(authToken);
     return { json: async () => answers[name] };
   };
-  const page: { telvara?: DesktopBridge } = createContext({ bridgeArguments, fetch, addEventListener: () => {} });
+  const addEventListener = () => {};
+  const page: { telvara?: DesktopBridge } = createContext({
+    bridgeArguments,
+    fetch,
+    addEventListener,
+    navigation: { addEventListener },
+  });
   runInContext(bridgeScript, page);
   return { telvara: page.telvara!, tokens };
 }

@@ -19,16 +19,33 @@ afterAll(() => rm(folder, { recursive: true }));
 const home = ["https://telvara/", "Telvara"];
 const whereabouts = () => application.page.evaluate(() => [location.href, document.title]);
 
-test.each(["https://example.com/", "http://127.0.0.1:1/", "https://telvara/altro", "/?cerca=1", "file:///etc/hosts"])(
-  "the window does not go to %s",
-  async (address) => {
-    await application.page.evaluate((to) => {
-      location.href = to;
-    }, address);
-    await application.page.waitForTimeout(200);
-    expect(await whereabouts()).toEqual(home);
-  },
-);
+const elsewhere = [
+  "https://example.com/",
+  "http://127.0.0.1:1/",
+  "https://telvara/altro",
+  "/?cerca=1",
+  "file:///etc/hosts",
+  "about:blank",
+  "blob",
+];
+
+test.each(elsewhere)("the window does not go to %s", async (address) => {
+  await application.page.evaluate((to) => {
+    location.href = to === "blob" ? URL.createObjectURL(new Blob(["<title>Altro</title>"], { type: "text/html" })) : to;
+  }, address);
+  await application.page.waitForTimeout(200);
+  expect(await whereabouts()).toEqual(home);
+});
+
+test("a form that is sent as the browser does it leaves the page as it is", async () => {
+  await application.page.evaluate(() => {
+    const form = Object.assign(document.createElement("form"), { method: "post", action: "/tlr:command" });
+    document.body.append(form);
+    form.submit();
+  });
+  await application.page.waitForTimeout(200);
+  expect(await whereabouts()).toEqual(home);
+});
 
 test("a file can be dropped on a file field, and is no page to open elsewhere", async () => {
   const isOpened = await application.page.evaluate(() => {
