@@ -1,7 +1,8 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { messageOf } from "../shared/text";
 import type { ApiConfig } from "./storage/api-client";
+import { replaceFile } from "./storage/atomic-file";
 
 /** A configuration file, the user's own or the packaged one. */
 interface ConfigFile {
@@ -27,8 +28,7 @@ export async function loadApiConfig(userDataDir: string, packagedConfigPath?: st
     baseUrl: packaged.baseUrl ?? own?.baseUrl,
     timeoutMs: packaged.timeoutMs ?? own?.timeoutMs,
   };
-  await mkdir(userDataDir, { recursive: true });
-  await writeFile(path, `${JSON.stringify(refreshed, null, 2)}\n`);
+  replaceFile(path, () => [`${JSON.stringify(refreshed, null, 2)}\n`]);
   return effectiveConfig(refreshed);
 }
 
@@ -62,19 +62,15 @@ function effectiveConfig(file: ConfigFile): ApiConfig | undefined {
   const { TELVARA_API_ENABLED, TELVARA_API_URL, TELVARA_API_TIMEOUT_MS } = process.env;
   const enabled = TELVARA_API_ENABLED ? isYes(TELVARA_API_ENABLED) : file.enabled;
   const baseUrl = serverAddress(TELVARA_API_URL ?? file.baseUrl);
-  if (enabled === false || !baseUrl) return undefined;
-
-  const timeoutMs = TELVARA_API_TIMEOUT_MS ? Number(TELVARA_API_TIMEOUT_MS) : file.timeoutMs;
-  if (timeoutMs !== undefined && !Number.isFinite(timeoutMs)) {
-    throw new Error("Variabile TELVARA_API_TIMEOUT_MS non valida.");
-  }
-  return { baseUrl, timeoutMs: timeoutMs ?? defaultTimeoutMs };
+  const timeoutMs = Number(TELVARA_API_TIMEOUT_MS || (file.timeoutMs ?? defaultTimeoutMs));
+  if (!Number.isFinite(timeoutMs)) throw new Error("Variabile TELVARA_API_TIMEOUT_MS non valida.");
+  return enabled === false || !baseUrl ? undefined : { baseUrl, timeoutMs };
 }
 
 function isYes(value: string): boolean {
   return ["1", "true", "yes", "si"].includes(value.toLowerCase());
 }
 
-function serverAddress(value = ""): string {
-  return value.trim().replace(/\/+$/, "");
+function serverAddress(value: string | undefined): string {
+  return (value ?? "").trim().replace(/\/+$/, "");
 }

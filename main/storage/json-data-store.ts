@@ -97,10 +97,10 @@ export class JsonDataStore implements DataStore {
     return migrated;
   }
 
-  /** A process that was killed while it wrote leaves its temporary file behind. */
+  /** A process that was killed while it wrote leaves its temporary file behind. One that won't go has time. */
   private async removeInterruptedWrites(): Promise<void> {
     const names = await readdir(this.getBaseDir());
     const left = names.filter((name) => name.startsWith(`${basename(this.filePath)}.`) && name.endsWith(".tmp"));
-    await Promise.all(left.map((name) => rm(join(this.getBaseDir(), name), { force: true })));
+    await Promise.all(left.map((name) => rm(join(this.getBaseDir(), name)).catch(() => {})));
   }
 }

@@ -174,9 +174,9 @@ function completeKanbanCard(card: KanbanCard): KanbanCard {
 }
 
 /** For example "ATT-2025-0042" for the card "card-0042". */
-function legacyKanbanCode(createdAt: string, id: string): string {
-  const created = new Date(createdAt);
+function legacyKanbanCode(createdAt: string | undefined, id: string | undefined): string {
+  const created = new Date(createdAt ?? "");
   const year = (Number.isNaN(created.getTime()) ? new Date() : created).getFullYear();
-  const digits = id.replace(/\D/g, "").slice(-4).padStart(4, "0");
+  const digits = (id ?? "").replace(/\D/g, "").slice(-4).padStart(4, "0");
   return `ATT-${year}-${digits}`;
 }

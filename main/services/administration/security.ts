@@ -1,9 +1,8 @@
-import { mkdir, writeFile } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import type { Scope, SecurityEvent, SecuritySettings, SecurityStatus, Snapshot } from "../../../shared/contracts";
 import { messageOf } from "../../../shared/text";
 import type { AppServices } from "../app-services";
-import { timestampForFile } from "../common/files";
+import { timestampForFile, writeWhole } from "../common/files";
 
 /** The platform sees every event, a user his own and those of his companies. */
 export function listSecurityEvents(data: Snapshot, scope: Scope): SecurityEvent[] {
@@ -19,7 +18,7 @@ export function getSecurityStatus(data: Snapshot, { store, platform }: AppServic
     encryptionAtRest: true,
     encryptionAvailable: platform.encryption.key !== undefined,
     dataFilePath: store.getStorageLabel(),
-    backupDirectory: join(store.getBaseDir(), "backups"),
+    backupDirectory: backupDirectory(store),
     exportDirectory: exportDirectory(store),
     lastBackupAt: securitySettings.lastBackupAt,
     lastExportAt: securitySettings.lastExportAt,
@@ -30,10 +29,7 @@ export function getSecurityStatus(data: Snapshot, { store, platform }: AppServic
 /** Keeps the whole archive, encrypted for this user of this computer. */
 export async function createSecurityBackup({ store }: AppServices): Promise<{ path: string }> {
   const content = await store.exportBackupContent();
-  const directory = join(store.getBaseDir(), "backups");
-  await mkdir(directory, { recursive: true });
-  const path = join(directory, `telvara-backup-${timestampForFile()}.json`);
-  await writeFile(path, content);
+  const path = await writeWhole(backupDirectory(store), `telvara-backup-${timestampForFile()}.json`, content);
   await store.mutate((draft) => {
     draft.securitySettings.lastBackupAt = new Date().toISOString();
   });
@@ -68,6 +64,10 @@ export async function showExportInFolder(services: AppServices, _scope: Scope, r
   const path = assertExportPath(services, request.path);
   await services.platform.showInFolder(path);
   return { path };
+}
+
+function backupDirectory(store: AppServices["store"]): string {
+  return join(store.getBaseDir(), "backups");
 }
 
 function exportDirectory(store: AppServices["store"]): string {

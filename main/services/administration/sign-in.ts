@@ -15,7 +15,7 @@ export async function login(store: DataStore, email: string, password: string): 
   if (!address || !password) throw new Error("Inserisci email e password.");
 
   const { users } = await store.load();
-  const account = users.find((user) => user.email.toLowerCase() === address);
+  const account = users.find((user) => user.email?.toLowerCase() === address);
   if (!account?.active) throw new Error("Credenziali non valide o account disattivato.");
   if (!(await verifyPassword(password, account.passwordHash))) throw new Error("Credenziali non valide.");
   const passwordHash = isCurrentDigest(account.passwordHash) ? account.passwordHash : await hashPassword(password);

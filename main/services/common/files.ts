@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { roundMoney } from "../../../shared/money";
 
@@ -41,15 +41,26 @@ export function buildSemicolonCsv(header: string[], rows: (string | number)[][])
 }
 
 /** Writes an export under the archive's folder, for example to `exports/iva`, and answers with its path. */
-export async function writeExport(
+export function writeExport(
   baseDir: string,
   folder: string[],
   fileName: string,
   content: string | Uint8Array,
 ): Promise<string> {
-  const directory = join(baseDir, "exports", ...folder);
-  await mkdir(directory, { recursive: true });
-  const path = join(directory, safeFileName(fileName));
-  await writeFile(path, content);
+  return writeWhole(join(baseDir, "exports", ...folder), safeFileName(fileName), content);
+}
+
+/** Writes a file that stands there whole or not at all: half a backup would look like a good one. */
+export async function writeWhole(folder: string, fileName: string, content: string | Uint8Array): Promise<string> {
+  const path = join(folder, fileName);
+  const unfinished = `${path}.tmp`;
+  await mkdir(folder, { recursive: true });
+  try {
+    await writeFile(unfinished, content);
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
   return path;
 }

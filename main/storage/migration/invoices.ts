@@ -6,7 +6,7 @@ import type {
   InvoiceInstallment,
   InvoiceLine,
 } from "../../../shared/contracts";
-import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/vat-sectional";
 import { recordsById } from "../../services/common/remember";
 import { keepEqual, updateAll, withDefaults } from "./records";
@@ -18,7 +18,7 @@ export function completeInvoice(stored: Invoice): Invoice {
     paymentTerms: "TP02",
     bolloVirtuale: false,
     bolloAmount: 0,
-    amountDue: roundMoney(stored.totale - (stored.withholding?.amount ?? 0)),
+    amountDue: roundMoney((stored.totale ?? 0) - (stored.withholding?.amount ?? 0)),
     lines: [],
   });
   const installments = keepEqual(invoice.installments, installmentPlan(invoice));
@@ -38,7 +38,8 @@ function installmentPlan(invoice: Invoice): InvoiceInstallment[] {
   }));
   const total = sumMoney(plan, ({ amount }) => amount);
   const last = plan.at(-1)!;
-  if (cents(total) !== cents(due)) last.amount = roundMoney(last.amount + due - total);
+  // Not in whole cents: every workstation has to complete a document like all others.
+  if (Math.abs(total - due) > 0.01) last.amount = roundMoney(last.amount + due - total);
   return plan;
 }
 

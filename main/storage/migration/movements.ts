@@ -60,15 +60,14 @@ function missingSequenceNumbers(movements: AccountingMovement[]): Map<Accounting
   );
   for (const ofCompany of groupBy(byDate, ({ companyId }) => companyId).values()) {
     const taken = new Set(ofCompany.map(({ sequenceNumber }) => sequenceNumber));
-    let last = 0;
+    let position = 0;
+    let given = 0;
     for (const movement of ofCompany) {
-      if (isNumbered(movement)) {
-        last = Math.max(last, movement.sequenceNumber);
-        continue;
-      }
-      do last += 1;
-      while (taken.has(last));
-      numbers.set(movement, last);
+      position = Math.max(position + 1, movement.sequenceNumber ?? 0);
+      if (isNumbered(movement)) continue;
+      given = Math.max(position, given + 1);
+      while (taken.has(given)) given += 1;
+      numbers.set(movement, given);
     }
   }
   return numbers;

@@ -8,7 +8,7 @@ export function withDefaults<Item extends object>(record: Item, defaults: Partia
   const missing: Partial<Item> = {};
   let isComplete = true;
   for (const key in defaults) {
-    if (record[key] != null || defaults[key] === undefined) continue;
+    if (record[key] != null || defaults[key] == null) continue;
     missing[key] = defaults[key];
     isComplete = false;
   }

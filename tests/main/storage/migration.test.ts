@@ -20,7 +20,10 @@ test("an old document gains what it lacks, and migrating the result changes noth
     customers: [{ id: "k1", denominazione: "Cliente" }],
     invoices: [{ id: "i1", customerId: "k1", totale: 122, dueDate: "2025-02-28", lines: [{ vatRate: 0 }] }],
     movements: [{ id: "m1", companyId: "c1", invoiceId: "i1", cause: "FATTURA", date: "2025-01-31" }],
-    kanbanCards: [{ id: "card-0042", status: "done", createdAt: "2024-12-31T23:30:00.000Z", assignee: "cliente" }],
+    kanbanCards: [
+      { id: "card-0042", status: "done", createdAt: "2024-12-31T23:30:00.000Z", assignee: "cliente" },
+      { status: "archived", updatedAt: null },
+    ],
     cashLedgerDocuments: [{ id: "d1", direction: "entrata", deductible: "parziale", vatRate: 22 }],
     users: [{ id: "u1", email: "u@telvara.test", roleIds: [] }],
   };
@@ -120,6 +123,7 @@ test.each([
   { stored: [33.33, 33.33, 33.33], due: 100, expected: [33.33, 33.33, 33.34] },
   { stored: [100, 100], due: 50, expected: [100, -50] },
   { stored: [60, 40], due: 100, expected: [60, 40] },
+  { stored: [5, 5.01], due: 10, expected: [5, 5.01] },
 ])("instalments $stored of $due become $expected", ({ stored, due, expected }) => {
   const installments = stored.map((amount) => ({ amount, note: "vecchio campo" }));
   const invoice = { id: "i1", dueDate: "2025-03-31", totale: due + 20, withholding: { amount: 20 }, installments };
@@ -148,6 +152,9 @@ test("movements without a number get free ones by date within their company", ()
       { id: "march", companyId: "c1", date: "2025-03-01", cause: "PAGAMENTO_F24" },
       { id: "numbered", companyId: "c1", date: "2025-02-01", cause: "RISCONTO", sequenceNumber: 1 },
       { id: "january", companyId: "c1", date: "2025-01-15", cause: "PRIMA_NOTA_MANUALE", invoiceId: "sale" },
+      { id: "early", companyId: "c3", date: "2025-01-01", sequenceNumber: 5 },
+      { id: "late", companyId: "c3", date: "2025-02-01", sequenceNumber: 2 },
+      { id: "last", companyId: "c3", date: "2025-03-01", sequenceNumber: null },
       { id: "other", companyId: "c2", date: "2025-06-01", cause: "AUTOMATICO", invoiceId: "purchase" },
     ],
   });
@@ -155,6 +162,9 @@ test("movements without a number get free ones by date within their company", ()
     { protocolNumber: "GEN-2025-000003", origin: "f24", status: "validata", createdByName: "Utente Telvara" },
     { protocolNumber: "GEN-2025-000001", origin: "manuale" },
     { protocolNumber: "VEN-2025-000002", origin: "fattura", status: "bozza" },
+    { sequenceNumber: 5 },
+    { sequenceNumber: 2 },
+    { sequenceNumber: 7 },
     { protocolNumber: "ACQ-2025-000001", sequenceNumber: 1 },
   ]);
 });
