@@ -6,7 +6,15 @@ import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
 
 const bridgeScript = readFileSync("dist/bridge.js", "utf8");
 
-/** A page with its bridge, over a main process that answers as told and keeps the tokens it was sent. */
+/** A page with its bridge, whose requests are answered by `fetch`. */
+function pageWith(fetch: object, bridgeArguments: string[] = []): DesktopBridge {
+  const addEventListener = () => {};
+  const page = createContext({ bridgeArguments, fetch, addEventListener, navigation: { addEventListener } });
+  runInContext(bridgeScript, page);
+  return page["telvara"];
+}
+
+/** The same over a main process that answers as told and keeps the tokens it was sent. */
 function openPage(answers: Record<string, object>, bridgeArguments: string[] = []) {
   const tokens: unknown[] = [];
   const fetch = async (_channel: string, { body }: { body: string }) => {
@@ -14,15 +22,7 @@ function openPage(answers: Record<string, object>, bridgeArguments: string[] = [
     tokens.push(authToken);
     return { json: async () => answers[name] };
   };
-  const addEventListener = () => {};
-  const page: { telvara?: DesktopBridge } = createContext({
-    bridgeArguments,
-    fetch,
-    addEventListener,
-    navigation: { addEventListener },
-  });
-  runInContext(bridgeScript, page);
-  return { telvara: page.telvara!, tokens };
+  return { telvara: pageWith(fetch, bridgeArguments), tokens };
 }
 
 test.each([
@@ -62,9 +62,7 @@ test("a list is sent once in a session, then only what has changed in it", async
     sizes.push(answer!.body!.length);
     return { json: async () => JSON.parse(answer!.body!.toString()) };
   };
-  const page: { telvara?: DesktopBridge } = createContext({ bridgeArguments: [], fetch, addEventListener: () => {} });
-  runInContext(bridgeScript, page);
-  const { telvara } = page as { telvara: DesktopBridge };
+  const telvara = pageWith(fetch);
 
   const first = await telvara.query("companies.list");
   expect(await telvara.query("companies.list")).toBe(first);
