@@ -49,7 +49,10 @@ async function measurePage(page: Page) {
   await search.focus();
   const typing = await costOf((run) => page.keyboard.press("officina gallo"[run % 14]!));
   await search.fill("");
-  const navigation = await costOf(async (run) => views.nth(run % (await views.count())).click());
+  const buttons = await views.elementHandles();
+  const navigation = await costOf((run) =>
+    buttons[run % buttons.length]!.evaluate((button: HTMLElement) => button.click()),
+  );
   const refresh = await costOf(() => page.evaluate(() => window.dispatchEvent(new Event("focus"))));
   return [
     { label: "un tasto nella ricerca globale", value: typing },

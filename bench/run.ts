@@ -3,8 +3,9 @@ import { changePackage } from "./change-package";
 import { documents } from "./documents";
 import { editInvoice } from "./edit-invoice";
 import type { Benchmark } from "./measure";
+import { page } from "./page";
 
-const benchmarks: Benchmark[] = [editInvoice, changePackage, documents];
+const benchmarks: Benchmark[] = [editInvoice, changePackage, documents, page];
 
 const archive = createArchive({ companies: 100, invoices: 20_000, movements: 60_000 });
 const size = Math.round(JSON.stringify(archive).length / 1e6);

@@ -2,6 +2,7 @@ import type { SdiLogEntry, SdiProviderSettings } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { telvara } from "../shell/bridge";
 import { loadAppData } from "../shell/loader";
+import { longList } from "../shell/long-list";
 import { appState } from "../shell/state";
 import {
   checkbox,
@@ -44,7 +45,7 @@ export function renderSdiChannelView(): Markup {
         tools: pill("amber", "In attesa provider"),
         content:
           sdiLogs.length > 0
-            ? panelBody(renderSdiLog(sdiLogs))
+            ? panelBody(longList("sdi-log", sdiLogs, renderSdiLog))
             : emptyState({
                 title: "Nessuna notifica",
                 text: "Qui compaiono XML generati, invii in coda e documenti importati.",

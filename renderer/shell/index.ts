@@ -5,6 +5,7 @@ import { dispatchButtonAction } from "./events";
 import { pendingRequiredLegalDocuments } from "./legal-documents";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
 import { loadAppData } from "./loader";
+import { lengthenList } from "./long-list";
 import { closeActiveModal, openModal } from "./modals";
 import type { DetailKind, ModalName } from "./names";
 import { navigateBack, navigateToView } from "./navigation";
@@ -80,6 +81,7 @@ export const shell: Area = {
     },
     "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },
     "data-action": { click: (_, button) => dispatchButtonAction(button) },
+    "data-longer-list": { click: lengthenList },
     "data-global-search": {
       input: sets((globalSearch) => ({ globalSearch, invoicePage: 1, counterpartyPage: 1 })),
     },

@@ -18,6 +18,7 @@ export function navigateToView(view: string, recordHistory = true): void {
   appState.view = target;
   appState.activeModal = undefined;
   appState.xmlPreview = undefined;
+  appState.listSteps = {};
   appState.notificationOpen = false;
   renderApp();
   if (target === "studio" && previous !== "studio") void recordStudioWorkspaceAudit("areaOpened");

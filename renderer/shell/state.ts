@@ -98,6 +98,8 @@ export interface AppState extends LoadedLists, LoadedRecords {
   error?: string;
   notice?: string;
   globalSearch: string;
+  /** How far the long lists of the view have been opened. */
+  listSteps: Record<string, number>;
   notificationOpen: boolean;
   uiTheme: "light" | "dark";
   sidebarCollapsed: boolean;
@@ -365,6 +367,7 @@ export function initialState(today: string): AppState {
     busy: false,
     dataLoaded: false,
     globalSearch: "",
+    listSteps: {},
     notificationOpen: false,
     uiTheme: readStoredTheme(),
     sidebarCollapsed: readStoredSidebarCollapsed(),

@@ -42,25 +42,34 @@ function mergeControl(live: FormControl, next: FormControl): void {
 }
 
 /**
- * Names every element, so that it is found again in the next drawing: by its `id`; by its `data-key`, or the name of a
- * control, within the nearest element that has one of the two; any other element by its place among its like.
+ * The names by which elements are found again in the next drawing. They stay with an element as long as it lives: it
+ * merges only with one of the same name.
  */
-function nameElements(root: Element, names: Map<Node, string>): void {
+const names = new WeakMap<Node, string>();
+
+/**
+ * An element is named by its `id`; by its `data-key`, or the name of a control, within the nearest element that has one
+ * of the two; any other by its place among its like. Whole families are named when one of them is asked for, so that
+ * parts that have not changed cost nothing.
+ */
+function nameOf(node: Node): string | undefined {
+  if (!(node instanceof Element)) return undefined;
+  if (!names.has(node) && node.parentElement) nameChildren(node.parentElement);
+  return names.get(node);
+}
+
+function nameChildren(parent: Element): void {
+  const around = parent.closest("[id], [data-key]");
+  const scope = around ? nameOf(around) : "";
   const counts = new Map<string, number>();
-  const visit = (parent: Element, parentName: string, scope: string) => {
-    for (const element of parent.children) {
-      const key = element.getAttribute("data-key");
-      const own = element.id || (key && `${scope}/${key}`);
-      const control = isFormControl(element) && element.name && `${scope}@${element.name}`;
-      const base = own || control || `${parentName}>${element.tagName}`;
-      const count = counts.get(base) ?? 0;
-      counts.set(base, count + 1);
-      const name = `${base}:${count}`;
-      names.set(element, name);
-      visit(element, name, own ? name : scope);
-    }
-  };
-  visit(root, "", "");
+  for (const element of parent.children) {
+    const key = element.getAttribute("data-key");
+    const control = isFormControl(element) && element.name && `${scope}@${element.name}`;
+    const name = element.id || (key && `${scope}/${key}`) || control || `${nameOf(parent) ?? ""}>${element.tagName}`;
+    const count = counts.get(name) ?? 0;
+    counts.set(name, count + 1);
+    names.set(element, `${name}:${count}`);
+  }
 }
 
 /** Whether the element has taken its new form; `false` keeps the library away from it and from all that it holds. */
@@ -89,12 +98,10 @@ export function merge(live: HTMLElement, next: HTMLElement): void {
   const selection = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : undefined;
   const [start, end] = [selection?.selectionStart, selection?.selectionEnd];
 
-  const names = new Map<Node, string>();
-  nameElements(live, names);
-  nameElements(next, names);
+  next.id = live.id;
   morphdom(live, next, {
     childrenOnly: true,
-    getNodeKey: (node) => names.get(node),
+    getNodeKey: nameOf,
     onBeforeElUpdated: mergeElement,
   });
 

@@ -1,0 +1,27 @@
+import { html, type Markup } from "../ui/html";
+import { appState } from "./state";
+
+/** How many rows are drawn at first, and how many more at each step. */
+const step = 50;
+
+/**
+ * A list that may hold thousands of rows: its first ones, and a button for the next. A list with pages of its own uses
+ * `pagination` instead. `id` names the list on the page.
+ */
+export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup): Markup {
+  const length = step + (appState.listSteps[id] ?? 0) * step;
+  return html`
+    ${draw(rows.slice(0, length))}
+    ${
+      rows.length > length &&
+      html`
+        <div class="actions muted">
+          <button type="button" class="button small" data-longer-list="${id}">Mostra altri</button>
+          ${length} di ${rows.length}
+        </div>`
+    }`;
+}
+
+export function lengthenList(id: string): void {
+  appState.listSteps = { ...appState.listSteps, [id]: (appState.listSteps[id] ?? 0) + 1 };
+}
