@@ -59,9 +59,9 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
     <button type="button" class="button" data-action="create-debit-note" data-id="${invoice.id}">Nota debito</button>`;
 }
 
-export function renderSettlementButton(invoice: Invoice): Markup {
+export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
   if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
   if (invoiceResidual(invoice) <= 0.009) return pill("green", "partita chiusa");
   const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
-  return html`<button type="button" class="button primary" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
+  return html`<button type="button" class="${look}" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
 }

@@ -7,7 +7,7 @@ import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { canManageInvoices, canPostOrManageInvoices } from "../shell/access";
 import { activeCompanyInvoices } from "../shell/active-client";
-import { registrationStatusLabel } from "../shell/invoices";
+import { invoiceMatchesSearch, registrationStatusLabel } from "../shell/invoices";
 import { customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
 import { invoiceResidual } from "../shell/receivables";
 import { appState } from "../shell/state";
@@ -42,12 +42,6 @@ const cyclesOf = remembered((invoices: Invoice[]) => {
     passive: sorted.filter(({ cycle }) => cycle === "passiva"),
   };
 });
-
-function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
-  const { number, year, customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
-  const text = `${number}/${year} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
-  return text.toLowerCase().includes(query);
-}
 
 function isRegistered({ accountingMovementId, accountingRegistrationStatus }: Invoice): boolean {
   return Boolean(accountingMovementId) || accountingRegistrationStatus === "registrato";

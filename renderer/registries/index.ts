@@ -1,4 +1,9 @@
-import type { Area } from "../shell/registry";
+import { withCompanyDefaults } from "../../shared/companies";
+import { visibleCompanies } from "../shell/access";
+import { activeStudioCompany } from "../shell/active-client";
+import { navigateToView } from "../shell/navigation";
+import type { Area, Arguments } from "../shell/registry";
+import { appState, sets } from "../shell/state";
 import { renderCompaniesView } from "./companies-view";
 import { buildCompanySetupChecklist } from "./company-checklists";
 import {
@@ -11,6 +16,7 @@ import {
   submitCompanyForm,
 } from "./company-form";
 import { withoutInventions } from "./company-rules";
+import { renderCounterpartiesView } from "./counterparties-view";
 import {
   counterpartyModalTitle,
   openCounterparty,
@@ -23,7 +29,7 @@ import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm
 
 /** Companies, customers and suppliers, articles, and the rules that classify invoices. */
 export const registries: Area = {
-  views: { companies: renderCompaniesView },
+  views: { companies: renderCompaniesView, counterparties: renderCounterpartiesView },
 
   modals: {
     company: {
@@ -46,10 +52,38 @@ export const registries: Area = {
     "import-xml": { submit: submitXmlImport },
   },
 
+  actions: {
+    "counterparty-page": sets(({ page }) => ({ counterpartyPage: Math.max(1, Number(page)) })),
+    "counterparty-documents": showCounterpartyDocuments,
+    "counterparty-ledger": openCounterpartyLedger,
+  },
+
   controls: {
+    "data-counterparty-page-size": {
+      change: sets((size) => ({ counterpartyPageSize: Number(size), counterpartyPage: 1 })),
+    },
     "data-company-field": { click: goToCompanyField },
     "data-import-xml-cycle": { click: chooseImportCycle },
   },
 
   places: { companySetup: (company) => buildCompanySetupChecklist(withoutInventions(company)) },
 };
+
+function showCounterpartyDocuments({ search = "", cycle }: Arguments): void {
+  appState.globalSearch = search;
+  appState.invoiceTab = cycle === "passive" ? "passive" : "active";
+  appState.invoicePage = 1;
+  navigateToView("invoices");
+}
+
+/** The ledger of the company's account for all customers or suppliers, narrowed to this one if he has a record. */
+function openCounterpartyLedger({ partyId = "", partyKind }: Arguments): void {
+  const company = activeStudioCompany() ?? visibleCompanies()[0];
+  const { defaultSupplierAccount, defaultCustomerAccount } = withCompanyDefaults(company ?? {});
+  const supplier = partyKind === "fornitore";
+  appState.accountingPartyId = partyId.startsWith("legacy:") ? "" : partyId;
+  appState.accountingPartyKind = supplier ? "fornitore" : "cliente";
+  appState.accountingAccountCode = supplier ? defaultSupplierAccount : defaultCustomerAccount;
+  appState.accountingWorkspaceTab = "ledgers";
+  navigateToView("accounting");
+}

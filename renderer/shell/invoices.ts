@@ -4,12 +4,20 @@ import { nextBusinessDate, todayUtc } from "../../shared/dates";
 import { acceptsNotes, isAdjustmentNote } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { activeCompanyInvoices } from "./active-client";
+import { customerDisplayName } from "./labels";
 
 // What the screens of several areas ask about an invoice.
 
 export function registrationStatusLabel(invoice: Invoice): string {
   if (invoice.accountingMovementId) return "registrata";
   return canPostInvoiceAccounting(invoice) ? "da registrare" : "non registrabile";
+}
+
+/** `query` is in lower case. */
+export function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
+  const { number, year, customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
+  const text = `${number}/${year} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
+  return text.toLowerCase().includes(query);
 }
 
 export function isIssuableInvoice({ cycle, state }: Invoice): boolean {

@@ -1,0 +1,89 @@
+import { invoiceAccountingSign } from "../../shared/amounts";
+import type { AccountingMovement, Counterparty, Invoice } from "../../shared/contracts";
+import { ascending, groupBy } from "../../shared/lists";
+import { sumMoney } from "../../shared/money";
+import { remembered } from "../../shared/remember";
+import { filledText } from "../../shared/text";
+import { customerDisplayName } from "../shell/labels";
+import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
+
+/** How a company stands with one customer or supplier. */
+export interface CounterpartyAccount {
+  kind: "cliente" | "fornitore";
+  /** The record's, or "legacy:" and the name of a supplier who is only known from his invoices. */
+  id: string;
+  name: string;
+  documents: Invoice[];
+  turnover: number;
+  settled: number;
+  residual: number;
+  /** How many open items are past their due date. */
+  overdue: number;
+  nextDue?: Invoice;
+}
+
+export function buildCounterpartyAccount(
+  kind: CounterpartyAccount["kind"],
+  id: string,
+  name: string,
+  documents: Invoice[],
+  today: string,
+): CounterpartyAccount {
+  const open = documents.filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0.009);
+  return {
+    kind,
+    id,
+    name,
+    documents,
+    turnover: sumMoney(documents, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
+    settled: sumMoney(documents, settledAmountForInvoice),
+    residual: sumMoney(open, invoiceResidual),
+    overdue: open.filter(({ dueDate }) => dueDate < today).length,
+    nextDue: open.toSorted(ascending(({ dueDate }) => dueDate))[0],
+  };
+}
+
+/** The accounts of all customers and suppliers. The movements count through what they settle. */
+export const counterpartyAccounts = remembered(
+  (customers: Counterparty[], invoices: Invoice[], _movements: AccountingMovement[], today: string) => ({
+    clients: clientAccounts(customers, invoices, today),
+    suppliers: supplierAccounts(customers, invoices, today),
+  }),
+);
+
+function clientAccounts(customers: Counterparty[], invoices: Invoice[], today: string): CounterpartyAccount[] {
+  const issued = groupBy(
+    invoices.filter(({ cycle }) => cycle === "attiva"),
+    ({ customerId }) => customerId,
+  );
+  const suppliers = new Set(invoices.filter(({ cycle }) => cycle === "passiva").map(({ customerId }) => customerId));
+  const isClient = ({ id, kind }: Counterparty) =>
+    kind === "cliente" || kind === "entrambi" || issued.has(id) || (!kind && !suppliers.has(id));
+  return customers
+    .filter(isClient)
+    .map(({ id, denominazione }) =>
+      buildCounterpartyAccount("cliente", id, denominazione, issued.get(id) ?? [], today),
+    );
+}
+
+function supplierAccounts(customers: Counterparty[], invoices: Invoice[], today: string): CounterpartyAccount[] {
+  const records = new Map(customers.map((customer) => [customer.id, customer]));
+  const suppliers = new Map<string, { name: string; documents: Invoice[] }>();
+  for (const invoice of invoices) {
+    if (invoice.cycle !== "passiva") continue;
+    const record = records.get(invoice.customerId);
+    const name = record?.denominazione ?? filledText(invoice.supplierName) ?? customerDisplayName(invoice.customerId);
+    const key = record?.id ?? `legacy:${name.toLocaleLowerCase("it")}`;
+    const documents = suppliers.get(key)?.documents ?? [];
+    documents.push(invoice);
+    suppliers.set(key, { name, documents });
+  }
+  for (const { id, kind, denominazione } of customers) {
+    if ((kind === "fornitore" || kind === "entrambi") && !suppliers.has(id)) {
+      suppliers.set(id, { name: denominazione, documents: [] });
+    }
+  }
+  return [...suppliers].map(([key, { name, documents }]) =>
+    buildCounterpartyAccount("fornitore", key, name, documents, today),
+  );
+}
