@@ -4,6 +4,7 @@ import { activeStudioCompany } from "../shell/active-client";
 import { navigateToView } from "../shell/navigation";
 import type { Area, Arguments } from "../shell/registry";
 import { appState, sets } from "../shell/state";
+import { renderAutomationView, submitClassificationRule } from "./automation-view";
 import { renderCompaniesView } from "./companies-view";
 import { buildCompanySetupChecklist } from "./company-checklists";
 import {
@@ -29,7 +30,11 @@ import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm
 
 /** Companies, customers and suppliers, articles, and the rules that classify invoices. */
 export const registries: Area = {
-  views: { companies: renderCompaniesView, counterparties: renderCounterpartiesView },
+  views: {
+    companies: renderCompaniesView,
+    counterparties: renderCounterpartiesView,
+    automation: renderAutomationView,
+  },
 
   modals: {
     company: {
@@ -49,6 +54,7 @@ export const registries: Area = {
     company: { submit: submitCompanyForm, refresh: refreshCompanyForm },
     customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
     product: { submit: submitProductForm, refresh: refreshProductForm },
+    "classification-rule": { submit: submitClassificationRule },
     "import-xml": { submit: submitXmlImport },
   },
 

@@ -76,7 +76,8 @@ function tableCell<Row>({ cell, kind }: Column<Row>, row: Row): Markup {
 
 /** A cell that says two things: the main one, and beneath it what goes with it. */
 export function twoLines(main: Content, note: Content): Markup {
-  return html`<span class="two-lines"><span>${main}</span><small>${note}</small></span>`;
+  const whole = (content: Content) => typeof content === "string" && html`title="${content}"`;
+  return html`<span class="two-lines"><span ${whole(main)}>${main}</span><small ${whole(note)}>${note}</small></span>`;
 }
 
 export function table<Row>({ label, columns, rows, key, opens, selected, empty }: Table<Row>): Markup {
