@@ -2,7 +2,7 @@ import { html } from "../ui/html";
 import { parse } from "../ui/merge";
 import { failureMessage } from "./bridge";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
-import { renderFormFailure } from "./guidance";
+import { renderFailure } from "./guidance";
 import { type Form, registry } from "./registry";
 import { renderApp } from "./render";
 import { appState } from "./state";
@@ -73,7 +73,7 @@ function completeForm(form: HTMLElement, { running, failure, restored }: FormSta
     button.textContent = running;
   }
   if (restored) form.prepend(...parse(restoredNotice).childNodes);
-  if (failure) form.prepend(...parse(renderFormFailure(`${form.id}-failure`, failure)).childNodes);
+  if (failure) form.prepend(...parse(renderFailure(`${form.id}-failure`, failure)).childNodes);
 }
 
 /** Completes the forms of markup that is about to be merged. */

@@ -18,8 +18,8 @@ function guidanceBox(id: string, failure: string, close: Content): Markup {
   return html`<section id="${id}" class="guidance ${guidance.severity}" role="alert">${renderGuidanceBody(guidance)}${close}</section>`;
 }
 
-/** The failure of a form, shown at its top until the next attempt. */
-export function renderFormFailure(id: string, failure: string): Markup {
+/** A failure that stays as long as its reason does: that of a form until the next attempt. */
+export function renderFailure(id: string, failure: string): Markup {
   return guidanceBox(id, failure, undefined);
 }
 

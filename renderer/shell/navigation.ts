@@ -1,7 +1,6 @@
 import { isStudioOnlyUser } from "./access";
 import { failureMessage, telvara } from "./bridge";
 import type { ViewId } from "./names";
-import { renderApp } from "./render";
 import { appState } from "./state";
 import { canOpenView, defaultViewForSession } from "./views";
 
@@ -20,7 +19,6 @@ export function navigateToView(view: string, recordHistory = true): void {
   appState.xmlPreview = undefined;
   appState.listSteps = {};
   appState.notificationOpen = false;
-  renderApp();
   if (target === "studio" && previous !== "studio") void recordStudioWorkspaceAudit("areaOpened");
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from "../../shared/text";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { isStudioOnlyUser } from "./access";
@@ -5,7 +6,7 @@ import { activeStudioCompanyId } from "./active-client";
 import { prepareButtons } from "./events";
 import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
-import { renderErrorBox } from "./guidance";
+import { renderErrorBox, renderFailure } from "./guidance";
 import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
 import { renderActiveModal } from "./modals";
 import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
@@ -35,7 +36,13 @@ function renderCurrentView(): Markup {
   if (clientRequired && isStudioOnlyUser() && !activeStudioCompanyId() && isCompanyScopedView(view)) {
     return clientRequired();
   }
-  return registry.views[view]?.() ?? nothing;
+  try {
+    return registry.views[view]?.() ?? nothing;
+  } catch (failure) {
+    // One view that fails must not take away the way to the others.
+    console.error(`La vista "${view}" non si disegna:`, failure);
+    return renderFailure("view-error", `Questa pagina non puo essere mostrata: ${messageOf(failure)}`);
+  }
 }
 
 function renderShell(): Markup {

@@ -43,6 +43,9 @@
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.
  *   All other data attributes of an element with `data-action` or `data-modal` are arguments of the action or modal.
  *
+ * A list that can grow to thousands of rows has pages (`pageOf`, `pagination`) or goes through `longList`. Figures over a
+ * whole collection are `remembered`: collections are frozen, and replaced when something in them has changed.
+ *
  * `tests/renderer/registry.test.ts` fails for an attribute, action or form that nothing handles, and for a handler that
  * no markup uses. Write their names as plain text in the markup, never put together.
  */
