@@ -5,6 +5,8 @@ import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
 import { findBrowser } from "../../main/platform/browser";
 import type { IpcEnvelope } from "../../shared/contracts";
+// The bundle is invisible to the runner: this import makes a change of the page run these tests.
+import "../../renderer/shell/bootstrap";
 import type { application } from "./requests";
 
 type Answer = (payload: unknown, send: () => Promise<unknown>) => unknown;
