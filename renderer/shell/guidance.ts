@@ -1,3 +1,4 @@
+import { messageOf } from "../../shared/text";
 import { type UserGuidance, userGuidanceFromError } from "../../shared/user-guidance";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
@@ -31,4 +32,14 @@ export function renderErrorBox(id: string, failure: string | undefined): Markup 
       ${icon("x")}
     </button>`;
   return guidanceBox(id, failure, close);
+}
+
+/** A screen that fails to draw must not take away the way to the others. */
+export function drawSafely(draw: () => Markup): Markup {
+  try {
+    return draw();
+  } catch (failure) {
+    console.error(failure);
+    return renderFailure("screen-failure", `Questa schermata non puo essere mostrata: ${messageOf(failure)}`);
+  }
 }

@@ -1,7 +1,7 @@
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { isUnsaved } from "./forms";
-import { renderErrorBox } from "./guidance";
+import { drawSafely, renderErrorBox } from "./guidance";
 import type { ModalName } from "./names";
 import { type Arguments, registry } from "./registry";
 import { appState } from "./state";
@@ -60,7 +60,7 @@ export function renderActiveModal(): Markup {
           <h2 id="modal-title">${modal.title()}</h2>
           <button type="button" class="icon-button" data-modal-close aria-label="Chiudi" title="Chiudi">${icon("x")}</button>
         </header>
-        <div id="modal-content" class="dialog-body">${renderErrorBox("modal-error", appState.error)}${modal.body()}</div>
+        <div id="modal-content" class="dialog-body">${renderErrorBox("modal-error", appState.error)}${drawSafely(modal.body)}</div>
       </section>
     </div>`;
 }

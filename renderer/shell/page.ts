@@ -1,4 +1,3 @@
-import { messageOf } from "../../shared/text";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { isStudioOnlyUser } from "./access";
@@ -6,7 +5,7 @@ import { activeStudioCompanyId } from "./active-client";
 import { prepareButtons } from "./events";
 import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
-import { renderErrorBox, renderFailure } from "./guidance";
+import { drawSafely, renderErrorBox } from "./guidance";
 import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
 import { renderActiveModal } from "./modals";
 import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
@@ -36,13 +35,7 @@ function renderCurrentView(): Markup {
   if (clientRequired && isStudioOnlyUser() && !activeStudioCompanyId() && isCompanyScopedView(view)) {
     return clientRequired();
   }
-  try {
-    return registry.views[view]?.() ?? nothing;
-  } catch (failure) {
-    // One view that fails must not take away the way to the others.
-    console.error(`La vista "${view}" non si disegna:`, failure);
-    return renderFailure("view-error", `Questa pagina non puo essere mostrata: ${messageOf(failure)}`);
-  }
+  return drawSafely(() => registry.views[view]?.() ?? nothing);
 }
 
 function renderShell(): Markup {
