@@ -46,8 +46,10 @@ function renderRules(): Markup {
         rows: rules,
         key: ({ id }) => id,
         columns: [
-          { title: "Regola", cell: ({ name }) => name },
-          { title: "Riconosce", cell: ({ source, match }) => `${sources[source]} contiene "${match}"` },
+          {
+            title: "Regola",
+            cell: ({ name, source, match }) => twoLines(name, `${sources[source]} contiene "${match}"`),
+          },
           {
             title: "Propone",
             cell: ({ accountCode, costCenterCode, revenueCenterCode, projectCode }) =>

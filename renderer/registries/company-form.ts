@@ -210,10 +210,10 @@ export function renderCompanyForm(): Markup {
 const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
 
 function renderFiscalProfile(company: Partial<Company>): Markup {
-  const question = (name: keyof Company, label: string, open: string, choices: Record<string, string>) =>
+  const question = (name: keyof Company, label: string, choices: Record<string, string>) =>
     field(
       { label },
-      html`<select name="${name}">${options({ "": open, ...choices }, String(company[name] ?? ""))}</select>`,
+      html`<select name="${name}">${options({ "": "Da verificare", ...choices }, String(company[name] ?? ""))}</select>`,
     );
   const { fiscalProfileReviewedAt } = company;
   return formSection({
@@ -221,20 +221,11 @@ function renderFiscalProfile(company: Partial<Company>): Markup {
     description:
       'Questi dati determinano quali scadenze lo Studio deve mostrare. Se non conosci un valore scegli "da verificare".',
     fields: html`
-      ${question("legalForm", "Forma giuridica", "Forma giuridica da verificare", legalForms)}
-      ${question("withholdingAgent", "Sostituto d'imposta", "Sostituto d'imposta: da verificare", {
-        true: "Sostituto d'imposta: si",
-        false: "Sostituto d'imposta: no",
-      })}
-      ${question("hasEmployees", "Dipendenti", "Dipendenti/collaboratori: da verificare", {
-        true: "Dipendenti/collaboratori: presenti",
-        false: "Dipendenti/collaboratori: assenti",
-      })}
-      ${question("inpsManagement", "Gestione INPS", "Gestione INPS da verificare", inpsManagements)}
-      ${question("irapSubject", "IRAP", "Soggettivita IRAP da verificare", {
-        true: "Soggetto IRAP",
-        false: "Non soggetto IRAP",
-      })}
+      ${question("legalForm", "Forma giuridica", legalForms)}
+      ${question("withholdingAgent", "Sostituto d'imposta", { true: "Si", false: "No" })}
+      ${question("hasEmployees", "Dipendenti/collaboratori", { true: "Presenti", false: "Assenti" })}
+      ${question("inpsManagement", "Gestione INPS", inpsManagements)}
+      ${question("irapSubject", "Soggettivita IRAP", { true: "Soggetto IRAP", false: "Non soggetto IRAP" })}
       ${fiscalProfileReviewedAt && html`<p class="whole muted">Ultima verifica profilo: ${formatDateTime(fiscalProfileReviewedAt)}</p>`}`,
   });
 }
@@ -259,12 +250,18 @@ function renderCompanyPreRegistrationForm(): Markup {
       ${formSection({
         title: "Dati minimi azienda",
         fields: html`
-          ${field({ label: "Ragione sociale" }, html`<input name="ragioneSociale" required placeholder="Officina Rossi S.r.l.">`)}
+          ${field(
+            { label: "Ragione sociale", width: "wide" },
+            html`<input name="ragioneSociale" required placeholder="Officina Rossi S.r.l.">`,
+          )}
           ${field({ label: "Partita IVA" }, html`<input name="partitaIva" placeholder="11 cifre, se disponibile">`)}
           ${field({ label: "Codice fiscale" }, html`<input name="codiceFiscale" placeholder="Se diverso dalla partita IVA">`)}
           ${field({ label: "Email referente" }, html`<input name="email" type="email" placeholder="nome@azienda.example">`)}
           ${field({ label: "Telefono referente" }, html`<input name="telefono" placeholder="+39 ...">`)}
-          ${field({ label: "Note interne" }, html`<input name="accountantName" placeholder="Studio/referente interno opzionale">`)}`,
+          ${field(
+            { label: "Note interne", width: "wide" },
+            html`<input name="accountantName" placeholder="Studio/referente interno opzionale">`,
+          )}`,
       })}
       <ol class="numbered">${steps.map((step) => html`<li>${step}</li>`)}</ol>
       ${formFoot("Crea pre-anagrafica", closeButton)}

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { counterpartyAccounts } from "../../../renderer/registries/counterparty-accounts";
+import { appState, resetAppState } from "../../../renderer/shell/state";
+import type { AccountingMovement, Counterparty, Invoice } from "../../../shared/contracts";
+
+const today = "2026-03-10";
+
+function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>[]) {
+  const drafts = { cycle: "attiva", type: "TD01", dueDate: today, totale: 100, number: "1", year: 2026 };
+  resetAppState({
+    customers: customers.map((customer) => ({ denominazione: customer.id, ...customer }) as Counterparty),
+    invoices: invoices.map((invoice, index) => ({ id: `f${index}`, ...drafts, ...invoice }) as Invoice),
+    movements: [
+      { invoiceId: "f0", cause: "INCASSO_FATTURA", lines: [{ debit: 40, credit: 0 }] },
+    ] as AccountingMovement[],
+  });
+  return counterpartyAccounts(appState.customers, appState.invoices, appState.movements, today);
+}
+
+test("who is a customer, who a supplier", () => {
+  const { clients, suppliers } = accounts(
+    [
+      { id: "both", kind: "entrambi" },
+      { id: "supplier who buys", kind: "fornitore" },
+      { id: "unknown" },
+      { id: "unknown who sells" },
+      { id: "idle supplier", kind: "fornitore" },
+    ],
+    [
+      { customerId: "supplier who buys" },
+      { customerId: "unknown who sells", cycle: "passiva" },
+      { customerId: "gone", cycle: "passiva", supplierName: " Rossi Srl " },
+      { customerId: "gone", cycle: "passiva", supplierName: "ROSSI SRL" },
+    ],
+  );
+  expect(clients.map(({ id }) => id)).toEqual(["both", "supplier who buys", "unknown"]);
+  expect(suppliers.map(({ id, name, documents }) => [id, name, documents.length])).toEqual([
+    ["unknown who sells", "unknown who sells", 1],
+    ["legacy:rossi srl", "ROSSI SRL", 2],
+    ["both", "both", 0],
+    ["supplier who buys", "supplier who buys", 0],
+    ["idle supplier", "idle supplier", 0],
+  ]);
+});
+
+test("what is open counts only posted documents, and no credit note", () => {
+  const posted = { customerId: "c", accountingMovementId: "m" };
+  const { clients } = accounts(
+    [{ id: "c", kind: "cliente" }],
+    [
+      { ...posted, dueDate: "2026-03-10" },
+      { ...posted, dueDate: "2026-03-09" },
+      { ...posted, type: "TD04", totale: 30.5, dueDate: "2026-01-01" },
+      { customerId: "c", dueDate: "2026-01-01" },
+    ],
+  );
+  expect(clients[0]).toMatchObject({
+    turnover: 269.5,
+    settled: 40,
+    residual: 160,
+    overdue: 1,
+    nextDue: { id: "f1" },
+  });
+});
