@@ -200,7 +200,7 @@ const lineColumns: Column<InvoiceLine>[] = [
     cell: ({ productCode, description, accountCode, costCenterCode, projectCode }) =>
       twoLines(
         productCode ? `${productCode} - ${description}` : description,
-        `Conto ${accountCode || "-"} - Centro ${costCenterCode || "-"} - Progetto ${projectCode || "-"}`,
+        `Conto ${accountCode || "-"} · Centro ${costCenterCode || "-"} · Progetto ${projectCode || "-"}`,
       ),
   },
   {

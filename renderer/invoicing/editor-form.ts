@@ -6,7 +6,7 @@ import { groupBy } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { filledText } from "../../shared/text";
 import { telvara } from "../shell/bridge";
-import { noteInput } from "../shell/forms";
+import { noteInput, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
@@ -58,7 +58,7 @@ function readLine(line: Element): Omit<InvoiceLine, "id"> {
 
 export function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
   const fields = new FormData(form);
-  const text = (name: string) => String(fields.get(name) ?? "").trim();
+  const text = typedTexts(form);
   const number = (name: string) => roundMoney(Number(text(name)));
   const typed = (name: string) => {
     const field = requireInvoiceLineField(form, name);

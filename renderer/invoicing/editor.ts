@@ -273,7 +273,7 @@ export function renderInvoiceEditorForm(): Markup {
         ${field(
           { label: "Cliente", whole: true },
           html`
-            <select id="invoice-customer" name="customerId" required>
+            <select name="customerId" required>
               ${options(
                 customers.map(({ id, denominazione }) => [id, denominazione]),
                 origin?.customerId,
@@ -285,21 +285,15 @@ export function renderInvoiceEditorForm(): Markup {
           html`<select id="invoice-type" name="type" data-invoice-type-select>${catalogOptions(invoiceTypes, type)}</select>`,
         )}
         ${isNote && renderOriginFields(type, origin)}
-        ${field(
-          { label: "Data emissione" },
-          html`<input id="invoice-date" name="issueDate" type="date" required value="${todayUtc()}">`,
-        )}
+        ${field({ label: "Data emissione" }, html`<input name="issueDate" type="date" required value="${todayUtc()}">`)}
         ${field(
           { label: "Scadenza" },
-          html`<input id="invoice-due-date" name="dueDate" type="date" required value="${dateOneMonthAhead()}">`,
+          html`<input name="dueDate" type="date" required value="${dateOneMonthAhead()}">`,
         )}
-        ${field(
-          { label: "Condizioni" },
-          html`<select id="invoice-terms" name="paymentTerms">${catalogOptions(paymentTerms)}</select>`,
-        )}
+        ${field({ label: "Condizioni" }, html`<select name="paymentTerms">${catalogOptions(paymentTerms)}</select>`)}
         ${field(
           { label: "Pagamento" },
-          html`<select id="invoice-mode" name="paymentMode">${catalogOptions(paymentModes, "MP05")}</select>`,
+          html`<select name="paymentMode">${catalogOptions(paymentModes, "MP05")}</select>`,
         )}
       </div>
       <div id="invoice-content" class="stack" data-keep>
@@ -309,7 +303,7 @@ export function renderInvoiceEditorForm(): Markup {
       </div>
       ${field(
         { label: "Causale", whole: true },
-        html`<textarea id="invoice-causale" name="causale" rows="2">${kind.causale(origin)}</textarea>`,
+        html`<textarea name="causale" rows="2">${kind.causale(origin)}</textarea>`,
       )}
       ${formFoot(
         kind.submit,

@@ -15,10 +15,13 @@ export function sdiSendBlocker(invoice: Invoice): string | undefined {
   return "Invio SDI disponibile solo per amministratore azienda o amministratore piattaforma.";
 }
 
-/** A button that cannot be used now, with the reason in sight. */
+/**
+ * A button that cannot be used now, with the reason in sight. Like the buttons beside it, it is known by its label, so
+ * that none of them turns into another under the user's finger when the invoice moves on.
+ */
 function blockedButton(label: string, reason: string, look?: string): Markup {
   return html`
-    <span class="blocked">
+    <span class="blocked" data-key="${label}">
       <button type="button" class="button ${look}" disabled title="${reason}">${label}</button>
       <small>${reason}</small>
     </span>`;
@@ -29,7 +32,7 @@ export function renderSendSdiButton(invoice: Invoice): Markup {
   const label = "Invia con SDI";
   const reason = sdiSendBlocker(invoice);
   if (reason) return blockedButton(label, reason);
-  return html`<button type="button" class="button primary" data-action="sdi" data-id="${invoice.id}">${label}</button>`;
+  return html`<button type="button" class="button primary" data-key="${label}" data-action="sdi" data-id="${invoice.id}">${label}</button>`;
 }
 
 export function renderPostAccountingButton(
@@ -40,13 +43,13 @@ export function renderPostAccountingButton(
   if (!canUseAccounting()) return nothing;
   const reason = postingBlocker(invoice);
   if (reason) return blockedButton(label, reason, look === "primary" ? "" : look);
-  return html`<button type="button" class="button ${look}" data-action="post" data-id="${invoice.id}">${label}</button>`;
+  return html`<button type="button" class="button ${look}" data-key="${label}" data-action="post" data-id="${invoice.id}">${label}</button>`;
 }
 
 export function renderIssueButton(invoice: Invoice): Markup {
   if (!canManageInvoices()) return nothing;
   if (isIssuableInvoice(invoice)) {
-    return html`<button type="button" class="button primary" data-action="issue" data-id="${invoice.id}">Emetti</button>`;
+    return html`<button type="button" class="button primary" data-key="Emetti" data-action="issue" data-id="${invoice.id}">Emetti</button>`;
   }
   if (invoice.state !== "bozza" && invoice.state !== "validata") return nothing;
   return blockedButton("Emetti", "Solo le fatture attive possono essere emesse dall'app.");
@@ -55,13 +58,13 @@ export function renderIssueButton(invoice: Invoice): Markup {
 export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
   if (!canManageInvoices() || !isCorrectableInvoice(invoice)) return nothing;
   return html`
-    <button type="button" class="button" data-action="create-credit-note" data-id="${invoice.id}">Nota credito</button>
-    <button type="button" class="button" data-action="create-debit-note" data-id="${invoice.id}">Nota debito</button>`;
+    <button type="button" class="button" data-key="credit" data-action="create-credit-note" data-id="${invoice.id}">Nota credito</button>
+    <button type="button" class="button" data-key="debit" data-action="create-debit-note" data-id="${invoice.id}">Nota debito</button>`;
 }
 
 export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
   if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
   if (invoiceResidual(invoice) <= 0.009) return pill("green", "partita chiusa");
   const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
-  return html`<button type="button" class="${look}" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
+  return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
 }

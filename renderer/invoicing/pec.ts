@@ -3,6 +3,7 @@ import { formatDateTime, formatEuro } from "../../shared/format";
 import { defaultPecSettings, pecProviderPreset, pecProviderPresetTable } from "../../shared/pec";
 import { isModuleEnabled, isStudioOnlyUser, visibleCompanies } from "../shell/access";
 import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
 import { companyDisplayName } from "../shell/labels";
 import { loadAppData } from "../shell/loader";
 import { recordById } from "../shell/records";
@@ -285,25 +286,24 @@ function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
         <legend>Accesso semplice</legend>
         ${field(
           { label: "Provider" },
-          html`<select id="pec-preset" name="providerPreset">${options(presets, settings.providerPreset)}</select>`,
+          html`<select name="providerPreset">${options(presets, settings.providerPreset)}</select>`,
         )}
         ${field(
           { label: "Nome provider" },
-          html`<input id="pec-provider-name" name="providerName" required value="${settings.providerName}">`,
+          html`<input name="providerName" required value="${settings.providerName}">`,
         )}
         ${field(
           { label: "Email PEC" },
-          html`<input id="pec-address" name="emailAddress" type="email" required value="${emailAddress}">`,
+          html`<input name="emailAddress" type="email" required value="${emailAddress}">`,
         )}
         ${field(
           { label: "Utente PEC" },
-          html`<input id="pec-user" name="username" required autocomplete="off" value="${username || emailAddress}">`,
+          html`<input name="username" required autocomplete="off" value="${username || emailAddress}">`,
         )}
         ${field(
           { label: "Password", hint: passwordStored && "Lascia vuoto per mantenere la password salvata" },
           html`
             <input
-              id="pec-password"
               name="password"
               type="password"
               autocomplete="new-password"
@@ -316,21 +316,12 @@ function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
         <legend>Server automatici/modificabili</legend>
         ${field(
           { label: "Server ricezione IMAP" },
-          html`<input id="pec-imap" name="imapHost" required value="${settings.imapHost}">`,
+          html`<input name="imapHost" required value="${settings.imapHost}">`,
         )}
-        ${field(
-          { label: "Porta IMAP" },
-          html`<input id="pec-imap-port" name="imapPort" ${port} value="${settings.imapPort}">`,
-        )}
+        ${field({ label: "Porta IMAP" }, html`<input name="imapPort" ${port} value="${settings.imapPort}">`)}
         ${checkbox("imapSecure", "IMAP sicuro", settings.imapSecure)}
-        ${field(
-          { label: "Server invio SMTP" },
-          html`<input id="pec-smtp" name="smtpHost" required value="${settings.smtpHost}">`,
-        )}
-        ${field(
-          { label: "Porta SMTP" },
-          html`<input id="pec-smtp-port" name="smtpPort" ${port} value="${settings.smtpPort}">`,
-        )}
+        ${field({ label: "Server invio SMTP" }, html`<input name="smtpHost" required value="${settings.smtpHost}">`)}
+        ${field({ label: "Porta SMTP" }, html`<input name="smtpPort" ${port} value="${settings.smtpPort}">`)}
         ${checkbox("smtpSecure", "SMTP sicuro", settings.smtpSecure)}
       </fieldset>
       ${formFoot("Salva PEC")}
@@ -351,7 +342,7 @@ export function applyPecProviderPreset(form: HTMLFormElement, changed?: string):
 
 export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
   const fields = new FormData(form);
-  const text = (name: string) => String(fields.get(name) ?? "");
+  const text = typedTexts(form);
   const companyId = text("companyId");
   if (!companyId) throw new Error("Seleziona prima un'azienda.");
   await telvara.command("pec.updateSettings", {
@@ -362,7 +353,7 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
     providerName: text("providerName"),
     emailAddress: text("emailAddress"),
     username: text("username") || text("emailAddress"),
-    password: text("password"),
+    password: String(fields.get("password")),
     imapHost: text("imapHost"),
     imapPort: Number(text("imapPort")) || 993,
     imapSecure: fields.has("imapSecure"),

@@ -2,6 +2,7 @@ import type { Invoice, PaymentReminder } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { activeCompanyInvoices } from "../shell/active-client";
 import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
 import { invoicePartyName } from "../shell/labels";
 import { loadAppData } from "../shell/loader";
 import { installmentResidual, invoiceResidual } from "../shell/receivables";
@@ -68,7 +69,7 @@ export function renderPaymentReminderForm(): Markup {
           installments.length > 0 &&
           field(
             { label: "Rata da sollecitare" },
-            html`<select id="reminder-installment" name="installmentId">${options(installments, installments[0]![0])}</select>`,
+            html`<select name="installmentId">${options(installments, installments[0]![0])}</select>`,
           )
         }
       </fieldset>
@@ -77,21 +78,21 @@ export function renderPaymentReminderForm(): Markup {
         ${field(
           { label: "Canale" },
           html`
-            <select id="reminder-channel" name="channel">
+            <select name="channel">
               ${options({ email: "Email", pec: "PEC" }, !email && pec ? "pec" : "email")}
             </select>`,
         )}
         ${field(
           { label: "Destinatario" },
-          html`<input id="reminder-recipient" name="recipient" type="email" required value="${email || pec}">`,
+          html`<input name="recipient" type="email" required value="${email || pec}">`,
         )}
         ${field(
           { label: "Oggetto", whole: true },
-          html`<input id="reminder-subject" name="subject" required value="Promemoria pagamento fattura ${number}">`,
+          html`<input name="subject" required value="Promemoria pagamento fattura ${number}">`,
         )}
         ${field(
           { label: "Messaggio", whole: true },
-          html`<textarea id="reminder-body" name="body" rows="8" required>${reminderText(name, number, due)}</textarea>`,
+          html`<textarea name="body" rows="8" required>${reminderText(name, number, due)}</textarea>`,
         )}
       </fieldset>
       ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
@@ -156,8 +157,7 @@ export function alignRecipient(form: HTMLFormElement, changed?: string): void {
 }
 
 export async function submitPaymentReminder(form: HTMLFormElement): Promise<void> {
-  const fields = new FormData(form);
-  const text = (name: string) => String(fields.get(name) ?? "").trim();
+  const text = typedTexts(form);
   const invoice = activeInvoice(text("invoiceId"));
   if (!invoice) throw new Error("La fattura del sollecito non e piu disponibile.");
   const reminder = await telvara.command("reminder.create", {
@@ -167,7 +167,7 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
     recipient: text("recipient"),
     subject: text("subject"),
     body: text("body"),
-    sendNow: fields.has("sendNow"),
+    sendNow: text("sendNow") !== "",
   });
   appState.activeModal = undefined;
   appState.reminderInvoiceId = undefined;

@@ -1,11 +1,13 @@
 import type { SdiLogEntry, SdiProviderSettings } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { longList } from "../shell/long-list";
 import { appState } from "../shell/state";
 import {
   checkbox,
+  chosen,
   emptyState,
   facts,
   field,
@@ -59,18 +61,18 @@ function renderChannelForm(settings: Partial<SdiProviderSettings> = {}): Markup 
     <form id="sdi-provider" class="form" data-form="sdi-provider">
       ${checkbox("enabled", "Abilita invio automatico", settings.enabled)}
       <div class="fields">
-        ${field({ label: "Canale" }, html`<select id="sdi-mode" name="mode">${options(modes, settings.mode)}</select>`)}
+        ${field({ label: "Canale" }, html`<select name="mode">${options(modes, settings.mode)}</select>`)}
         ${field(
           { label: "Intermediario" },
-          html`<input id="sdi-provider-name" name="providerName" placeholder="Intermediario/provider SDI" value="${settings.providerName}">`,
+          html`<input name="providerName" placeholder="Intermediario/provider SDI" value="${settings.providerName}">`,
         )}
         ${field(
           { label: "Endpoint" },
-          html`<input id="sdi-address" name="apiBaseUrl" placeholder="Endpoint API invio/ricevute" value="${settings.apiBaseUrl}">`,
+          html`<input name="apiBaseUrl" placeholder="Endpoint API invio/ricevute" value="${settings.apiBaseUrl}">`,
         )}
         ${field(
           { label: "PEC" },
-          html`<input id="sdi-pec" name="pecAddress" placeholder="PEC canale autorizzato" value="${settings.pecAddress}">`,
+          html`<input name="pecAddress" placeholder="PEC canale autorizzato" value="${settings.pecAddress}">`,
         )}
       </div>
       ${checkbox("apiKeyStored", "Credenziali provider configurate", settings.apiKeyStored)}
@@ -95,8 +97,8 @@ export function renderSdiLog(entries: SdiLogEntry[]): Markup {
 
 export async function submitSdiProvider(form: HTMLFormElement): Promise<void> {
   const fields = new FormData(form);
-  const text = (name: string) => String(fields.get(name) ?? "");
-  const mode = text("mode") as SdiProviderSettings["mode"];
+  const text = typedTexts(form);
+  const mode = chosen(modes, text("mode")) ?? "manuale";
   await telvara.command("sdi.updateProvider", {
     enabled: mode !== "manuale" && fields.has("enabled"),
     mode,

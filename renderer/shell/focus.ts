@@ -23,10 +23,14 @@ function firstField(within: HTMLElement): HTMLElement {
   return usable.find((field) => field.autofocus) ?? usable[0] ?? within;
 }
 
-/** A new dialog gets the focus; a closed one gives it back to where it came from. */
+/** A new dialog gets the focus and keeps it; a closed one gives it back to where it came from. */
 export function moveFocus(root: HTMLElement): void {
   const top = topmostDialog(root);
-  if (top === dialog) return;
+  if (top === dialog) {
+    // The button that had it is gone.
+    if (document.activeElement === document.body) top?.focus();
+    return;
+  }
   if (!dialog) opener = document.activeElement;
   dialog = top;
   if (top) firstField(top).focus();

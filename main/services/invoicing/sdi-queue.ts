@@ -7,6 +7,7 @@ import type {
   SdiProviderSettings,
   Snapshot,
 } from "../../../shared/contracts";
+import { sdiQueueBlocker } from "../../../shared/invoices";
 import { filledText } from "../../../shared/text";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
@@ -42,7 +43,8 @@ export async function sendSdi({ store }: AppServices, scope: Scope, { invoiceId 
 
 function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoice: Invoice; refusal?: string } {
   const invoice = requireInvoice(draft, invoiceId, scope);
-  assertNotSent(invoice);
+  const blocker = sdiQueueBlocker(invoice);
+  if (blocker) throw new Error(blocker);
   const settings = draft.sdiProviderSettings;
   const obstacle = channelObstacle(settings);
   if (obstacle) {
@@ -60,13 +62,6 @@ function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoi
   addSdiLog(draft, invoiceId, "info", "dispatch", `Fattura messa in coda per invio automatico tramite ${channel}.`);
   addSdiLog(draft, invoiceId, "info", "waiting", "In attesa di ricevuta, scarto o notifica dal provider SDI.");
   return { invoice };
-}
-
-/** An invoice that the exchange system already has would be sent twice. */
-function assertNotSent({ cycle, sdiState }: Invoice): void {
-  if (cycle !== "attiva") throw new Error("Solo le fatture attive possono essere inviate allo SDI.");
-  if (sdiState === "inviata") throw new Error("Invio SDI gia in corso.");
-  if (sdiState === "consegnata") throw new Error("Fattura gia consegnata.");
 }
 
 function channelObstacle(settings: SdiProviderSettings): { log: string; refusal: string } | undefined {
