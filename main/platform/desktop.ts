@@ -75,17 +75,25 @@ export async function openDesktop(): Promise<Desktop> {
 
 /** What a development run accepts, so that tests and people without a display can drive the window that users get. */
 function developmentSettings() {
-  const { values } = parseArgs({
-    options: {
-      "user-data-dir": { type: "string" },
-      headless: { type: "boolean" },
-      "remote-debugging-port": { type: "string" },
-    },
-  });
+  const values = givenArguments();
   const hasDisplay = platform !== "linux" || env["DISPLAY"] || env["WAYLAND_DISPLAY"];
   if (hasDisplay || values.headless) return values;
   console.warn("Nessuno schermo: la finestra resta invisibile, come con --headless.");
   return { ...values, headless: true };
+}
+
+function givenArguments() {
+  const options = {
+    "user-data-dir": { type: "string" },
+    headless: { type: "boolean" },
+    "remote-debugging-port": { type: "string" },
+  } as const;
+  try {
+    return parseArgs({ options }).values;
+  } catch (error) {
+    console.error(`${messageOf(error)}\nArgomenti ammessi: --${Object.keys(options).join(", --")}`);
+    process.exit(1);
+  }
 }
 
 /** Where the system keeps the data of a user's applications. */
