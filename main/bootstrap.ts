@@ -33,7 +33,11 @@ async function start(desktop: Desktop): Promise<void> {
 }
 
 async function openLocalStore({ userDataDir, encryption }: Desktop): Promise<DataStore> {
-  const store = new JsonDataStore(join(userDataDir, "telvara-data.json"), encryption);
+  const path = join(userDataDir, "telvara-data.json");
+  const store = new JsonDataStore(path, encryption);
+  await store.load().catch((cause) => {
+    throw new Error(`${messageOf(cause)}\n\nL'archivio ${path} resta com'era.`, { cause });
+  });
   await prepareFirstSignIn(store, process.env);
   return store;
 }
