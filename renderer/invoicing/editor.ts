@@ -296,7 +296,7 @@ export function renderInvoiceEditorForm(): Markup {
           html`<select name="paymentMode">${catalogOptions(paymentModes, "MP05")}</select>`,
         )}
       </div>
-      <div id="invoice-content" class="stack" data-keep>
+      <div class="stack" data-key="content" data-keep>
         ${renderLines(origin)}
         <div class="grid">${renderWithholding()}${renderPensionFund()}</div>
         ${renderInstallments()}

@@ -1,43 +1,19 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { hashPassword } from "../../main/passwords";
 import type { AppState } from "../../renderer/shell/state";
 import { invoice } from "../support/books";
-import { type Answers, pageFrom } from "../support/page";
-import { application, office } from "../support/requests";
+import { type Answers, pageFrom, people, signInAs } from "../support/page";
+import { application } from "../support/requests";
 
 declare const appState: AppState;
 declare const renderApp: () => void;
 declare const loadAppData: (options?: { sync?: boolean; silent?: boolean }) => Promise<void>;
 
 const openPage = pageFrom("tests/renderer/sample-page.ts");
-const password = "Password-1234";
-const passwordHash = await hashPassword(password);
-
-function people() {
-  const { users, legalDocuments } = office();
-  const legalAcceptances = legalDocuments.map(({ id, version }) => ({
-    documentId: id,
-    version,
-    acceptedAt: "2026-01-01T00:00:00.000Z",
-    source: "desktop" as const,
-    appVersion: "1.0.0",
-  }));
-  return users.map((user) => ({ ...user, passwordHash, mustChangePassword: false, legalAcceptances }));
-}
-
-async function signIn(page: Page, user: string): Promise<void> {
-  await page.getByLabel("Email", { exact: true }).fill(`${user}@telvara.test`);
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.keyboard.press("Enter");
-  await page.locator("#shell").waitFor();
-}
-
 async function open(user: string, answers?: Answers) {
   const invoices = ["12", "13"].map((number) => invoice({ id: `f${number}`, number, companyId: "company-initial" }));
-  const app = application({ users: people(), invoices });
+  const app = application({ users: await people(), invoices });
   const page = await openPage(app, answers);
-  await signIn(page, user);
+  await signInAs(page, user);
   return { app, page };
 }
 
@@ -185,7 +161,7 @@ test("nothing of one user reaches the next, not even an answer that comes late",
   await page.getByRole("button", { name: "Ricarica dati" }).click();
   hold = false;
   await page.getByRole("button", { name: "Esci" }).click();
-  await signIn(page, "operator");
+  await signInAs(page, "operator");
   release();
   await page.evaluate(() => loadAppData());
 

@@ -3,11 +3,12 @@ import { basename } from "node:path";
 import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
+import { hashPassword } from "../../main/passwords";
 import { findBrowser } from "../../main/platform/browser";
-import type { IpcEnvelope } from "../../shared/contracts";
+import type { IpcEnvelope, UserAccount } from "../../shared/contracts";
 // The bundle is invisible to the runner: this import makes a change of the page run these tests.
 import "../../renderer/shell/bootstrap";
-import type { application } from "./requests";
+import { type application, office } from "./requests";
 
 type Answer = (payload: unknown, send: () => Promise<unknown>) => unknown;
 
@@ -55,6 +56,30 @@ export function pageFrom(entry: string) {
     await page.goto("https://telvara/");
     return page;
   };
+}
+
+const password = "Password-1234";
+
+/** The users of an archive who can sign in to the page and have nothing left to accept. */
+export async function people(): Promise<UserAccount[]> {
+  const { users, legalDocuments } = office();
+  const passwordHash = await hashPassword(password);
+  const legalAcceptances = legalDocuments.map(({ id, version }) => ({
+    documentId: id,
+    version,
+    acceptedAt: "2026-01-01T00:00:00.000Z",
+    source: "desktop" as const,
+    appVersion: "1.0.0",
+  }));
+  return users.map((user) => ({ ...user, passwordHash, mustChangePassword: false, legalAcceptances }));
+}
+
+/** `user` is the id of one of these people. */
+export async function signInAs(page: Page, user: string): Promise<void> {
+  await page.getByLabel("Email", { exact: true }).fill(`${user}@telvara.test`);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.keyboard.press("Enter");
+  await page.locator("#shell").waitFor();
 }
 
 /** Runs in the page: its way to the services. */
