@@ -46,6 +46,8 @@ async function measurePage(page: Page) {
 
   const search = page.getByLabel("Ricerca globale");
   const views = page.getByRole("navigation", { name: "Navigazione principale" }).getByRole("button");
+  // The list of invoices follows the search as well.
+  await views.getByText("Fatture e documenti").click();
   await search.focus();
   const typing = await costOf((run) => page.keyboard.press("officina gallo"[run % 14]!));
   await search.fill("");
