@@ -10,10 +10,13 @@ export function hasSupportSupervisorRole(roleIds: string[] = []): boolean {
   return roleIds.includes("role-customer-care-manager");
 }
 
-/** Customer care holds its two permissions by role, whatever the role records list. */
+/**
+ * Customer care holds its two permissions by role, whatever the role records list. The central server may leave empty
+ * lists out of a session.
+ */
 export function sessionHasPermission(session: Scope | undefined, permission: string): boolean {
   if (!session) return false;
-  if (session.scope === "platform" || session.permissionCodes.includes(permission)) return true;
+  if (session.scope === "platform" || session.permissionCodes?.includes(permission)) return true;
   if (permission === "support:manage") return hasSupportOperatorRole(session.roleIds);
   if (permission === "support:supervise") return hasSupportSupervisorRole(session.roleIds);
   return false;
