@@ -5,6 +5,7 @@ import type { SetupItem } from "../shell/registry";
 import { facts, panel, panelBody, pill, renderInfoField } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { buildCompanySetupChecklist } from "./company-checklists";
+import { renderLogo } from "./company-logo";
 import { withoutInventions } from "./company-rules";
 
 export function renderCompaniesView(): Markup {
@@ -90,7 +91,8 @@ function renderIdentity(company: Company): Markup {
       : pill("blue", "sola lettura"),
     content: panelBody(html`
       ${missing.length > 0 && html`<div class="notice warning"><p><strong>Dati mancanti</strong> ${missing.join(", ")}</p></div>`}
-      ${logoDataUrl && html`<div class="logo"><img src="${logoDataUrl}" alt="Logo azienda"></div>`}
+      <div class="pictured">
+      ${logoDataUrl && html`<div class="logo">${renderLogo(logoDataUrl)}</div>`}
       ${facts(html`
         ${renderInfoField("Partita IVA", company.partitaIva)}
         ${renderInfoField("Codice fiscale", company.codiceFiscale)}
@@ -99,7 +101,8 @@ function renderIdentity(company: Company): Markup {
         ${renderInfoField("PEC", company.pec)}
         ${renderInfoField("Codice SDI", company.codiceSdi)}
         ${renderInfoField("Indirizzo", [indirizzo, cap, comune, provincia].join(" ").trim())}
-        ${renderInfoField("IBAN", company.iban)}`)}`),
+        ${renderInfoField("IBAN", company.iban)}`)}
+      </div>`),
   });
 }
 

@@ -12,8 +12,17 @@ import { invoicePartyName } from "../shell/labels";
 import { invoiceResidual } from "../shell/receivables";
 import { appState } from "../shell/state";
 import { canOpenView } from "../shell/views";
-import { emptyState, pageOf, pagination, panel, pill, renderAccountingActionCard, table } from "../ui/components";
-import { html, type Markup, nothing } from "../ui/html";
+import {
+  emptyState,
+  type PageOfRows,
+  pageOf,
+  pagination,
+  panel,
+  pill,
+  renderAccountingActionCard,
+  table,
+} from "../ui/components";
+import { html, type Markup } from "../ui/html";
 import { type CounterpartyAccount, counterpartyAccounts } from "./counterparty-accounts";
 
 export function renderCounterpartiesView(): Markup {
@@ -36,15 +45,9 @@ export function renderCounterpartiesView(): Markup {
   appState.counterpartyPage = shown.page;
 
   return html`
-    ${renderHead()}
     ${renderFigures(clients, suppliers)}
     ${query && renderFoundDocuments(query)}
-    <div class="panel">
-      ${pagination(shown, {
-        turn: (page) => html`data-action="counterparty-page" data-page="${page}"`,
-        resize: html`data-counterparty-page-size`,
-      })}
-    </div>
+    ${renderHead(shown)}
     <div class="halves">
       ${renderCounterpartyColumn(
         "Clienti",
@@ -66,7 +69,7 @@ const accountText = remembered(({ name, documents }: CounterpartyAccount) =>
   [name, ...documents.map(({ number, year }) => `${number}/${year}`)].join(" ").toLowerCase(),
 );
 
-function renderHead(): Markup {
+function renderHead(shown: PageOfRows<CounterpartyAccount>): Markup {
   return panel({
     title: "Clienti e fornitori",
     description: "Partitari operativi, documenti, scadenze e andamento economico delle controparti.",
@@ -75,7 +78,10 @@ function renderHead(): Markup {
       html`
         <button type="button" class="button" data-modal="customer" data-counterparty-kind="cliente">Nuovo cliente</button>
         <button type="button" class="button" data-modal="customer" data-counterparty-kind="fornitore">Nuovo fornitore</button>`,
-    content: nothing,
+    content: pagination(shown, {
+      turn: (page) => html`data-action="counterparty-page" data-page="${page}"`,
+      resize: html`data-counterparty-page-size`,
+    }),
   });
 }
 
