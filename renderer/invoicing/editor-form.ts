@@ -7,6 +7,7 @@ import { roundMoney, sumMoney } from "../../shared/money";
 import { filledText } from "../../shared/text";
 import { telvara } from "../shell/bridge";
 import { noteInput, typedTexts } from "../shell/forms";
+import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
@@ -193,14 +194,10 @@ function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]):
     const tax = vat > 0 ? `, imposta ${formatEuro(vat)}` : "";
     return html`<li><strong>${label}</strong> imponibile ${formatEuro(sumMoney(group, invoiceLineTaxable))}${tax}</li>`;
   });
-  replaceContent(form.querySelector<HTMLElement>("[data-vat-breakdown]")!, html`${rows}`);
+  merge(form.querySelector<HTMLElement>("[data-vat-breakdown]")!, parse(html`${rows}`));
 }
 
-function replaceContent(element: HTMLElement, content: Markup): void {
-  merge(element, parse(content));
-}
-
-/** A single instalment is always the whole document: its amount and its date follow. */
+/** A single instalment is always the whole document: its amount follows, its date and the document's are one. */
 function showPlan(form: HTMLFormElement, netDue: number, changed: string): void {
   const rows = installmentsOf(form);
   const [first] = rows;
@@ -211,8 +208,8 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
       requireInvoiceLineField(first, "installmentDate"),
       requireInvoiceLineField(form, "dueDate"),
     ];
-    if (changed === "installmentDate") documentDate.value = date.value;
-    else date.value = documentDate.value;
+    if (changed === "dueDate") date.value = documentDate.value;
+    else documentDate.value = date.value;
   }
   for (const [index, row] of rows.entries()) nameRemoveButton(row, `Elimina rata ${index + 1}`, rows.length);
   for (const amount of amounts) amount.readOnly = rows.length === 1;
@@ -284,12 +281,9 @@ export async function submitInvoiceForm(form: HTMLFormElement): Promise<void> {
   const draft = readInvoiceDraft(form);
   const origin = recordById(appState.invoices, draft.relatedInvoiceId);
   const { id, number } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
-  Object.assign(appState, {
-    selectedInvoiceId: id,
-    invoiceTab: "active",
-    view: "invoices",
-    activeModal: undefined,
-    notice: `Fattura ${number} salvata e sincronizzata nel Core.`,
-  } satisfies Partial<typeof appState>);
+  showInvoice(id, "active");
+  appState.view = "invoices";
+  appState.activeModal = undefined;
+  appState.notice = `Fattura ${number} salvata e sincronizzata nel Core.`;
   await loadAppData();
 }

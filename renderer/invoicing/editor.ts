@@ -322,7 +322,7 @@ const originOptions = remembered((invoices: Invoice[], _names: Counterparty[], o
 function renderOriginFields(type: string, origin: Invoice | undefined): Markup {
   return html`
     ${field(
-      { label: "Fattura originaria da rettificare", whole: true },
+      { label: "Fattura originaria da rettificare", width: "rest" },
       html`
         <select id="invoice-origin" name="relatedInvoiceId" required data-related-invoice-select>
           ${originOptions(correctableInvoices(), appState.customers, origin?.id)}

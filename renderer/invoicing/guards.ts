@@ -9,6 +9,10 @@ import { html, type Markup, nothing } from "../ui/html";
 // What can be done with an invoice: a button, the reason why not, or nothing for whoever may not do it at all. Issue,
 // dispatch, posting and settlement follow one another, so that at most one of their buttons is ever open: the next step.
 
+export function issueBlocker(invoice: Invoice): string | undefined {
+  return isIssuableInvoice(invoice) ? undefined : "Questa fattura non e nello stato corretto per l'emissione.";
+}
+
 /** Why this user cannot send the invoice to the exchange system now; nothing when he can. */
 export function sdiSendBlocker(invoice: Invoice): string | undefined {
   if (canSendSdi()) return sdiQueueBlocker(invoice);

@@ -2,11 +2,10 @@ import type { Invoice } from "../../shared/contracts";
 import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
 import { telvara } from "../shell/bridge";
 import { openEntityDetail, showDetail } from "../shell/detail";
-import { isIssuableInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import { renderExportPathDetail } from "../shell/modals";
 import { recordById } from "../shell/records";
-import type { Area } from "../shell/registry";
+import type { Action, Area } from "../shell/registry";
 import { renderApp } from "../shell/render";
 import { appState, sets } from "../shell/state";
 import { canOpenView } from "../shell/views";
@@ -21,7 +20,7 @@ import {
   removeInvoiceLine,
   submitInvoiceForm,
 } from "./editor-form";
-import { sdiSendBlocker } from "./guards";
+import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
 import { applyPecProviderPreset, renderPecMessage, renderPecView, submitPecSettings, syncPec, testPec } from "./pec";
 import { alignRecipient, openPaymentReminder, renderPaymentReminderForm, submitPaymentReminder } from "./reminder";
@@ -57,24 +56,9 @@ export const invoicing: Area = {
     "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
 
     validate: validateInvoice,
-    issue: async ({ id: invoiceId }) => {
-      const invoice = recordById(appState.invoices, invoiceId);
-      if (!invoice || !isIssuableInvoice(invoice)) {
-        throw new Error("Questa fattura non e nello stato corretto per l'emissione.");
-      }
-      await telvara.command("invoice.issue", { invoiceId });
-      await loadAppData();
-    },
-    sdi: async ({ id: invoiceId }) => {
-      refuseWhenBlocked(invoiceId, sdiSendBlocker);
-      await telvara.command("invoice.sendSdi", { invoiceId });
-      await loadAppData();
-    },
-    post: async ({ id: invoiceId }) => {
-      refuseWhenBlocked(invoiceId, postingBlocker);
-      await telvara.command("invoice.postAccounting", { invoiceId });
-      await loadAppData();
-    },
+    issue: step("invoice.issue", issueBlocker),
+    sdi: step("invoice.sendSdi", sdiSendBlocker),
+    post: step("invoice.postAccounting", postingBlocker),
     "apply-classification": async ({ id: invoiceId }) => {
       await telvara.command("classification.applyInvoice", { invoiceId });
       if (canOpenView("automation")) appState.view = "automation";
@@ -108,9 +92,7 @@ export const invoicing: Area = {
     "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order, invoicePage: 1 })) },
     "data-invoice-page-size": { change: sets((size) => ({ invoicePageSize: Number(size), invoicePage: 1 })) },
 
-    "data-invoice-type-select": {
-      change: (type) => startDraft({ invoiceType: type }),
-    },
+    "data-invoice-type-select": { change: (invoiceType) => startDraft({ invoiceType }) },
     "data-related-invoice-select": {
       change: sets((id) => ({ invoiceDraftRelatedInvoiceId: id || undefined, selectedInvoiceId: id || undefined })),
     },
@@ -134,10 +116,18 @@ function startNote(type: "TD04" | "TD05", id: string): void {
   appState.activeModal = "invoice";
 }
 
-function refuseWhenBlocked(id: string, blocker: (invoice: Invoice) => string | undefined): void {
-  const invoice = recordById(appState.invoices, id);
-  const reason = invoice ? blocker(invoice) : "Fattura non trovata.";
-  if (reason) throw new Error(reason);
+/** An action that takes an invoice one step further, unless something stands in the way. */
+function step(
+  command: "invoice.issue" | "invoice.sendSdi" | "invoice.postAccounting",
+  blocker: (invoice: Invoice) => string | undefined,
+): Action {
+  return async ({ id: invoiceId }) => {
+    const invoice = recordById(appState.invoices, invoiceId);
+    const reason = invoice ? blocker(invoice) : "Fattura non trovata.";
+    if (reason) throw new Error(reason);
+    await telvara.command(command, { invoiceId });
+    await loadAppData();
+  };
 }
 
 async function validateInvoice({ id: invoiceId }: { id: string }): Promise<void> {

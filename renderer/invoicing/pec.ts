@@ -1,7 +1,7 @@
 import type { PecMailboxSettings, PecMessage } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { defaultPecSettings, pecProviderPreset, pecProviderPresetTable } from "../../shared/pec";
-import { isModuleEnabled, isStudioOnlyUser, visibleCompanies } from "../shell/access";
+import { isStudioOnlyUser, visibleCompanies } from "../shell/access";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { companyDisplayName } from "../shell/labels";
@@ -10,6 +10,7 @@ import { recordById } from "../shell/records";
 import type { Detail } from "../shell/registry";
 import { renderApp } from "../shell/render";
 import { appState } from "../shell/state";
+import { canOpenView } from "../shell/views";
 import {
   checkbox,
   emptyState,
@@ -319,9 +320,9 @@ function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
           html`<input name="imapHost" required value="${settings.imapHost}">`,
         )}
         ${field({ label: "Porta IMAP" }, html`<input name="imapPort" ${port} value="${settings.imapPort}">`)}
-        ${checkbox("imapSecure", "IMAP sicuro", settings.imapSecure)}
         ${field({ label: "Server invio SMTP" }, html`<input name="smtpHost" required value="${settings.smtpHost}">`)}
         ${field({ label: "Porta SMTP" }, html`<input name="smtpPort" ${port} value="${settings.smtpPort}">`)}
+        ${checkbox("imapSecure", "IMAP sicuro", settings.imapSecure)}
         ${checkbox("smtpSecure", "SMTP sicuro", settings.smtpSecure)}
       </fieldset>
       ${formFoot("Salva PEC")}
@@ -427,7 +428,7 @@ export function renderPecMessage(id: string): Detail | undefined {
             </button>`
         }
         ${!isStudioOnlyUser() && html`<button type="button" class="button" data-view="pec">Torna alla PEC</button>`}
-        ${isModuleEnabled("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all AI</button>`}
+        ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all AI</button>`}
       </div>`,
   };
 }

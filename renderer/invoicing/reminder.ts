@@ -59,7 +59,7 @@ export function renderPaymentReminderForm(): Markup {
   return html`
     <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
       <input type="hidden" name="invoiceId" value="${invoice.id}">
-      <fieldset>
+      <fieldset class="form">
         <legend>Partita aperta</legend>
         ${facts(html`
           ${renderInfoField("Cliente", name)}
@@ -83,7 +83,7 @@ export function renderPaymentReminderForm(): Markup {
             </select>`,
         )}
         ${field(
-          { label: "Destinatario" },
+          { label: "Destinatario", width: "rest" },
           html`<input name="recipient" type="email" required value="${email || pec}">`,
         )}
         ${field(
@@ -171,8 +171,8 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
   });
   appState.activeModal = undefined;
   appState.reminderInvoiceId = undefined;
-  appState.notice = outcome(reminder);
   await loadAppData();
+  appState[reminder.status === "errore" ? "error" : "notice"] = outcome(reminder);
 }
 
 function outcome({ status, channel, errorMessage }: PaymentReminder): string {

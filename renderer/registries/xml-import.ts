@@ -2,6 +2,7 @@ import type { InvoiceCycle } from "../../shared/contracts";
 import { activeStudioCompanyId } from "../shell/active-client";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
+import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
 import { appState } from "../shell/state";
@@ -69,8 +70,7 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
     cycle,
     companyId: activeStudioCompanyId(),
   });
-  appState.selectedInvoiceId = invoice.id;
-  appState.invoiceTab = cycle === "attiva" ? "active" : "passive";
+  showInvoice(invoice.id, cycle === "attiva" ? "active" : "passive");
   appState.activeModal = undefined;
   appState.notice = `Fattura ${invoice.number}/${invoice.year} importata.`;
   await loadAppData();

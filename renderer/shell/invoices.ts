@@ -5,6 +5,7 @@ import { acceptsNotes, isAdjustmentNote } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { activeCompanyInvoices } from "./active-client";
 import { customerDisplayName } from "./labels";
+import { appState } from "./state";
 
 // What the screens of several areas ask about an invoice.
 
@@ -27,6 +28,21 @@ export function isIssuableInvoice({ cycle, state }: Invoice): boolean {
 /** A credit or debit note may correct it. */
 export function isCorrectableInvoice(invoice: Invoice): boolean {
   return invoice.cycle === "attiva" && !isAdjustmentNote(invoice) && acceptsNotes(invoice);
+}
+
+/** Selects an invoice that has just come in and drops the filters that might hide it. */
+export function showInvoice(id: string, tab: "active" | "passive"): void {
+  Object.assign(appState, {
+    selectedInvoiceId: id,
+    invoiceTab: tab,
+    invoicePage: 1,
+    invoiceSort: "newest",
+    invoiceStatusFilter: "all",
+    invoicePassiveStatusFilter: "all",
+    invoiceAmountMin: "",
+    invoiceAmountMax: "",
+    globalSearch: "",
+  } satisfies Partial<typeof appState>);
 }
 
 const latestIssueDate = remembered((invoices: Invoice[]) =>

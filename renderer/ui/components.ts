@@ -199,8 +199,8 @@ interface FieldLabel {
   hint?: string | false;
   /** Takes the whole width of its row. */
   whole?: boolean;
-  /** Its share of a row: "wide" counts for two. Rows of `entries` know all three. */
-  width?: "narrow" | "medium" | "wide";
+  /** Its share of a row: "wide" counts for two, "rest" takes what the first field leaves. Rows of `entries` know others. */
+  width?: "narrow" | "medium" | "wide" | "rest";
 }
 
 /**
