@@ -4,6 +4,7 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { invoicePartyName, invoiceTypeLabel } from "../shell/labels";
 import { loadAppData } from "../shell/loader";
+import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
 import {
   chosen,
@@ -52,6 +53,7 @@ function renderRules(): Markup {
           },
           {
             title: "Propone",
+            kind: "fit",
             cell: ({ accountCode, costCenterCode, revenueCenterCode, projectCode }) =>
               [accountCode, costCenterCode, revenueCenterCode, projectCode].filter(Boolean).join(" / "),
           },
@@ -113,7 +115,7 @@ export async function submitClassificationRule(form: HTMLFormElement): Promise<v
 /** The invoice chosen among the invoices, else the first one. */
 function selectedInvoice(): Invoice | undefined {
   const invoices = activeCompanyInvoices();
-  return invoices.find(({ id }) => id === appState.selectedInvoiceId) ?? invoices[0];
+  return recordById(invoices, appState.selectedInvoiceId) ?? invoices[0];
 }
 
 function renderSuggestions(): Markup {

@@ -7,6 +7,7 @@ import { needsCompanySetup } from "../shell/company-setup";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { navigateToView } from "../shell/navigation";
+import { recordById } from "../shell/records";
 import type { Arguments } from "../shell/registry";
 import { appState } from "../shell/state";
 import { checkbox, chosen, field, formFoot, formSection, options, pill, showRemarks } from "../ui/components";
@@ -23,7 +24,7 @@ function isPlatformUser(): boolean {
 
 /** None while a platform user creates a new one. */
 export function companyBeingEdited(): Company | undefined {
-  return appState.companies.find(({ id }) => id === appState.editingCompanyId);
+  return recordById(appState.companies, appState.editingCompanyId);
 }
 
 export function companyModalTitle(): string {

@@ -23,8 +23,8 @@
  *     }
  *
  *     async function submitCounterpartyForm(form: HTMLFormElement) {
- *       const fields = new FormData(form);
- *       await telvara.command("customer.create", { denominazione: String(fields.get("denominazione")), ... });
+ *       const text = typedTexts(form);
+ *       await telvara.command("customer.create", { denominazione: text("denominazione"), ... });
  *       appState.activeModal = undefined;
  *       appState.notice = "Cliente salvato.";
  *       await loadAppData();
