@@ -1,6 +1,7 @@
 import { startingCompany } from "../../shared/companies";
 import type { Company } from "../../shared/contracts";
 import { filledText } from "../../shared/text";
+import { isPlatformUser } from "../shell/access";
 import { activeCompanyUsers } from "../shell/labels";
 import type { SetupItem } from "../shell/registry";
 import { appState } from "../shell/state";
@@ -59,11 +60,11 @@ function areFilled(...texts: (string | undefined)[]): boolean {
 
 /** The set-up, and how far the application has come into use. */
 export function buildCompanyOperationalChecklist(company: Company): SetupItem[] {
-  const { customers, products, cashDocuments, movements, balance, invoices, session } = appState;
+  const { customers, products, cashDocuments, movements, balance, invoices } = appState;
   const isOwn = (record: { companyId?: string }) => record.companyId === company.id;
   const counterparties = customers.filter(isOwn);
   const { partitaIva: placeholder } = startingCompany();
-  const platform = session?.scope === "platform";
+  const platform = isPlatformUser();
   return [
     ...buildCompanySetupChecklist(company),
     {

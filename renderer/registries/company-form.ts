@@ -1,7 +1,7 @@
 import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
 import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
-import { canEditCompanyData, visibleCompanies } from "../shell/access";
+import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../shell/access";
 import { telvara } from "../shell/bridge";
 import { needsCompanySetup } from "../shell/company-setup";
 import { typedTexts } from "../shell/forms";
@@ -17,10 +17,6 @@ import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompany
 import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
 
 // Which company is edited
-
-function isPlatformUser(): boolean {
-  return appState.session?.scope === "platform";
-}
 
 /** None while a platform user creates a new one. */
 export function companyBeingEdited(): Company | undefined {
@@ -287,11 +283,15 @@ export function refreshCompanyForm(form: HTMLFormElement, changed?: string): voi
 
 function renderMissing(issues: ReturnType<typeof companyFieldIssues>): Markup {
   if (issues.length === 0) return pill("green", "dati obbligatori completi");
-  const messages = new Map(issues.toReversed().map(({ name, message }) => [message, name]));
+  const first = issues.filter(({ message }, place) => issues.findIndex((one) => one.message === message) === place);
   return html`
-    ${pill("amber", messages.size === 1 ? "1 campo da completare" : `${messages.size} campi da completare`)}
+    ${pill("amber", first.length === 1 ? "1 campo da completare" : `${first.length} campi da completare`)}
     <h3>Dati obbligatori mancanti</h3>
-    <ul>${[...messages].toReversed().map(([message, name]) => html`<li><button type="button" data-company-field="${name}">${message}</button></li>`)}</ul>`;
+    <ul>
+      ${first.map(
+        ({ name, message }) => html`<li><button type="button" data-company-field="${name}">${message}</button></li>`,
+      )}
+    </ul>`;
 }
 
 /** Leads from what is missing to its field. */

@@ -4,7 +4,7 @@ import { appState } from "./state";
 
 // What the session may do. The main process refuses the rest anyway; here it isn't even offered.
 
-function isPlatformUser(): boolean {
+export function isPlatformUser(): boolean {
   return appState.session?.scope === "platform";
 }
 

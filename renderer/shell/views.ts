@@ -9,6 +9,7 @@ import {
   isAccountantOnlyUser,
   isAccountantOrStudio,
   isModuleEnabled,
+  isPlatformUser,
   isStudioOnlyUser,
   isSupportManager,
   isSupportOnlyUser,
@@ -24,10 +25,6 @@ interface View {
   title: () => string;
   description: () => string;
   allowed: () => boolean;
-}
-
-function isPlatformUser(): boolean {
-  return appState.session?.scope === "platform";
 }
 
 /** Some texts address an accountant, who checks what others have entered. */
