@@ -81,8 +81,20 @@ function clickOnEnter({ key, target }: KeyboardEvent): void {
   if (!target.matches("a, button, input, select, textarea, summary")) target.click();
 }
 
+/** What got the first click of a quick series. */
+let firstClicked: EventTarget | null = null;
+
+/** The second half of a double click never reaches what the first half has brought up beneath the pointer. */
+function dropStrayClick(event: MouseEvent): void {
+  if (event.detail < 2) firstClicked = event.target;
+  if (event.target === firstClicked) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
 /** Listens once on the root: what is drawn later needs no listeners of its own. */
 export function listenToPage(root: HTMLElement): void {
+  root.addEventListener("click", dropStrayClick, { capture: true });
   for (const name of Object.keys(controlEvents) as ControlEvent[]) {
     root.addEventListener(name, (event) => handleControlEvent(name, event));
   }

@@ -50,6 +50,13 @@ test("a field that nobody has touched follows the data", async () => {
   expect(await page.getByLabel("Nome").inputValue()).toBe("Nuovo nome");
 });
 
+test("a double click does not press what its first half has brought up", async () => {
+  const { page } = await open("admin");
+  await page.getByRole("button", { name: "Nuovo cliente" }).dblclick();
+  await page.waitForTimeout(50);
+  expect(await page.getByRole("dialog", { name: "Nuovo cliente" }).isVisible()).toBe(true);
+});
+
 test("a refused save says why in the form, keeps what was typed, and closing asks", async () => {
   let attempts = 0;
   const { page } = await open("admin", {
