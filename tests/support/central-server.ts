@@ -189,7 +189,7 @@ function conflict(place: string): Answer {
 }
 
 function identity(collection: string, row: Row, position: number): unknown {
-  if (collection === "managementSeries") return `${row["companyId"]}:${row["year"]}:${row["month"]}`;
+  if (collection === "managementSeries") return `${row["companyId"] ?? "global"}:${row["year"]}:${row["month"]}`;
   return row["id"] ?? `${collection}-${position}`;
 }
 
