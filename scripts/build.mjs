@@ -1,4 +1,4 @@
-import { cp, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
@@ -8,12 +8,11 @@ const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mj
 
 /**
  * Bundles the application into `dist`: `main` holds one file for each program, side by side, `page` what the window
- * loads.
+ * loads. Files are replaced where they stand: the application may be running on them.
  */
 export async function build() {
   const [{ build: bundle }, { esbuildThreads }] = await Promise.all([import("esbuild"), import("./threads.mjs")]);
   const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
-  await rm(`${root}/dist`, { recursive: true, force: true });
   await Promise.all([
     bundle({
       ...common,
@@ -36,12 +35,18 @@ export async function build() {
       minify: true,
       loader: { ".woff2": "file", ".png": "file", ".svg": "file" },
     }),
-    cp(`${root}/renderer/index.html`, `${root}/dist/page/index.html`),
-    cp(`${root}/renderer/assets`, `${root}/dist/page/assets`, { recursive: true }),
+    bundle({
+      ...common,
+      entryPoints: ["renderer/index.html", "renderer/assets/*"],
+      outbase: "renderer",
+      outdir: "dist/page",
+      loader: { ".html": "copy", ".png": "copy", ".svg": "copy" },
+    }),
   ]);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   ensurePackages();
+  await rm(`${root}/dist`, { recursive: true, force: true });
   await build();
 }

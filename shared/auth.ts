@@ -37,8 +37,7 @@ export function roleModulesOfUser(user: AccountRights): AreaModule[] {
 
 /** The areas an account may use: customer care sees its desk alone, everybody else can ask it for help. */
 export function enabledModulesForUser(user: AccountRights): AreaModule[] {
-  if (user.scope === "platform") return [...allModules];
-  if (hasSupportOperatorRole(user.roleIds)) return ["support"];
+  if (user.scope !== "platform" && hasSupportOperatorRole(user.roleIds)) return ["support"];
   return [...new Set([...roleModulesOfUser(user), "support" as const])];
 }
 
