@@ -6,11 +6,9 @@ export const root = fileURLToPath(new URL("..", import.meta.url));
 
 /** Runs a command in the project's folder, its output on the terminal; ends this script when the command fails. */
 export function run(command, args) {
-  const { status, error } = spawnSync(command, args, {
-    cwd: root,
-    stdio: "inherit",
-    shell: process.platform === "win32",
-  });
+  // On Windows npm and npx are scripts of the shell, which would cut other commands' arguments at their blanks.
+  const isScript = process.platform === "win32" && ["npm", "npx"].includes(command);
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: "inherit", shell: isScript });
   if (error) throw error;
   if (status !== 0) process.exit(status ?? 1);
 }
