@@ -1,6 +1,7 @@
 import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Snapshot } from "../../shared/contracts";
+import { messageOf } from "../../shared/text";
 import type { UserEncryption } from "../platform";
 import { ArchiveWriter } from "./archive-writer";
 import { applyChange, freeze, withSecurityEvent } from "./changes";
@@ -39,7 +40,7 @@ export class JsonDataStore implements DataStore {
     await this.load();
     const { next, result } = applyChange(this.document!, change);
     this.document = next;
-    await this.save();
+    await this.save().catch(explainUnwrittenChange);
     return result;
   }
 
@@ -103,4 +104,12 @@ export class JsonDataStore implements DataStore {
     const left = names.filter((name) => name.startsWith(`${basename(this.filePath)}.`) && name.endsWith(".tmp"));
     await Promise.all(left.map((name) => rm(join(this.getBaseDir(), name)).catch(() => {})));
   }
+}
+
+/** The change is held and will be written with the next one; whoever repeats it would have it twice. */
+function explainUnwrittenChange(failure: unknown): never {
+  throw new Error(
+    `L'archivio non si puo scrivere in questo momento. L'operazione e registrata e sara salvata con la prossima: non ripeterla, controlla lo spazio su disco e non chiudere Telvara. Dettaglio: ${messageOf(failure)}`,
+    { cause: failure },
+  );
 }
