@@ -280,7 +280,7 @@ function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
   const presets = pecProviderPresetTable.map(({ id, label }): [string, string] => [id, label]);
   return html`
     <form id="pec-settings-${companyId}" class="form" data-form="pec-settings">
-      <input type="hidden" name="id" value="${settings.id}">
+      <input type="hidden" name="mailboxId" value="${settings.id}">
       <input type="hidden" name="companyId" value="${companyId}">
       ${checkbox("enabled", "Attiva gestione PEC per questa azienda", settings.enabled)}
       <fieldset class="fields">
@@ -347,14 +347,14 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
   const companyId = text("companyId");
   if (!companyId) throw new Error("Seleziona prima un'azienda.");
   await telvara.command("pec.updateSettings", {
-    id: text("id") || undefined,
+    id: text("mailboxId") || undefined,
     companyId,
     enabled: fields.has("enabled"),
     providerPreset: text("providerPreset") || "custom",
     providerName: text("providerName"),
     emailAddress: text("emailAddress"),
     username: text("username") || text("emailAddress"),
-    password: String(fields.get("password")),
+    password: text("password"),
     imapHost: text("imapHost"),
     imapPort: Number(text("imapPort")) || 993,
     imapSecure: fields.has("imapSecure"),

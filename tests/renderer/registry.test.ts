@@ -79,6 +79,10 @@ test("names in markup are plain text, so that the tests above can see them", () 
   expect(found(/(data-(?:action|form|modal|detail)="\$\{[^}]*\}")/g)).toEqual([]);
 });
 
+test("no field hides what the frame reads of its form", () => {
+  expect(found(/\bname="(id|dataset|elements)"/g)).toEqual([]);
+});
+
 test("a name that two areas register fails at start", () => {
   const twice = () => registerArea({ actions: { logout: () => {} } });
   expect(twice).toThrow('"logout" is registered twice among the actions.');

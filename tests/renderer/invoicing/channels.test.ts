@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import { type Answers, pageFrom, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageFrom("renderer/main.ts");
+
+async function openView(name: string, answers?: Answers) {
+  const app = application({ users: await people() });
+  const page = await openPage(app, answers);
+  await signInAs(page, "platform");
+  await page.getByRole("button", { name }).click();
+  const value = (label: string) => page.getByLabel(label, { exact: true }).inputValue();
+  return { app, page, value };
+}
+
+test("a mailbox takes over its provider's servers and keeps its password", async () => {
+  const refused = ["La casella e occupata da un'altra azienda."];
+  const { app, page, value } = await openView("PEC e ricevute", {
+    "pec.updateSettings": (_, send) => {
+      if (refused.length > 0) throw new Error(refused.pop());
+      return send();
+    },
+  });
+  const provider = page.getByRole("combobox", { name: "Provider", exact: true });
+  await provider.selectOption("Aruba PEC");
+  await provider.selectOption("Altro provider");
+  expect(await value("Server ricezione IMAP")).toBe("imaps.pec.aruba.it");
+
+  await page.getByLabel("Password", { exact: true }).fill("segreta");
+  await page.getByRole("button", { name: "Salva PEC" }).click();
+  await page.getByRole("alert").getByText("La casella e occupata da un'altra azienda.").waitFor();
+  expect(await value("Password")).toBe("segreta");
+  await page.getByRole("button", { name: "Salva PEC" }).click();
+  await page.getByText("salvata nell'archivio cifrato").waitFor();
+  expect(await value("Password")).toBe("");
+
+  await page.getByRole("button", { name: "Salva PEC" }).click();
+  await page.getByText("Casella PEC salvata.").waitFor();
+  expect(app.data.pecMailboxSettings).toMatchObject([{ password: "segreta", smtpHost: "smtps.pec.aruba.it" }]);
+});
+
+test("a channel without provider sends nothing, whatever was ticked", async () => {
+  const { app, page } = await openView("Invio SDI");
+  const automatic = page.getByRole("checkbox", { name: "Abilita invio automatico" });
+  await automatic.check();
+  await page.getByRole("button", { name: "Salva canale SDI" }).click();
+  await page.getByText("Canale SDI salvato.").waitFor();
+
+  expect(app.data.sdiProviderSettings).toMatchObject({ mode: "manuale", enabled: false });
+  expect(await automatic.isChecked()).toBe(false);
+});
