@@ -90,7 +90,7 @@ const steps = {
 
 type Step = keyof typeof steps;
 
-const stepOrder = Object.keys(steps) as Step[];
+export const stepOrder = Object.keys(steps) as Step[];
 
 function isRejected({ state, sdiState }: Invoice): boolean {
   return state === "scartata" || sdiState === "scartata";

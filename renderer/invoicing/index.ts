@@ -22,7 +22,8 @@ import {
 } from "./editor-form";
 import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
-import { applyPecProviderPreset, renderPecMessage, renderPecView, submitPecSettings, syncPec, testPec } from "./pec";
+import { renderPecMessage, renderPecView } from "./pec";
+import { applyPecProviderPreset, submitPecSettings, syncPec, testPec } from "./pec-mailbox";
 import { alignRecipient, openPaymentReminder, renderPaymentReminderForm, submitPaymentReminder } from "./reminder";
 import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";
 

@@ -16,7 +16,6 @@ export function navigateToView(view: string, recordHistory = true): void {
   }
   appState.view = target;
   appState.activeModal = undefined;
-  appState.xmlPreview = undefined;
   appState.listSteps = {};
   appState.notificationOpen = false;
   if (target === "studio" && previous !== "studio") void recordStudioWorkspaceAudit("areaOpened");

@@ -193,7 +193,6 @@ export interface AppState extends LoadedLists, LoadedRecords {
   invoiceDraftType: string;
   invoiceDraftRelatedInvoiceId?: string;
   validationResult?: FatturaPaValidation;
-  xmlPreview?: string;
   importXmlCycle: InvoiceCycle;
   counterpartyPage: number;
   counterpartyPageSize: number;

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from "vitest";
+import { invoiceStepActive, invoiceStepDone, stepOrder } from "../../../renderer/invoicing/detail";
 import {
   renderIssueButton,
   renderSendSdiButton,
   renderSettlementButton,
   sdiSendBlocker,
 } from "../../../renderer/invoicing/guards";
+import { invoicePaymentStatus } from "../../../renderer/invoicing/payment-status";
 import { assessInvoiceRisk } from "../../../renderer/invoicing/risk";
 import { appState, resetAppState } from "../../../renderer/shell/state";
 import type { Company, Counterparty, Invoice, ManagementSeriesPoint, SessionUser } from "../../../shared/contracts";
@@ -184,4 +186,38 @@ test("a passive draft shows why it is not issued; a settled invoice shows that i
   expect(renderSettlementButton({ ...posted, totale: 0.01 }).text).toContain("Registra incasso");
   expect(renderSettlementButton({ ...posted, totale: 0 }).text).toContain("partita chiusa");
   expect(renderSettlementButton({ ...posted, type: "TD04" }).text).toBe("");
+});
+
+test.each<[change: Partial<Invoice>, done: string, active: string]>([
+  [{ state: "bozza", sdiState: "non_inviata" }, "bozza", "bozza"],
+  [{ state: "emessa", sdiState: "non_inviata" }, "bozza validata emessa", "emessa"],
+  [{ state: "inviata_sdi", sdiState: "in_coda" }, "bozza validata emessa xml_generato inviata_sdi", "inviata_sdi"],
+  [{ state: "scartata", sdiState: "scartata" }, "inviata_sdi", "inviata_sdi"],
+  [
+    { state: "xml_generato", sdiState: "consegnata" },
+    "bozza validata emessa xml_generato inviata_sdi consegnata",
+    "xml_generato consegnata",
+  ],
+])("how far an invoice with %j has come", (change, done, active) => {
+  const invoice = { ...posted, ...change };
+  expect(stepOrder.filter((step) => invoiceStepDone(invoice, step)).join(" ")).toBe(done);
+  expect(stepOrder.filter((step) => invoiceStepActive(invoice, step)).join(" ")).toBe(active);
+});
+
+test("how the payment of an invoice stands", () => {
+  const unpaid = { ...posted, dueDate: "2999-01-01" };
+  const collected = (amount: number) =>
+    [{ id: "m", invoiceId: posted.id, cause: "INCASSO_FATTURA", lines: [{ debit: amount, credit: 0 }] }] as never;
+
+  expect(invoicePaymentStatus({ ...posted, type: "TD04" })).toEqual({
+    label: "Stornato / nota di credito",
+    tone: "blue",
+  });
+  expect(invoicePaymentStatus(unpaid).label).toBe("Da incassare");
+  expect(invoicePaymentStatus({ ...unpaid, cycle: "passiva" }).label).toBe("Da pagare");
+  expect(invoicePaymentStatus(posted).label).toBe("Scaduto");
+  appState.movements = collected(22);
+  expect(invoicePaymentStatus(posted).label).toBe("Incassato parzialmente");
+  appState.movements = collected(122);
+  expect(invoicePaymentStatus(posted).label).toBe("Incassato");
 });
