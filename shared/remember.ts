@@ -1,16 +1,28 @@
 class Remembered<Result> {
   result?: { value: Result };
-  private readonly byObject = new WeakMap<object, Remembered<Result>>();
-  private readonly byValue = new Map<unknown, Remembered<Result>>();
+  private byObject?: WeakMap<object, Remembered<Result>>;
+  private byValue?: Map<unknown, Remembered<Result>>;
 
   after(input: unknown): Remembered<Result> {
-    const known = isObject(input) ? this.byObject.get(input) : this.byValue.get(input);
-    if (known) return known;
-    const next = new Remembered<Result>();
-    if (isObject(input)) this.byObject.set(input, next);
-    else this.byValue.set(input, next);
-    return next;
+    if (isObject(input)) {
+      this.byObject ??= new WeakMap();
+      return next(this.byObject, input);
+    }
+    this.byValue ??= new Map();
+    return next(this.byValue, input);
   }
+}
+
+function next<Input, Result>(
+  places: { get(input: Input): Remembered<Result> | undefined; set(input: Input, place: Remembered<Result>): unknown },
+  input: Input,
+): Remembered<Result> {
+  let place = places.get(input);
+  if (!place) {
+    place = new Remembered();
+    places.set(input, place);
+  }
+  return place;
 }
 
 function isObject(input: unknown): input is object {

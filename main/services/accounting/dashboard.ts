@@ -4,6 +4,7 @@ import { monthLabel } from "../../../shared/dates";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { latestActivityMonth } from "../common/activity";
 import { scopedByCompany, scopedInvoices, scopeForCompanySelection } from "../common/company-scope";
+import { rememberedFigures } from "../common/figures";
 import { computeVatRegisters, vatTotals } from "../vat/registers";
 import { computeManagementSeries } from "./management";
 
@@ -12,9 +13,9 @@ export function getDashboard(data: Snapshot, scope: Scope, { companyId }: Compan
 }
 
 /** How the companies of a scope stand in their last month of activity. */
-export function calculateDashboardFromData(data: Snapshot, scope: Scope): DashboardFigures {
-  const invoices = scopedInvoices(data, scope);
-  const items = scopedByCompany(data, data.costRevenueItems, scope);
+export const calculateDashboardFromData = rememberedFigures((data, reach): DashboardFigures => {
+  const invoices = scopedInvoices(data, reach);
+  const items = scopedByCompany(data, data.costRevenueItems, reach);
   const relevant = invoices.filter(isEconomicallyRelevantInvoice);
   const period = latestActivityMonth(relevant, items) ?? new Date().toISOString().slice(0, 7);
 
@@ -32,10 +33,10 @@ export function calculateDashboardFromData(data: Snapshot, scope: Scope): Dashbo
     revenueMonth,
     costMonth,
     draftRevenue: taxable((invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice)),
-    vatPayable: vatTotals(computeVatRegisters(data, scope).filter((entry) => entry.date.startsWith(period))).balance,
+    vatPayable: vatTotals(computeVatRegisters(data, reach).filter((entry) => entry.date.startsWith(period))).balance,
     openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,
     sdiAlerts: invoices.filter((invoice) => invoice.sdiState === "scartata" || invoice.sdiState === "in_coda").length,
     grossMargin: roundMoney(revenueMonth - costMonth),
-    ebitda: sumMoney(computeManagementSeries(data, scope), (point) => point.margin),
+    ebitda: sumMoney(computeManagementSeries(data, reach), (point) => point.margin),
   };
-}
+});

@@ -25,6 +25,7 @@ import {
   scopeForCompanySelection,
   selectedByCompany,
 } from "../common/company-scope";
+import { rememberedFigures } from "../common/figures";
 import { assertKnownAccountCodes } from "./movements";
 
 // Cost and revenue items
@@ -84,13 +85,13 @@ interface Contribution {
 }
 
 /** The months of a year with a budget, an item or an invoice, in the order in which these name them first. */
-export function computeManagementSeries(data: Snapshot, scope: Scope, requestedYear?: number): ManagementSeriesPoint[] {
-  const budgets = scopedByCompany(data, reading(data.managementSeries), scope);
-  const items = scopedByCompany(data, reading(data.costRevenueItems), scope);
-  const invoices = scopedInvoices(data, scope).filter(isEconomicallyRelevantInvoice);
+export const computeManagementSeries = rememberedFigures((data, reach, requestedYear?: number) => {
+  const budgets = scopedByCompany(data, data.managementSeries, reach);
+  const items = scopedByCompany(data, data.costRevenueItems, reach);
+  const invoices = scopedInvoices(data, reach).filter(isEconomicallyRelevantInvoice);
   const year = requestedYear ?? latestActivityYear(invoices, items) ?? new Date().getFullYear();
 
-  const companyIds = scopedCompanyIds(data, scope);
+  const companyIds = scopedCompanyIds(data, reach);
   const companyId = companyIds.length === 1 ? companyIds[0] : undefined;
   const points = new Map<MonthName, ManagementSeriesPoint>();
   for (const { month, to, amount } of [
@@ -107,7 +108,7 @@ export function computeManagementSeries(data: Snapshot, scope: Scope, requestedY
     ...point,
     margin: roundMoney(point.revenues - point.directCosts - point.indirectCosts),
   }));
-}
+});
 
 function emptyPoint(companyId: string | undefined, year: number, month: MonthName): ManagementSeriesPoint {
   return { companyId, year, month, revenues: 0, directCosts: 0, indirectCosts: 0, margin: 0, budget: 0 };

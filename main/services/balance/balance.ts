@@ -11,6 +11,7 @@ import type {
 import { compareItalian } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { canAccessCompany, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { rememberedFigures } from "../common/figures";
 import { recordsOfCompany } from "../common/remember";
 import { type AccountBalances, balancesOf, inferAccountNature, netDebit } from "./account-balances";
 import { buildBalanceClosingSteps } from "./closing-steps";
@@ -35,8 +36,8 @@ export function getCurrentBalance(
 }
 
 /** The balance of one company and year from its journal, drafts included. */
-export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: number): BalanceReport {
-  const companyId = primaryCompanyId(data, scope);
+export const computeBalanceFromMovements = rememberedFigures((data, reach, year: number): BalanceReport => {
+  const companyId = primaryCompanyId(data, reach);
   const movements = recordsOfCompany(data.movements, companyId).filter((movement) => movement.date <= `${year}-12-31`);
   const closing = balancesOf(movements);
   const period = balancesOf(movements.filter((movement) => movement.date.startsWith(`${year}-`)));
@@ -55,7 +56,6 @@ export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: 
   );
   onEitherSide(result, ["PN-RIS", "Risultato economico dell'esercizio"], ["PERDITA", "Perdita dell'esercizio"]);
 
-  const companyScope = scopeForCompanySelection(data, scope, companyId);
   return {
     id: `balance-calculated-${companyId}-${year}`,
     companyId,
@@ -73,10 +73,10 @@ export function computeBalanceFromMovements(data: Snapshot, scope: Scope, year: 
       debt,
       equity: roundMoney(equity + earlierResult + result),
     }),
-    closingSteps: buildBalanceClosingSteps(data, companyScope, companyId, closing, result, year),
+    closingSteps: buildBalanceClosingSteps(data, companyId, closing, result, year),
     regimeControls: buildRegimeControls(data, companyId, year),
   };
-}
+});
 
 const totalOf = (lines: BalanceLine[]) => sumMoney(lines, (line) => line.amount);
 

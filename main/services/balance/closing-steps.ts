@@ -5,22 +5,20 @@ import type {
   CashLedgerDocument,
   Invoice,
   ManagementItem,
-  Scope,
-  Snapshot,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { latestActivityMonth } from "../common/activity";
+import type { Books } from "../common/figures";
 import { recordsOfCompany } from "../common/remember";
 import { settlesSamePeriod } from "../vat/liquidations";
 import { computeVatRegisters } from "../vat/registers";
 import { type AccountBalances, creditBalance, debitBalance } from "./account-balances";
 
-/** What is still to be done or looked at before a year's balance can be trusted. `scope` holds only the company. */
+/** What is still to be done or looked at before a year's balance can be trusted. */
 export function buildBalanceClosingSteps(
-  data: Snapshot,
-  scope: Scope,
+  data: Books,
   companyId: string,
   balances: AccountBalances,
   result: number,
@@ -31,7 +29,8 @@ export function buildBalanceClosingSteps(
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter((document) => ofYear(document.date));
   const movements = recordsOfCompany(data.movements, companyId).filter((movement) => ofYear(movement.date));
   const items = recordsOfCompany(data.costRevenueItems, companyId).filter((item) => ofYear(item.date));
-  const entries = computeVatRegisters(data, scope).filter((entry) => ofYear(entry.date)).length;
+  const registers = computeVatRegisters(data, { scope: "company", companyIds: [companyId] });
+  const entries = registers.filter((entry) => ofYear(entry.date)).length;
 
   return [
     documentsStep(invoices, documents),
@@ -68,7 +67,7 @@ function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): Ba
 }
 
 function vatStep(
-  data: Snapshot,
+  data: Books,
   companyId: string,
   balances: AccountBalances,
   year: number,

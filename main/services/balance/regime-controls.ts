@@ -1,9 +1,10 @@
-import type { CashLedgerDocument, RegimeControl, Snapshot } from "../../../shared/contracts";
+import type { CashLedgerDocument, RegimeControl } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
+import type { Books } from "../common/figures";
 import { recordsOfCompany } from "../common/remember";
 
 /** Whether a year's documents fit the tax regime that the company declares. */
-export function buildRegimeControls(data: Snapshot, companyId: string, year: number): RegimeControl[] {
+export function buildRegimeControls(data: Books, companyId: string, year: number): RegimeControl[] {
   const ofYear = (date: string) => date.startsWith(`${year}-`);
   const company = recordById(data.companies, companyId);
   const regime = company?.accountingRegime || "ordinaria";

@@ -2,25 +2,28 @@ import type { Invoice, Scope, Snapshot, UserAccount } from "../../../shared/cont
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "./remember";
 
+/** What decides which companies' records are seen. */
+export type Reach = Pick<Scope, "scope" | "companyIds">;
+
 /** The companies a scope reaches, in stored order. */
-export function scopedCompanyIds(data: Snapshot, scope: Scope): string[] {
+export function scopedCompanyIds(data: Pick<Snapshot, "companies">, scope: Reach): string[] {
   const ids = reading(data.companies).map((company) => company.id);
   return scope.scope === "platform" ? ids : ids.filter((id) => scope.companyIds.includes(id));
 }
 
-export function canAccessCompany(scope: Scope, companyId: string | undefined): boolean {
+export function canAccessCompany(scope: Reach, companyId: string | undefined): boolean {
   return !companyId || scope.scope === "platform" || scope.companyIds.includes(companyId);
 }
 
-export function assertCompanyAccess(scope: Scope, companyId: string | undefined): void {
+export function assertCompanyAccess(scope: Reach, companyId: string | undefined): void {
   if (!canAccessCompany(scope, companyId)) throw new Error("Accesso negato ai dati di un'altra azienda.");
 }
 
 /** The records of the companies a scope reaches; one without a company is seen by the platform alone. */
 export function scopedByCompany<Item extends { companyId?: string }>(
-  data: Snapshot,
+  data: Pick<Snapshot, "companies">,
   records: Item[],
-  scope: Scope,
+  scope: Reach,
 ): Item[] {
   if (scope.scope === "platform") return [...records];
   const [only, ...others] = scopedCompanyIds(data, scope);
@@ -29,7 +32,7 @@ export function scopedByCompany<Item extends { companyId?: string }>(
   return records.filter((record) => record.companyId !== undefined && reached.has(record.companyId));
 }
 
-export function scopedInvoices(data: Snapshot, scope: Scope): Invoice[] {
+export function scopedInvoices(data: Pick<Snapshot, "companies" | "invoices">, scope: Reach): Invoice[] {
   return scopedByCompany(data, reading(data.invoices), scope);
 }
 
@@ -47,7 +50,7 @@ export function requireUserAccount(data: Snapshot, userId: string | undefined): 
 }
 
 /** The company to work on: the requested one, else the first that the scope reaches. */
-export function primaryCompanyId(data: Snapshot, scope: Scope, requestedCompanyId?: string): string {
+export function primaryCompanyId(data: Pick<Snapshot, "companies">, scope: Reach, requestedCompanyId?: string): string {
   if (requestedCompanyId) {
     assertCompanyAccess(scope, requestedCompanyId);
     if (!recordById(data.companies, requestedCompanyId)) throw new Error("Azienda non trovata.");

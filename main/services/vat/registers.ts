@@ -4,57 +4,45 @@ import {
   invoiceLineVat,
   isEconomicallyRelevantInvoice,
 } from "../../../shared/amounts";
-import type {
-  CashLedgerDocument,
-  Company,
-  Counterparty,
-  Invoice,
-  Scope,
-  Snapshot,
-  VatRegisterEntry,
-} from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, Counterparty, Invoice, VatRegisterEntry } from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { remembered } from "../../../shared/remember";
 import { vatSectional } from "../../../shared/vat-sectional";
-import { scopedCompanyIds } from "../common/company-scope";
-import { recordsById, recordsOfCompany, remembered } from "../common/remember";
+import { type Reach, scopedByCompany, scopedInvoices } from "../common/company-scope";
+import { type Books, rememberedFigures } from "../common/figures";
+import { recordsById } from "../common/remember";
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
-export function computeVatRegisters(data: Snapshot, scope: Scope): VatRegisterEntry[] {
-  const { invoices, cashLedgerDocuments, customers, companies } = data;
-  return registersOf(invoices, cashLedgerDocuments, customers, companies, scopedCompanyIds(data, scope).join());
-}
+export const computeVatRegisters = rememberedFigures((data, reach): VatRegisterEntry[] => {
+  const flatRate = data.companies.filter(({ accountingRegime }) => accountingRegime === "forfettario");
+  const withoutVat = new Set(flatRate.map(({ id }) => id));
+  const invoices = scopedInvoices(data, reach).filter(
+    (invoice) => isEconomicallyRelevantInvoice(invoice) && !withoutVat.has(invoice.companyId),
+  );
+  const documents = scopedByCompany(data, data.cashLedgerDocuments, reach).filter(
+    (document) => isVatDocument(document) && !withoutVat.has(document.companyId),
+  );
+  return [
+    ...invoices.map((invoice) => invoiceEntries(data.customers, invoice)),
+    ...documents.map((document) => [documentEntry(document)]),
+  ]
+    .sort(
+      descending(
+        (entries) => entries[0]?.date ?? "",
+        (entries) => entries[0]?.invoiceNumber ?? "",
+      ),
+    )
+    .flat();
+});
 
-const registersOf = remembered(
-  (
-    invoices: Invoice[],
-    documents: CashLedgerDocument[],
-    customers: Counterparty[],
-    companies: Company[],
-    companyIds: string,
-  ): VatRegisterEntry[] => {
-    const counterparties = recordsById(customers);
-    return companyIds
-      .split(",")
-      .filter((companyId) => recordsById(companies).get(companyId)?.accountingRegime !== "forfettario")
-      .flatMap((companyId) => [
-        ...recordsOfCompany(invoices, companyId)
-          .filter(isEconomicallyRelevantInvoice)
-          .flatMap((invoice) => invoiceEntries(invoice, counterparties.get(invoice.customerId))),
-        ...recordsOfCompany(documents, companyId).filter(isVatDocument).map(documentEntry),
-      ])
-      .sort(
-        descending(
-          ({ date }) => date,
-          ({ invoiceNumber }) => invoiceNumber,
-        ),
-      );
-  },
-);
-
-/** One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. */
-function invoiceEntries(invoice: Invoice, counterparty: Counterparty | undefined): VatRegisterEntry[] {
+/**
+ * One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. They are remembered,
+ * so that those of an unchanged invoice stay the same records.
+ */
+const invoiceEntries = remembered((customers: Counterparty[], invoice: Invoice): VatRegisterEntry[] => {
+  const counterparty = recordsById(customers).get(invoice.customerId);
   const sign = invoiceAccountingSign(invoice);
   const entry = (id: string, taxable: number, vat: number, vatRate: number, vatNature: string | undefined) => ({
     id: `${invoice.id}-${id}`,
@@ -68,7 +56,7 @@ function invoiceEntries(invoice: Invoice, counterparty: Counterparty | undefined
     taxable: sign * taxable,
     vat: sign * vat,
     vatRate,
-    ...(vatNature && { vatNature }),
+    vatNature,
   });
 
   const entries = invoice.lines.map((line) =>
@@ -79,14 +67,14 @@ function invoiceEntries(invoice: Invoice, counterparty: Counterparty | undefined
   const contribution = roundMoney(fund.contributionAmount);
   const vat = roundMoney((contribution * fund.vatRate) / 100);
   return [...entries, entry("cassa", contribution, vat, fund.vatRate, fund.vatNature)];
-}
+});
 
 function isVatDocument(document: CashLedgerDocument): boolean {
   if (document.type === "f24" || document.type === "estratto_conto") return false;
   return document.vatRate > 0 || Boolean(document.vatNature);
 }
 
-function documentEntry(document: CashLedgerDocument): VatRegisterEntry {
+const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntry => {
   const taking = document.direction === "entrata";
   return {
     id: `cash-${document.id}`,
@@ -100,9 +88,9 @@ function documentEntry(document: CashLedgerDocument): VatRegisterEntry {
     taxable: document.amount,
     vat: roundMoney((document.amount * document.vatRate) / 100),
     vatRate: document.vatRate,
-    ...(document.vatNature && { vatNature: document.vatNature }),
+    vatNature: document.vatNature,
   };
-}
+});
 
 /** Output VAT, as against the input VAT of purchases. */
 export function isSalesVatEntry(entry: VatRegisterEntry): boolean {
@@ -124,12 +112,7 @@ export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period
   return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
 }
 
-export function entriesForVatPeriod(
-  data: Snapshot,
-  company: Company,
-  scope: Scope,
-  period: string,
-): VatRegisterEntry[] {
+export function entriesForVatPeriod(data: Books, company: Company, scope: Reach, period: string): VatRegisterEntry[] {
   const months = vatPeriodMonths(company, period);
   return computeVatRegisters(data, scope).filter((entry) => months.some((month) => entry.date.startsWith(month)));
 }
