@@ -19,9 +19,9 @@ export const documents: Benchmark = {
   },
 };
 
-function tableOfMovements({ companies, movements }: Snapshot): Buffer {
+function tableOfMovements({ companies, movements }: Snapshot): Buffer[] {
   const labels = ["Data", "Causale", "Descrizione", "Protocollo", "Origine", "Utente"];
-  return buildAccountingTablePdf({
+  const file = buildAccountingTablePdf({
     title: "Prima nota",
     company: companies[0]!,
     period: "2026",
@@ -33,6 +33,7 @@ function tableOfMovements({ companies, movements }: Snapshot): Buffer {
     totals: [],
     note: "",
   });
+  return [...file];
 }
 
 function writeAndRead({ companies, customers, invoices }: Snapshot): void {

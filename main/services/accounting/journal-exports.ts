@@ -5,7 +5,14 @@ import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
-import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, formatPdfDate, timestampForFile } from "../common/files";
+import {
+  buildSemicolonCsv,
+  formatCsvAmount,
+  formatPdfAmount,
+  formatPdfDate,
+  mapInSteps,
+  timestampForFile,
+} from "../common/files";
 import { recordsById } from "../common/remember";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
@@ -26,23 +33,7 @@ export async function exportAccountingJournal(
       ({ id }) => id,
     ),
   );
-  const rows = movements.flatMap((movement) =>
-    movement.lines.map((line) => [
-      movement.date,
-      movement.id,
-      movement.protocolNumber ?? "",
-      movement.cause,
-      movement.description,
-      line.accountCode,
-      line.description,
-      formatCsvAmount(line.debit),
-      formatCsvAmount(line.credit),
-      line.customerId ?? "",
-      line.costCenterCode ?? "",
-      line.projectCode ?? "",
-      movement.invoiceId ?? "",
-    ]),
-  );
+  const rows = (await mapInSteps(movements, journalLines)).flat();
 
   const range = dateRangeLabel(selection.fromDate, selection.toDate) ?? "completo";
   const path = await exportWithAudit(services, scope, {
@@ -73,6 +64,24 @@ export async function exportAccountingJournal(
     message: `Libro giornale esportato: ${rows.length} righe (${range}).`,
   });
   return { path, rows: rows.length };
+}
+
+function journalLines(movement: AccountingMovement): string[][] {
+  return movement.lines.map((line) => [
+    movement.date,
+    movement.id,
+    movement.protocolNumber ?? "",
+    movement.cause,
+    movement.description,
+    line.accountCode,
+    line.description,
+    formatCsvAmount(line.debit),
+    formatCsvAmount(line.credit),
+    line.customerId ?? "",
+    line.costCenterCode ?? "",
+    line.projectCode ?? "",
+    movement.invoiceId ?? "",
+  ]);
 }
 
 /** The journal as it is printed, a row for each movement. */
@@ -106,7 +115,7 @@ export async function exportAccountingJournalPdf(
         { label: "Protocollo", width: 62 },
         { label: "Centro/Comm.", width: 70 },
       ],
-      rows: movements.map((movement) => journalRow(data, movement)),
+      rows: await mapInSteps(movements, (movement) => journalRow(data, movement)),
       totals: [
         `Totale Dare ${formatPdfAmount(debit)}`,
         `Totale Avere ${formatPdfAmount(credit)}`,

@@ -14,7 +14,7 @@ import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
-import { buildSemicolonCsv, formatPdfAmount, formatPdfDate, timestampForFile } from "../common/files";
+import { buildSemicolonCsv, formatPdfAmount, formatPdfDate, mapInSteps, timestampForFile } from "../common/files";
 import { recordsById } from "../common/remember";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf, type TablePdfColumn } from "../documents/pdf-writer";
@@ -22,6 +22,7 @@ import { accountsOf } from "./journal-exports";
 import { accountingMovementsForPeriod } from "./movements";
 
 type Selection = Commands["accounting.exportLedger"]["payload"];
+type LedgerSelection = Omit<Selection, "format">;
 
 interface LedgerEntry {
   movement: AccountingMovement;
@@ -57,7 +58,7 @@ export async function exportAccountLedger(
   );
   if (!company || !account) throw new Error("Azienda o conto contabile non trovato.");
 
-  const ledger = accountLedger(data, companyId, selection);
+  const ledger = await accountLedger(data, companyId, selection);
   const format = selection.format === "csv" ? "csv" : "pdf";
   const path = await exportWithAudit(services, scope, {
     folder: ["contabilita", "mastrini"],
@@ -93,14 +94,15 @@ interface Ledger {
   finalBalance: number;
 }
 
-function accountLedger(data: Snapshot, companyId: string, selection: Selection): Ledger {
+/** The lines of an account in a period, with the balance after each of them. */
+export async function accountLedger(data: Snapshot, companyId: string, selection: LedgerSelection): Promise<Ledger> {
   const entries = ledgerEntries(data, companyId, selection);
   const first = entries.findIndex(({ movement }) => movement.date >= (selection.fromDate ?? ""));
   const earlier = first < 0 ? entries : entries.slice(0, first);
   const shown = entries.slice(earlier.length);
   const previous = totalsOf(earlier);
   let balance = previous.balance;
-  const rows = shown.map((entry) => {
+  const rows = await mapInSteps(shown, (entry) => {
     balance = roundMoney(balance + entry.line.debit - entry.line.credit);
     return ledgerRow(data, entry, balance);
   });
@@ -111,7 +113,7 @@ function accountLedger(data: Snapshot, companyId: string, selection: Selection):
 function ledgerEntries(
   data: Snapshot,
   companyId: string,
-  { accountCode, toDate, costCenterCode, partyId }: Selection,
+  { accountCode, toDate, costCenterCode, partyId }: LedgerSelection,
 ): LedgerEntry[] {
   const invoices = recordsById(data.invoices);
   return accountingMovementsForPeriod(data, companyId, undefined, toDate).flatMap((movement) => {
@@ -177,7 +179,7 @@ function ledgerPdf(
   subject: string,
   { fromDate, toDate }: Selection,
   { previous, period, current, rows, finalBalance }: Ledger,
-): Uint8Array {
+): Iterable<Uint8Array> {
   return buildAccountingTablePdf({
     title: `STAMPA MASTRINO CONTO DAL ${formatPdfDate(fromDate)} AL ${formatPdfDate(toDate)}`,
     company,

@@ -1,13 +1,13 @@
 import type { Scope } from "../../../shared/contracts";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit } from "./audit";
-import { writeExport } from "./files";
+import { type FileContent, writeExport } from "./files";
 
 interface AuditedExport {
   /** Below `exports`, for example `["iva"]`. */
   folder: string[];
   fileName: string;
-  content: string | Uint8Array;
+  content: FileContent;
   companyId: string;
   action: string;
   entityType: string;

@@ -1,5 +1,6 @@
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { roundMoney } from "../../../shared/money";
 
 const plain = new Intl.NumberFormat("it-IT", {
@@ -34,24 +35,47 @@ export function timestampForFile(): string {
   return new Date().toISOString().replace(/[:.]/g, "-");
 }
 
-/** The text of a CSV file as Italian spreadsheets open it: semicolons, quoted cells, byte-order mark. */
-export function buildSemicolonCsv(header: string[], rows: (string | number)[][]): string {
-  const line = (cells: (string | number)[]) => cells.map((cell) => `"${String(cell).replaceAll('"', '""')}"`).join(";");
-  return `\uFEFF${[header, ...rows].map((cells) => `${line(cells)}\r\n`).join("")}`;
+/** The text of a CSV file as Italian spreadsheets open it, in pieces: semicolons, quoted cells, byte-order mark. */
+export function* buildSemicolonCsv(header: string[], rows: (string | number)[][]): Generator<string> {
+  let piece = `\uFEFF${csvLine(header)}`;
+  for (const row of rows) {
+    piece += csvLine(row);
+    if (piece.length < 100_000) continue;
+    yield piece;
+    piece = "";
+  }
+  yield piece;
 }
+
+function csvLine(cells: (string | number)[]): string {
+  return `${cells.map((cell) => `"${String(cell).replaceAll('"', '""')}"`).join(";")}\r\n`;
+}
+
+/** Maps a long list in steps, between which the application answers other requests. */
+export async function mapInSteps<Item, Result>(items: Item[], map: (item: Item) => Result): Promise<Result[]> {
+  const results: Result[] = [];
+  for (const item of items) {
+    results.push(map(item));
+    if (results.length % 1000 === 0) await setImmediate();
+  }
+  return results;
+}
+
+/** What a file is written from. Between the pieces of a long one the application answers other requests. */
+export type FileContent = string | Uint8Array | Iterable<string | Uint8Array>;
 
 /** Writes an export under the archive's folder, for example to `exports/iva`, and answers with its path. */
 export function writeExport(
   baseDir: string,
   folder: string[],
   fileName: string,
-  content: string | Uint8Array,
+  content: FileContent,
 ): Promise<string> {
   return writeWhole(join(baseDir, "exports", ...folder), safeFileName(fileName), content);
 }
 
 /** Writes a file that stands there whole or not at all: half a backup would look like a good one. */
-export async function writeWhole(folder: string, fileName: string, content: string | Uint8Array): Promise<string> {
+export async function writeWhole(folder: string, fileName: string, content: FileContent): Promise<string> {
   const path = join(folder, fileName);
   const unfinished = `${path}.tmp`;
   await mkdir(folder, { recursive: true });

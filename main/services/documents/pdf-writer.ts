@@ -4,20 +4,25 @@ import { pdfNumber, pdfTextWidth, showPdfText, wrapPdfLine } from "./pdf-text";
 
 // File
 
-/** A PDF 1.4 file that holds these bodies as objects 1, 2, 3 ... Every character of a body is one byte. */
-function buildPdfObjects(bodies: string[]): Buffer {
-  const parts = ["%PDF-1.4\n"];
-  let length = parts[0]!.length;
-  const offsets = bodies.map((body, index) => {
-    const offset = length;
-    const part = `${index + 1} 0 obj\n${body}\nendobj\n`;
-    parts.push(part);
-    length += part.length;
-    return `${String(offset).padStart(10, "0")} 00000 n \n`;
-  });
-  parts.push(`xref\n0 ${bodies.length + 1}\n0000000000 65535 f \n${offsets.join("")}`);
-  parts.push(`trailer\n<< /Size ${bodies.length + 1} /Root 1 0 R >>\nstartxref\n${length}\n%%EOF\n`);
-  return Buffer.from(parts.join(""), "latin1");
+/**
+ * A PDF 1.4 file that holds these bodies as objects 1, 2, 3 ... Every character of a body is one byte. The file comes in
+ * pieces: a long document is written to disk while it is made.
+ */
+function* buildPdfObjects(bodies: Iterable<string>): Generator<Buffer> {
+  const head = "%PDF-1.4\n";
+  yield Buffer.from(head);
+  let length = head.length;
+  const offsets: string[] = [];
+  for (const body of bodies) {
+    offsets.push(`${String(length).padStart(10, "0")} 00000 n \n`);
+    const object = Buffer.from(`${offsets.length} 0 obj\n${body}\nendobj\n`, "latin1");
+    yield object;
+    length += object.length;
+  }
+  const size = offsets.length + 1;
+  yield Buffer.from(
+    `xref\n0 ${size}\n0000000000 65535 f \n${offsets.join("")}trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${length}\n%%EOF\n`,
+  );
 }
 
 const catalogObject = "<< /Type /Catalog /Pages 2 0 R >>";
@@ -88,7 +93,7 @@ export function buildSimplePdf(lines: string[], logo?: PdfLogoImage): Buffer {
     };
   });
   const [first, ...further] = objects;
-  return buildPdfObjects([
+  const file = buildPdfObjects([
     catalogObject,
     pageTreeObject(pages.map((_, index) => pageNumber(index))),
     first!.page,
@@ -97,6 +102,7 @@ export function buildSimplePdf(lines: string[], logo?: PdfLogoImage): Buffer {
     first!.content,
     ...further.flatMap(({ page, content }) => [page, content]),
   ]);
+  return Buffer.concat([...file]);
 }
 
 function textPageCommands(title: string, lines: string[], logo: PdfLogoImage | undefined): string[] {
@@ -167,30 +173,32 @@ interface Cell {
   align?: "right";
 }
 
-/** A landscape table over as many pages as its rows and totals need. */
-export function buildAccountingTablePdf(options: AccountingTablePdfOptions): Buffer {
+/** A landscape table over as many pages as its rows and totals need: the pieces of its file. */
+export function buildAccountingTablePdf(options: AccountingTablePdfOptions): Iterable<Buffer> {
+  return buildPdfObjects(tableObjects(options));
+}
+
+function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
   const { logo } = options;
   const pages = tablePages(options.rows, options.totals);
   const columns = layOutColumns(options.columns);
   const generatedAt = new Date().toLocaleString("it-IT");
   const logoNumber = 5 + pages.length * 2;
-  return buildPdfObjects([
-    catalogObject,
-    pageTreeObject(pages.map((_, index) => 5 + index * 2)),
-    fontObject("Helvetica"),
-    fontObject("Helvetica-Bold"),
-    ...pages.flatMap((page, index) => [
-      pageObject("842 595", "/F1 3 0 R /F2 4 0 R", logo && logoNumber, 6 + index * 2),
-      contentObject([
-        ...pageHead(options, `Generato il ${generatedAt} | Pagina ${index + 1} di ${pages.length}`),
-        ...tableHead(options.columns, columns),
-        ...page.rows.flatMap((row, position) => tableRow(row, position, columns)),
-        ...totalsBox(page, columns),
-        text(options.note, "F1", 6, "0.35 0.4 0.48", margin, 19),
-      ]),
-    ]),
-    ...logoObjects(logo, logoNumber),
-  ]);
+  yield catalogObject;
+  yield pageTreeObject(pages.map((_, index) => 5 + index * 2));
+  yield fontObject("Helvetica");
+  yield fontObject("Helvetica-Bold");
+  for (const [index, page] of pages.entries()) {
+    yield pageObject("842 595", "/F1 3 0 R /F2 4 0 R", logo && logoNumber, 6 + index * 2);
+    yield contentObject([
+      ...pageHead(options, `Generato il ${generatedAt} | Pagina ${index + 1} di ${pages.length}`),
+      ...tableHead(options.columns, columns),
+      ...page.rows.flatMap((row, position) => tableRow(row, position, columns)),
+      ...totalsBox(page, columns),
+      text(options.note, "F1", 6, "0.35 0.4 0.48", margin, 19),
+    ]);
+  }
+  yield* logoObjects(logo, logoNumber);
 }
 
 /** Totals that find no room below the last rows go on to pages of their own. */

@@ -174,7 +174,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   };
 }
 
-export function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Uint8Array {
+export function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Iterable<Uint8Array> {
   return buildAccountingTablePdf({
     title: "PROSPETTO RAVVEDIMENTO OPEROSO",
     company,

@@ -5,7 +5,14 @@ import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
-import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, formatPdfDate, timestampForFile } from "../common/files";
+import {
+  buildSemicolonCsv,
+  formatCsvAmount,
+  formatPdfAmount,
+  formatPdfDate,
+  mapInSteps,
+  timestampForFile,
+} from "../common/files";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { computeVatRegisters } from "./registers";
@@ -42,7 +49,7 @@ export async function exportVatRegisters(
         "Natura",
         "ID fattura",
       ],
-      entries.map((entry) => [
+      await mapInSteps(entries, (entry) => [
         entry.date,
         entry.registerType,
         entry.sectional,
@@ -103,7 +110,7 @@ export async function exportVatRegistersPdf(
         { label: "IVA", width: 75, align: "right" },
         { label: "Aliquota/Natura", width: 92 },
       ],
-      rows: entries.map((entry) => [
+      rows: await mapInSteps(entries, (entry) => [
         formatPdfDate(entry.date),
         entry.registerType,
         entry.sectional,

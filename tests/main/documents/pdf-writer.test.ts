@@ -19,19 +19,21 @@ const maskedLogo: PdfLogoImage = {
 
 const table = (options: Partial<AccountingTablePdfOptions>) =>
   readPdf(
-    buildAccountingTablePdf({
-      title: "LIBRO GIORNALE",
-      company: { ragioneSociale: "Caffè Rossi", partitaIva: "01234567897", accountantName: "", accountantEmail: "" },
-      period: "2026",
-      columns: [
-        { label: "Descrizione", width: 45 },
-        { label: "Dare", width: 60, align: "right" },
-      ],
-      rows: [],
-      totals: [],
-      note: "Nota",
-      ...options,
-    }),
+    Buffer.concat([
+      ...buildAccountingTablePdf({
+        title: "LIBRO GIORNALE",
+        company: { ragioneSociale: "Caffè Rossi", partitaIva: "01234567897", accountantName: "", accountantEmail: "" },
+        period: "2026",
+        columns: [
+          { label: "Descrizione", width: 45 },
+          { label: "Dare", width: 60, align: "right" },
+        ],
+        rows: [],
+        totals: [],
+        note: "Nota",
+        ...options,
+      }),
+    ]),
   );
 
 const numbered = (count: number, name: string) => Array.from({ length: count }, (_, index) => `${name} ${index + 1}`);
