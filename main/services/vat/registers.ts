@@ -24,25 +24,26 @@ export const computeVatRegisters = rememberedFigures((data, reach): VatRegisterE
   const documents = scopedByCompany(data, data.cashLedgerDocuments, reach).filter(
     (document) => isVatDocument(document) && !withoutVat.has(document.companyId),
   );
+  const counterparties = recordsById(data.customers);
   return [
-    ...invoices.map((invoice) => invoiceEntries(data.customers, invoice)),
-    ...documents.map((document) => [documentEntry(document)]),
-  ]
-    .sort(
-      descending(
-        (entries) => entries[0]?.date ?? "",
-        (entries) => entries[0]?.invoiceNumber ?? "",
-      ),
-    )
-    .flat();
+    ...invoices.flatMap((invoice) => invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice)),
+    ...documents.map((document) => documentEntry(document)),
+  ].sort(
+    descending(
+      ({ date }) => date,
+      ({ invoiceNumber }) => invoiceNumber,
+    ),
+  );
 });
+
+/** In the place of a counterparty that is no longer there. */
+const nobody: Partial<Counterparty> = {};
 
 /**
  * One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. They are remembered,
  * so that those of an unchanged invoice stay the same records.
  */
-const invoiceEntries = remembered((customers: Counterparty[], invoice: Invoice): VatRegisterEntry[] => {
-  const counterparty = recordsById(customers).get(invoice.customerId);
+const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice: Invoice): VatRegisterEntry[] => {
   const sign = invoiceAccountingSign(invoice);
   const entry = (id: string, taxable: number, vat: number, vatRate: number, vatNature: string | undefined) => ({
     id: `${invoice.id}-${id}`,
@@ -50,9 +51,9 @@ const invoiceEntries = remembered((customers: Counterparty[], invoice: Invoice):
     invoiceId: invoice.id,
     date: invoice.issueDate,
     registerType: invoice.cycle === "attiva" ? ("vendite" as const) : ("acquisti" as const),
-    sectional: vatSectional(invoice.cycle, counterparty?.paese),
+    sectional: vatSectional(invoice.cycle, counterparty.paese),
     invoiceNumber: `${invoice.number}/${invoice.year}`,
-    subjectName: counterparty?.denominazione || invoice.supplierName || invoice.customerId,
+    subjectName: counterparty.denominazione || invoice.supplierName || invoice.customerId,
     taxable: sign * taxable,
     vat: sign * vat,
     vatRate,
@@ -63,7 +64,7 @@ const invoiceEntries = remembered((customers: Counterparty[], invoice: Invoice):
     entry(line.id, invoiceLineTaxable(line), invoiceLineVat(line), line.vatRate, line.vatNature),
   );
   const fund = invoice.pensionFund;
-  if (!fund) return entries;
+  if (!fund?.contributionAmount) return entries;
   const contribution = roundMoney(fund.contributionAmount);
   const vat = roundMoney((contribution * fund.vatRate) / 100);
   return [...entries, entry("cassa", contribution, vat, fund.vatRate, fund.vatNature)];

@@ -79,6 +79,13 @@ test("a pension-fund contribution carries VAT of its own", () => {
   ]);
 });
 
+test("a change leaves the entries of other documents the same records, so that they need not be sent again", () => {
+  const data = books({ invoices: [invoice(), invoice({ id: "f2", issueDate: "2026-01-10" })] });
+  const [, before] = computeVatRegisters(data, alone);
+  const [, after] = computeVatRegisters({ ...data, invoices: [invoice(), data.invoices[1]!] }, alone);
+  expect(after).toBe(before);
+});
+
 test("a quarterly company settles its quarter", () => {
   const quarterly = { id: "alfa", ivaPeriodicity: "trimestrale" } as Company;
   const monthly = { id: "alfa", ivaPeriodicity: "mensile" } as Company;
