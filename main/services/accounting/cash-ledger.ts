@@ -42,17 +42,18 @@ export function createCashLedgerDocument(
   const createdAt = new Date().toISOString();
   const document = newDocument(draft, companyId, payload, createdAt);
   const { type, paymentStatus } = document;
-  if (type !== "estratto_conto" && (type !== "f24" || paymentStatus === "pagato")) {
-    const { vat } = cashLedgerAmounts(payload);
-    document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, vat, createdAt)).id;
-  }
   if (type !== "estratto_conto" && type !== "f24") {
     const item = buildCashLedgerManagementItem(document);
     draft.costRevenueItems.unshift(item);
     document.managementItemId = item.id;
   }
-  draft.cashLedgerDocuments.unshift(document);
+  // Before the journal changes: figures are quicker to compute from collections that are still whole.
   refreshManagementSeries(draft, scope, companyId);
+  if (type !== "estratto_conto" && (type !== "f24" || paymentStatus === "pagato")) {
+    const { vat } = cashLedgerAmounts(payload);
+    document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, vat, createdAt)).id;
+  }
+  draft.cashLedgerDocuments.unshift(document);
   return document;
 }
 
