@@ -13,6 +13,7 @@ import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
 import { html, type Markup } from "../ui/html";
 import { merge, parse } from "../ui/merge";
+import { formatNumber, typedNumber } from "../ui/numbers";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallmentRow, renderInvoiceLineCard } from "./editor";
 
@@ -45,9 +46,9 @@ function readLine(line: Element): Omit<InvoiceLine, "id"> {
   return {
     productCode: text("productCode"),
     description: text("description") ?? "",
-    quantity: Number(text("quantity") ?? 0),
+    quantity: typedNumber(text("quantity")),
     unitOfMeasure: text("unitOfMeasure") ?? "pz",
-    unitPrice: Number(text("unitPrice") ?? 0),
+    unitPrice: typedNumber(text("unitPrice")),
     vatRate: Number(text("vatRate") ?? 0),
     vatNature,
     vatNorm: appState.catalogs?.vatNatures.find(({ code }) => code === vatNature)?.description,
@@ -60,7 +61,7 @@ function readLine(line: Element): Omit<InvoiceLine, "id"> {
 export function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
   const fields = new FormData(form);
   const text = typedTexts(form);
-  const number = (name: string) => roundMoney(Number(text(name)));
+  const number = (name: string) => roundMoney(typedNumber(text(name)));
   const typed = (name: string) => {
     const field = requireInvoiceLineField(form, name);
     return typedAmounts.has(field) && field.value ? number(name) : undefined;
@@ -76,7 +77,7 @@ export function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     relatedInvoiceId: text("relatedInvoiceId") || undefined,
     installments: installmentsOf(form).map((row) => ({
       dueDate: requireInvoiceLineField(row, "installmentDate").value,
-      amount: roundMoney(Number(requireInvoiceLineField(row, "installmentAmount").value)),
+      amount: roundMoney(typedNumber(requireInvoiceLineField(row, "installmentAmount").value)),
     })),
     withholding: fields.has("withholding")
       ? {
@@ -163,7 +164,7 @@ function follow(form: HTMLFormElement, name: string, amount: number): void {
   const field = requireInvoiceLineField(form, name);
   if (typedAmounts.has(field) && (field.value || field === document.activeElement)) return;
   typedAmounts.delete(field);
-  field.value = amount.toFixed(2);
+  field.value = formatNumber(amount, 2);
 }
 
 function showLine(line: Element, values: Omit<InvoiceLine, "id">, index: number, count: number): void {
@@ -203,7 +204,7 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
   const [first] = rows;
   const amounts = rows.map((row) => requireInvoiceLineField(row, "installmentAmount") as HTMLInputElement);
   if (first && rows.length === 1) {
-    amounts[0]!.value = netDue.toFixed(2);
+    amounts[0]!.value = formatNumber(netDue, 2);
     const [date, documentDate] = [
       requireInvoiceLineField(first, "installmentDate"),
       requireInvoiceLineField(form, "dueDate"),
@@ -214,7 +215,7 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
   for (const [index, row] of rows.entries()) nameRemoveButton(row, `Elimina rata ${index + 1}`, rows.length);
   for (const amount of amounts) amount.readOnly = rows.length === 1;
 
-  const missing = roundMoney(netDue - sumMoney(amounts, ({ value }) => Math.max(0, Number(value))));
+  const missing = roundMoney(netDue - sumMoney(amounts, ({ value }) => Math.max(0, typedNumber(value))));
   const balance = form.querySelector<HTMLElement>("[data-plan-balance]")!;
   balance.className = missing === 0 ? "pill green" : "pill amber";
   balance.textContent = planBalance(rows.length, missing);
@@ -268,10 +269,15 @@ function monthAfter(date: string): string {
   return dateIso(year, month + 1, day);
 }
 
+function articleTexts(productId: string) {
+  const article = productLine(productId);
+  return article && { ...article, unitPrice: formatNumber(article.unitPrice, 2) };
+}
+
 /** Fills a line from an article; a manual line keeps what was typed and loses only the article's codes. */
 export function applyProductToLine(line: Element, productId: string): void {
   const codes = { productCode: "", accountCode: "", costCenterCode: "", projectCode: "" };
-  const values = { ...codes, ...(productId && { vatNature: "", ...productLine(productId) }) };
+  const values = { ...codes, ...(productId && { vatNature: "", ...articleTexts(productId) }) };
   for (const [name, value] of Object.entries(values)) requireInvoiceLineField(line, name).value = String(value ?? "");
 }
 

@@ -28,6 +28,7 @@ import {
 } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
+import { numberInput, parseNumber } from "../ui/numbers";
 import { correctableInvoices } from "./editor";
 import { invoicePaymentStatus } from "./payment-status";
 import { assessInvoiceRisk } from "./risk";
@@ -68,8 +69,7 @@ function statusTest(): Test | undefined {
 
 /** A bound as typed; an empty or unreadable one is none. */
 function bound(typed: string, none: number): number {
-  const amount = Number(typed);
-  return typed.trim() && Number.isFinite(amount) ? amount : none;
+  return parseNumber(typed) ?? none;
 }
 
 const byNumber = new Intl.Collator("it", { numeric: true }).compare;
@@ -249,7 +249,6 @@ const sortings = {
 
 function renderFilters(passive: boolean, count: number): Markup {
   const { invoiceStatusFilter, invoicePassiveStatusFilter, invoiceAmountMin, invoiceAmountMax, invoiceSort } = appState;
-  const amount = html`class="amount" type="number" min="0" step="0.01"`;
   return html`
     <div class="toolbar">
       ${
@@ -271,11 +270,11 @@ function renderFilters(passive: boolean, count: number): Markup {
       }
       ${field(
         { label: "Importo da" },
-        html`<input id="invoice-min" ${amount} placeholder="0,00" value="${invoiceAmountMin}" data-invoice-amount-min>`,
+        numberInput("amountMin", invoiceAmountMin, html`placeholder="0,00" data-invoice-amount-min`),
       )}
       ${field(
         { label: "Importo a" },
-        html`<input id="invoice-max" ${amount} placeholder="Nessun limite" value="${invoiceAmountMax}" data-invoice-amount-max>`,
+        numberInput("amountMax", invoiceAmountMax, html`placeholder="Nessun limite" data-invoice-amount-max`),
       )}
       ${field(
         { label: "Ordina" },

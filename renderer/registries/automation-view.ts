@@ -19,6 +19,7 @@ import {
   twoLines,
 } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { numberInput, typedNumber } from "../ui/numbers";
 
 /** The rules that propose accounts and centres, and what they propose for one invoice. */
 export function renderAutomationView(): Markup {
@@ -84,7 +85,7 @@ function renderRuleForm(): Markup {
         ${text("projectCode", "Commessa/progetto")}
         ${field(
           { label: "Priorita", hint: "Da 1 a 100: vince la piu alta" },
-          html`<input class="amount" name="priority" type="number" min="1" max="100" value="60">`,
+          numberInput("priority", "60", html`min="1" max="100"`),
         )}
       </div>
       ${formFoot("Salva regola automatica")}
@@ -102,7 +103,7 @@ export async function submitClassificationRule(form: HTMLFormElement): Promise<v
     costCenterCode: text("costCenterCode"),
     revenueCenterCode: text("revenueCenterCode"),
     projectCode: text("projectCode"),
-    priority: Number(text("priority") || 50),
+    priority: typedNumber(text("priority")) || 50,
     active: true,
   });
   form.reset();

@@ -13,6 +13,7 @@ import { appState } from "../shell/state";
 import { checkbox, chosen, field, formFoot, formSection, options, pill, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { merge, parse } from "../ui/merge";
+import { formatNumber, numberInput, typedNumber } from "../ui/numbers";
 import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
 import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
 
@@ -93,7 +94,7 @@ function companyPayload(form: HTMLFormElement): CompanyPayload {
   return {
     ...withCompanyDefaults({ paese, fiscalYearStart, fiscalYearEnd, ...readCompanyFormFields(form) }),
     id,
-    capitaleSociale: Number(text("capitaleSociale")),
+    capitaleSociale: typedNumber(text("capitaleSociale")),
     legalForm: chosen(legalForms, text("legalForm")) ?? null,
     withholdingAgent: answers[text("withholdingAgent")] ?? null,
     hasEmployees: answers[text("hasEmployees")] ?? null,
@@ -141,7 +142,7 @@ export function renderCompanyForm(): Markup {
               ${text("rea", "REA", "Es. MI-1234567")}
               ${field(
                 { label: "Capitale sociale" },
-                html`<input class="amount" name="capitaleSociale" type="number" min="0" step="0.01" value="${shown.capitaleSociale ?? 0}">`,
+                numberInput("capitaleSociale", formatNumber(shown.capitaleSociale ?? 0, 2), html`min="0"`),
               )}`,
           })}
           ${formSection({

@@ -5,6 +5,7 @@ import { loadAppData } from "../shell/loader";
 import { appState } from "../shell/state";
 import { chosen, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { numberInput, typedNumber } from "../ui/numbers";
 
 const kinds: Record<Product["kind"], string> = {
   servizio: "Servizio",
@@ -24,10 +25,7 @@ export function renderProductForm(): Markup {
         ${field({ label: "Codice articolo" }, html`<input name="code" required>`)}
         ${field({ label: "Descrizione", width: "wide" }, html`<input name="description" required>`)}
         ${field({ label: "Unita di misura" }, html`<input name="unitOfMeasure" value="pz">`)}
-        ${field(
-          { label: "Prezzo" },
-          html`<input class="amount" name="unitPrice" type="number" min="0" step="0.01" placeholder="0,00" required>`,
-        )}
+        ${field({ label: "Prezzo" }, numberInput("unitPrice", "", html`min="0" placeholder="0,00" required`))}
         ${field(
           { label: "Aliquota IVA" },
           html`<select name="vatRate">${options(
@@ -60,7 +58,7 @@ export async function submitProductForm(form: HTMLFormElement): Promise<void> {
     code: text("code"),
     description: text("description"),
     unitOfMeasure: text("unitOfMeasure") || "pz",
-    unitPrice: Number(text("unitPrice")),
+    unitPrice: typedNumber(text("unitPrice")),
     vatRate: Number(text("vatRate")),
     vatNature: text("vatNature") || undefined,
     accountCode: text("accountCode") || revenueAccount,

@@ -1,3 +1,4 @@
+import { tidyNumber } from "../ui/numbers";
 import { failureMessage } from "./bridge";
 import { noteInput, submitForm } from "./forms";
 import { type Control, controlEvents, registry } from "./registry";
@@ -95,6 +96,7 @@ function dropStrayClick(event: MouseEvent): void {
 /** Listens once on the root: what is drawn later needs no listeners of its own. */
 export function listenToPage(root: HTMLElement): void {
   root.addEventListener("click", dropStrayClick, { capture: true });
+  root.addEventListener("change", ({ target }) => tidyNumber(target), { capture: true });
   for (const name of Object.keys(controlEvents) as ControlEvent[]) {
     root.addEventListener(name, (event) => handleControlEvent(name, event));
   }

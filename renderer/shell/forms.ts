@@ -1,5 +1,6 @@
 import { html } from "../ui/html";
 import { parse } from "../ui/merge";
+import { checkNumbers } from "../ui/numbers";
 import { failureMessage } from "./bridge";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
 import { renderFailure } from "./guidance";
@@ -39,10 +40,16 @@ export function hasDirtyPersistedForm(): boolean {
   return [...document.forms].some((form) => isUnsaved(form) && statuses.get(form)?.draftKey);
 }
 
+/** Brings the fields of a form into line with what it holds now. */
+function alignForm(form: HTMLFormElement, changed?: string): void {
+  definitionOf(form)?.refresh?.(form, changed);
+  checkNumbers(form);
+}
+
 export function noteInput(form: HTMLFormElement, changed: string): void {
   const status = statusOf(form);
   status.unsaved = true;
-  definitionOf(form)?.refresh?.(form, changed);
+  alignForm(form, changed);
   if (status.draftKey) saveFormDraft(form, status.draftKey);
 }
 
@@ -95,7 +102,7 @@ export function settleForms(): void {
       status.restored = status.unsaved = restoreFormDraft(form, status.draftKey);
       if (status.restored) form.prepend(...parse(restoredNotice).childNodes);
     }
-    definition?.refresh?.(form);
+    alignForm(form);
   }
 }
 

@@ -27,8 +27,8 @@ test("figures, instalments and taxable amounts follow what is typed", async () =
   await field(page, "Prezzo unitario").fill("1000");
   await page.getByLabel("Applica ritenuta").check();
   await page.getByLabel("Applica cassa previdenziale").check();
-  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1040.00");
-  expect(await field(page, "Importo").inputValue()).toBe("1060.80");
+  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1.040,00");
+  expect(await field(page, "Importo").inputValue()).toBe("1.060,80");
 
   // An amount of the user's own stays; once it is emptied the lines count again.
   await field(page, "Imponibile ritenuta").fill("500");
@@ -36,7 +36,7 @@ test("figures, instalments and taxable amounts follow what is typed", async () =
   expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("500");
   await field(page, "Imponibile ritenuta").fill("");
   await field(page, "Quantita").fill("1");
-  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1040.00");
+  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1.040,00");
 
   // A single instalment is the whole document, date included; more of them share it out.
   await field(page, "Scadenza").fill("2027-01-31");

@@ -1,0 +1,58 @@
+import { html, type Markup } from "./html";
+
+// Numbers in forms, written as Italians write them: the browser's own number field takes "1.250,00" for 1.25.
+
+/** 1250.5 as "1.250,50", 3 as "3" unless more decimals are asked for. */
+export function formatNumber(value: number, decimals = Number.isInteger(value) ? 0 : 2): string {
+  return value.toLocaleString("it-IT", {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: 8,
+    useGrouping: "always",
+  });
+}
+
+/** "1.250,50", "1250,5" and "1250.5" alike; nothing when the text is no number. */
+export function parseNumber(text: string): number | undefined {
+  const typed = text.replace(/[\s€]/g, "");
+  const italian = /^-?(\d+|[1-9]\d{0,2}(\.\d{3})+)(,\d*)?$/.test(typed);
+  if (italian) return Number(typed.replaceAll(".", "").replace(",", "."));
+  return /^-?\d*[.,]\d+$/.test(typed) ? Number(typed.replace(",", ".")) : undefined;
+}
+
+/** What a field counts for: an empty or unreadable one for nothing. */
+export function typedNumber(text = ""): number {
+  return parseNumber(text) ?? 0;
+}
+
+/** An input that keeps to its `min`, `max` and `required`, and to whole cents. */
+export function numberInput(name: string, value: string, attributes: Markup): Markup {
+  return html`<input class="amount" inputmode="decimal" autocomplete="off" name="${name}" value="${value}" ${attributes}>`;
+}
+
+function isNumberInput(element: unknown): element is HTMLInputElement {
+  return element instanceof HTMLInputElement && element.inputMode === "decimal";
+}
+
+function problemOf({ value, defaultValue, min, max }: HTMLInputElement): string {
+  if (!value.trim()) return "";
+  const number = parseNumber(value);
+  if (number === undefined) return "Inserisci un numero, per esempio 1.250,50.";
+  if (min && number < Number(min)) return `Il valore deve essere superiore o uguale a ${formatNumber(Number(min))}.`;
+  if (max && number > Number(max)) return `Il valore deve essere inferiore o uguale a ${formatNumber(Number(max))}.`;
+  // What an imported document has brought along may be finer.
+  const isFine = value !== defaultValue && !Number.isInteger(Number((number * 100).toFixed(4)));
+  return isFine ? "Inserisci al massimo due decimali." : "";
+}
+
+/** Keeps the browser from submitting a form while one of its numbers is wrong. */
+export function checkNumbers(form: HTMLFormElement): void {
+  for (const field of form.elements) if (isNumberInput(field)) field.setCustomValidity(problemOf(field));
+}
+
+/** Shows how the number that has been typed is understood. */
+export function tidyNumber(field: unknown): void {
+  const number = isNumberInput(field) ? parseNumber(field.value) : undefined;
+  if (!isNumberInput(field) || number === undefined) return;
+  const typedDecimals = field.value.split(",")[1]?.trim().length ?? 0;
+  field.value = formatNumber(number, Math.max(typedDecimals, Number.isInteger(number) ? 0 : 2));
+}
