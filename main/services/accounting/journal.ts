@@ -12,7 +12,7 @@ import { isAmount, isPositiveAmount, roundTogether, sumMoney } from "../../../sh
 import { recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
-import { accountingProtocol, assertKnownAccounts, nextMovementSequence, storeMovement } from "./movements";
+import { accountingProtocol, assertKnownAccounts, nextMovementIdentity, storeMovement } from "./movements";
 
 export function listAccountingMovements(
   snapshot: Snapshot,
@@ -29,12 +29,11 @@ export function createAccountingMovement(
 ): AccountingMovement {
   validateAccountingMovementPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
-  const sequenceNumber = nextMovementSequence(draft, companyId);
+  const identity = nextMovementIdentity(draft, companyId);
   return storeMovement(draft, scope, {
-    id: randomUUID(),
+    ...identity,
     companyId,
-    sequenceNumber,
-    protocolNumber: accountingProtocol(payload.date, sequenceNumber, "GEN"),
+    protocolNumber: accountingProtocol(payload.date, identity.sequenceNumber, "GEN"),
     ...movementContent(payload),
     origin: "manuale",
     status: "bozza",

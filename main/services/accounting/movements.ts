@@ -4,6 +4,7 @@ import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { userName } from "../common/audit";
+import { numberedId } from "../common/numbers";
 import { recordsOfCompany, remembered } from "../common/remember";
 
 export function assertBalanced(movement: Pick<AccountingMovement, "lines">): void {
@@ -36,6 +37,15 @@ export function nextMovementSequence(data: Snapshot, companyId: string): number 
     if (movement.companyId === companyId) highest = Math.max(highest, movement.sequenceNumber ?? 0);
   }
   return highest + 1;
+}
+
+/** What the next movement of a company is known by. */
+export function nextMovementIdentity(
+  data: Snapshot,
+  companyId: string,
+): Pick<AccountingMovement, "id" | "sequenceNumber"> {
+  const sequenceNumber = nextMovementSequence(data, companyId);
+  return { id: numberedId("movement", companyId, sequenceNumber), sequenceNumber };
 }
 
 /** For example "VEN-2025-000007". */
@@ -75,9 +85,8 @@ export function automaticMovement(
   createdAt: string,
 ): AccountingMovement {
   return {
-    id: randomUUID(),
+    ...nextMovementIdentity(data, content.companyId),
     ...content,
-    sequenceNumber: nextMovementSequence(data, content.companyId),
     status: "validata",
     validatedAt: createdAt,
     createdAt,

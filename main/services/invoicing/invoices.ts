@@ -14,6 +14,7 @@ import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../accounting/movements";
 import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { numberedId } from "../common/numbers";
 import { remembered } from "../common/remember";
 import {
   assertAdjustmentOriginState,
@@ -64,8 +65,9 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
   if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
 
-  const id = randomUUID();
   const year = Number(issueDate.slice(0, 4));
+  const number = nextInvoiceNumber(draft, companyId, year);
+  const id = numberedId("invoice", companyId, year, number);
   const installments = normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
   const now = new Date().toISOString();
   const invoice: Invoice = {
@@ -73,7 +75,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     companyId,
     customerId: payload.customerId,
     cycle: "attiva",
-    number: String(nextInvoiceNumber(draft, companyId, year)),
+    number: String(number),
     year,
     issueDate,
     dueDate: installments.at(-1)?.dueDate ?? payload.dueDate,

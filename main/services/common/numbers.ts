@@ -1,0 +1,16 @@
+import { createHash } from "node:crypto";
+
+/**
+ * The identity of a record that takes a number of a series. Two workstations that give out the same number at the same
+ * moment make the same identity of it, and the central server refuses the second: no number is ever given out twice.
+ */
+export function numberedId(...series: (string | number)[]): string {
+  const digits = createHash("sha256").update(series.join("/")).digest("hex");
+  return [
+    digits.slice(0, 8),
+    digits.slice(8, 12),
+    `8${digits.slice(12, 15)}`,
+    `a${digits.slice(15, 18)}`,
+    digits.slice(18, 30),
+  ].join("-");
+}
