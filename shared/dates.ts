@@ -35,9 +35,12 @@ export const shortMonthNames: readonly MonthName[] = [
 
 const day = 86_400_000;
 
-/** Whether a text names a day of the calendar: 2025-02-30 does not. */
+/**
+ * Whether a text names a day of the calendar: 2025-02-30 does not. Neither does 0026-02-28, which is what a date field
+ * makes of the year "26".
+ */
 export function isValidIsoDate(value: unknown): value is string {
-  if (typeof value !== "string" || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
+  if (typeof value !== "string" || !/^[1-9]\d{3}-\d{2}-\d{2}$/.test(value)) return false;
   const time = Date.parse(value);
   return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value);
 }

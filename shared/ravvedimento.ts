@@ -227,8 +227,8 @@ function calculateInterestBreakdown(
   const slices: RavvedimentoInterestPeriod[] = [];
   let lastCounted = dueDate;
   while (lastCounted < paymentDate) {
-    const yearEnd = `${addDaysIso(lastCounted, 1).slice(0, 4)}-12-31`;
-    const year = Number(yearEnd.slice(0, 4));
+    const year = Number(addDaysIso(lastCounted, 1).slice(0, 4));
+    const yearEnd = `${year}-12-31`;
     const end = yearEnd < paymentDate ? yearEnd : paymentDate;
     const days = daysBetween(lastCounted, end);
     const rate = legalRateForYear(year, manualRate);

@@ -9,6 +9,7 @@ test("only days of the calendar are valid dates", () => {
     ["2025-02-30", false],
     ["2025-13-01", false],
     ["2025-1-1", false],
+    ["0026-02-28", false],
     ["2025-01-01T00:00:00Z", false],
     [undefined, false],
   ];

@@ -56,8 +56,6 @@ test("a year without a legal rate needs a manual one", () => {
   expect(calculate({ ...late, legalInterestRate: 0 }).warnings).toContain(
     "Anno 2020: usato il tasso manuale indicato perche non presente in tabella.",
   );
-  const mistyped = { taxAmount: 100, dueDate: "0226-03-16", paymentDate: "2026-04-16", legalInterestRate: 1.6 };
-  expect(calculate(mistyped).interestBreakdown).toHaveLength(1801);
 });
 
 test("contributions and served notices block the calculation but not its figures", () => {

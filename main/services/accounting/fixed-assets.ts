@@ -10,6 +10,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { cents, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -35,6 +36,9 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
   if (!isPositiveAmount(historicalCost)) throw new Error("Il costo storico deve essere maggiore di zero.");
   if (!Number.isFinite(depreciationRate) || depreciationRate <= 0 || depreciationRate > 100) {
     throw new Error("L'aliquota di ammortamento deve essere compresa tra 0 e 100.");
+  }
+  if (depreciationStartDate && !isValidIsoDate(depreciationStartDate)) {
+    throw new Error("Data di inizio ammortamento non valida. Usa il formato AAAA-MM-GG.");
   }
 
   const companyId = primaryCompanyId(draft, scope, payload.companyId);

@@ -86,6 +86,7 @@ test("an asset needs its purchase invoice or a reason for having none", () => {
     ["descrizione del cespite", { description: " " }],
     ["costo storico", { historicalCost: 0.004 }],
     ["L'aliquota", { depreciationRate: 100.1 }],
+    ["inizio ammortamento", { depreciationStartDate: "0026-02-01" }],
     ["fattura passiva valida", { invoiceId: "sold" }],
     ["fornitore del cespite", {}],
     ["almeno 10 caratteri", { supplierId: "rossi", manualRegistrationJustification: " 123456789 " }],
