@@ -23,7 +23,7 @@ import {
   table,
   twoLines,
 } from "../ui/components";
-import { humanizeCode } from "../ui/format";
+import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { invoiceOptionLabel } from "./editor";
 import {
@@ -330,7 +330,7 @@ export function linkedMovements(id: string): Detail {
     body: html`
       <section class="notice">
         <p>
-          <strong>${movements.length} movimenti collegati</strong><br>
+          <strong>${counted(movements.length, "movimento collegato", "movimenti collegati")}</strong><br>
           Protocollo ${protocol} - residuo ${formatEuro(invoiceResidual(invoice))}.
         </p>
       </section>

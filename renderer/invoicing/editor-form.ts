@@ -11,9 +11,10 @@ import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
+import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
+import { formatNumber, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
-import { formatNumber, typedNumber } from "../ui/numbers";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallmentRow, renderInvoiceLineCard } from "./editor";
 
@@ -222,7 +223,7 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
 }
 
 function planBalance(count: number, missing: number): string {
-  if (missing === 0) return `${count} ${count === 1 ? "rata" : "rate"}, piano quadrato.`;
+  if (missing === 0) return `${counted(count, "rata", "rate")}, piano quadrato.`;
   return `Differenza da sistemare: ${formatEuro(Math.abs(missing))} ${missing > 0 ? "da ripartire" : "in eccesso"}.`;
 }
 

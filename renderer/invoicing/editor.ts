@@ -12,7 +12,7 @@ import { appState } from "../shell/state";
 import { checkbox, field, formFoot, options, panel, panelBody } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
-import { formatNumber, numberInput } from "../ui/numbers";
+import { amountInput, numberInput } from "../ui/inputs";
 
 // The invoice that is being written. Its form keeps what is typed; the page's state holds its type and, for a note, the
 // invoice that it corrects.
@@ -209,7 +209,7 @@ export function renderInvoiceLineCard(line: EditorLine): Markup {
       )}
       ${field(
         { label: "Quantita", width: "narrow" },
-        numberInput("quantity", formatNumber(line.quantity), html`min="0.01" required`),
+        numberInput("quantity", line.quantity, html`min="0.01" required`),
       )}
       ${field(
         { label: "Unita", width: "narrow" },
@@ -217,7 +217,7 @@ export function renderInvoiceLineCard(line: EditorLine): Markup {
       )}
       ${field(
         { label: "Prezzo unitario", width: "medium" },
-        numberInput("unitPrice", formatNumber(line.unitPrice, 2), html`min="0" required`),
+        amountInput("unitPrice", line.unitPrice, html`min="0" required`),
       )}
       ${field({ label: "Aliquota IVA", width: "medium" }, html`<select name="vatRate">${vatRateOptions(line.vatRate)}</select>`)}
       ${field(
@@ -240,7 +240,7 @@ export function renderInstallmentRow(dueDate: string): Markup {
         { label: "Scadenza", width: "medium" },
         html`<input name="installmentDate" type="date" required value="${dueDate}">`,
       )}
-      ${field({ label: "Importo", width: "medium" }, numberInput("installmentAmount", "", html`min="0.01" required`))}
+      ${field({ label: "Importo", width: "medium" }, amountInput("installmentAmount", undefined, html`min="0.01" required`))}
       <button type="button" class="icon-button" data-action="invoice-remove-installment" title="Elimina rata">
         ${icon("x")}
       </button>
@@ -394,8 +394,8 @@ function renderWithholding(): Markup {
       ${checkbox("withholding", "Applica ritenuta")}
       <fieldset class="fields" name="withholdingFields" hidden disabled>
         ${field({ label: "Tipo" }, html`<select name="withholdingType">${options(types, "RT01")}</select>`)}
-        ${field({ label: "Aliquota %" }, numberInput("withholdingRate", "20", html`min="0" max="100"`))}
-        ${field({ label: "Imponibile ritenuta" }, numberInput("withholdingTaxable", "", html`min="0"`))}
+        ${field({ label: "Aliquota %" }, numberInput("withholdingRate", 20, html`min="0" max="100"`))}
+        ${field({ label: "Imponibile ritenuta" }, amountInput("withholdingTaxable", undefined, html`min="0"`))}
         ${field({ label: "Causale pagamento" }, html`<input name="withholdingReason" maxlength="2" value="A">`)}
       </fieldset>`),
   });
@@ -416,8 +416,8 @@ function renderPensionFund(): Markup {
       ${checkbox("fund", "Applica cassa previdenziale")}
       <fieldset class="fields" name="fundFields" hidden disabled>
         ${field({ label: "Tipo cassa" }, html`<select name="fundType">${options(types, "TC01")}</select>`)}
-        ${field({ label: "Aliquota cassa %" }, numberInput("fundRate", "4", html`min="0" max="100"`))}
-        ${field({ label: "Imponibile cassa" }, numberInput("fundTaxable", "", html`min="0"`))}
+        ${field({ label: "Aliquota cassa %" }, numberInput("fundRate", 4, html`min="0" max="100"`))}
+        ${field({ label: "Imponibile cassa" }, amountInput("fundTaxable", undefined, html`min="0"`))}
         ${field({ label: "IVA cassa %" }, html`<select name="fundVatRate">${vatRateOptions(22)}</select>`)}
         ${field(
           { label: "Natura IVA cassa" },

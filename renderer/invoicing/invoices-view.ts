@@ -26,9 +26,9 @@ import {
   tabs,
   twoLines,
 } from "../ui/components";
-import { humanizeCode } from "../ui/format";
+import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
-import { numberInput, parseNumber } from "../ui/numbers";
+import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor";
 import { invoicePaymentStatus } from "./payment-status";
 import { assessInvoiceRisk } from "./risk";
@@ -270,17 +270,21 @@ function renderFilters(passive: boolean, count: number): Markup {
       }
       ${field(
         { label: "Importo da" },
-        numberInput("amountMin", invoiceAmountMin, html`placeholder="0,00" data-invoice-amount-min`),
+        amountInput("amountMin", parseNumber(invoiceAmountMin), html`placeholder="0,00" data-invoice-amount-min`),
       )}
       ${field(
         { label: "Importo a" },
-        numberInput("amountMax", invoiceAmountMax, html`placeholder="Nessun limite" data-invoice-amount-max`),
+        amountInput(
+          "amountMax",
+          parseNumber(invoiceAmountMax),
+          html`placeholder="Nessun limite" data-invoice-amount-max`,
+        ),
       )}
       ${field(
         { label: "Ordina" },
         html`<select id="invoice-sort" data-invoice-sort>${options(sortings, invoiceSort)}</select>`,
       )}
-      <span class="end muted">${count} risultati nell’intero archivio</span>
+      <span class="end muted">${counted(count, "risultato", "risultati")} nell’intero archivio</span>
     </div>`;
 }
 
@@ -311,12 +315,15 @@ function columns(passive: boolean): Column<Invoice>[] {
       cell: ({ issueDate, dueDate }) => twoLines(formatDate(issueDate), `Scad. ${formatDate(dueDate)}`),
     },
     {
-      title: passive ? "Registrazione" : "Stato SDI",
+      title: "Stato e rischio",
       kind: "fit",
       cell: (invoice) => {
-        const { level } = assessInvoiceRisk(invoice);
+        const { level, message } = assessInvoiceRisk(invoice);
         const state = passive ? registrationStatusLabel(invoice) : humanizeCode(invoice.sdiState);
-        return twoLines(state, pill(riskLevelTone(level), level.toUpperCase()));
+        return twoLines(
+          state,
+          html`<span title="${message}">${pill(riskLevelTone(level), level.toUpperCase())}</span>`,
+        );
       },
     },
     {

@@ -20,7 +20,7 @@ import {
   type Tone,
   table,
 } from "../ui/components";
-import { humanizeCode } from "../ui/format";
+import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { renderPecSettingsForm } from "./pec-mailbox";
 
@@ -245,7 +245,7 @@ function renderInbox(messages: PecMessage[]): Markup {
   return panel({
     title: "Inbox e ricevute PEC",
     description: "Messaggi PEC, ricevute di accettazione/consegna e allegati collegati all'azienda selezionata.",
-    tools: pill(messages.length > 0 ? "blue" : "amber", `${messages.length} messaggi`),
+    tools: pill(messages.length > 0 ? "blue" : "amber", counted(messages.length, "messaggio", "messaggi")),
     content: table({
       label: "Messaggi PEC",
       columns: [

@@ -18,8 +18,9 @@ import {
   table,
   twoLines,
 } from "../ui/components";
+import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
-import { numberInput, typedNumber } from "../ui/numbers";
+import { numberInput, typedNumber } from "../ui/inputs";
 
 /** The rules that propose accounts and centres, and what they propose for one invoice. */
 export function renderAutomationView(): Markup {
@@ -40,7 +41,7 @@ function renderRules(): Markup {
   const rules = appState.classificationRules;
   return panel({
     title: "Regole conti e centri",
-    tools: pill("blue", `${rules.length} ${rules.length === 1 ? "regola" : "regole"}`),
+    tools: pill("blue", counted(rules.length, "regola", "regole")),
     content: html`
       ${panelBody(renderRuleForm())}
       ${table<ClassificationRule>({
@@ -85,7 +86,7 @@ function renderRuleForm(): Markup {
         ${text("projectCode", "Commessa/progetto")}
         ${field(
           { label: "Priorita", hint: "Da 1 a 100: vince la piu alta" },
-          numberInput("priority", "60", html`min="1" max="100"`),
+          numberInput("priority", 60, html`min="1" max="100"`),
         )}
       </div>
       ${formFoot("Salva regola automatica")}

@@ -3,6 +3,7 @@ import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../shel
 import { missingRequiredSetupItems, needsCompanySetup } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
 import { facts, panel, panelBody, pill, renderInfoField } from "../ui/components";
+import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { buildCompanySetupChecklist } from "./company-checklists";
 import { renderLogo } from "./company-logo";
@@ -60,18 +61,14 @@ export function renderCompanySetupPanel(company: Company): Markup {
         <button type="button" class="button" data-modal="company" data-company-id="${company.id}">
           ${ready ? "Aggiorna dati" : "Modifica dati azienda"}
         </button>
-        ${recommended > 0 && html`<span class="muted">${recommendations(recommended)} da completare dopo il setup.</span>`}
+        ${recommended > 0 && html`<span class="muted">${counted(recommended, "dato consigliato", "dati consigliati")} da completare dopo il setup.</span>`}
       </div>`),
   });
 }
 
-function recommendations(count: number): string {
-  return count === 1 ? "1 dato consigliato" : `${count} dati consigliati`;
-}
-
 function renderSetupItem({ label, done, detail, required }: SetupItem): Markup {
   const mark = done ? pill("green", "ok") : required ? pill("amber", "da fare") : pill("blue", "consigliato");
-  return html`<li><strong>${label}</strong>${mark}<small>${detail}</small></li>`;
+  return html`<li>${mark}<strong>${label}</strong><small>${detail}</small></li>`;
 }
 
 // What is known of the company

@@ -11,9 +11,10 @@ import { recordById } from "../shell/records";
 import type { Arguments } from "../shell/registry";
 import { appState } from "../shell/state";
 import { checkbox, chosen, field, formFoot, formSection, options, pill, showRemarks } from "../ui/components";
+import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
+import { amountInput, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
-import { formatNumber, numberInput, typedNumber } from "../ui/numbers";
 import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
 import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
 
@@ -75,12 +76,23 @@ const answers: Record<string, boolean> = { true: true, false: false };
 
 // What the form holds
 
+/** Whoever reads them wants capital letters. */
+const codes = new Set<string>([
+  "codiceFiscale",
+  "regimeFiscale",
+  "provincia",
+  "codiceSdi",
+  "iban",
+  "accountantFiscalCode",
+]);
+
 function readCompanyFormFields(form: HTMLFormElement): CompanyTexts {
   const text = typedTexts(form);
   const fields = new FormData(form);
   const present = textFields.filter((name) => fields.has(name));
+  const typed = present.map((name) => [name, codes.has(name) ? text(name).toUpperCase() : text(name)]);
   return {
-    ...Object.fromEntries(present.map((name) => [name, text(name)])),
+    ...Object.fromEntries(typed),
     ivaPeriodicity: chosen(periodicities, text("ivaPeriodicity")),
     accountingRegime: chosen(regimes, text("accountingRegime")),
     sdiChannel: chosen(sdiChannels, text("sdiChannel")),
@@ -142,7 +154,7 @@ export function renderCompanyForm(): Markup {
               ${text("rea", "REA", "Es. MI-1234567")}
               ${field(
                 { label: "Capitale sociale" },
-                numberInput("capitaleSociale", formatNumber(shown.capitaleSociale ?? 0, 2), html`min="0"`),
+                amountInput("capitaleSociale", shown.capitaleSociale ?? 0, html`min="0"`),
               )}`,
           })}
           ${formSection({
@@ -286,7 +298,7 @@ function renderMissing(issues: ReturnType<typeof companyFieldIssues>): Markup {
   if (issues.length === 0) return pill("green", "dati obbligatori completi");
   const first = issues.filter(({ message }, place) => issues.findIndex((one) => one.message === message) === place);
   return html`
-    ${pill("amber", first.length === 1 ? "1 campo da completare" : `${first.length} campi da completare`)}
+    ${pill("amber", counted(first.length, "campo da completare", "campi da completare"))}
     <h3>Dati obbligatori mancanti</h3>
     <ul>
       ${first.map(

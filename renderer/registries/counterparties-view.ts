@@ -22,6 +22,7 @@ import {
   renderAccountingActionCard,
   table,
 } from "../ui/components";
+import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { type CounterpartyAccount, counterpartyAccounts } from "./counterparty-accounts";
 
@@ -202,7 +203,7 @@ function renderAccount({
     <li data-key="${id}">
       <header>
         ${pill(client ? "blue" : "green", kind)}<strong title="${name}">${name}</strong>
-        ${overdue > 0 ? pill("red", overdue === 1 ? "1 scaduta" : `${overdue} scadute`) : pill("green", "regolare")}
+        ${overdue > 0 ? pill("red", counted(overdue, "scaduta", "scadute")) : pill("green", "regolare")}
       </header>
       <dl>
         ${figure("Documenti", String(documents.length))}

@@ -70,17 +70,18 @@ export function refreshCounterpartyForm(form: HTMLFormElement): void {
 
 export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
+  const code = (name: string) => text(name).toUpperCase();
   const { denominazione } = await telvara.command("customer.create", {
     kind: chosen(kinds, text("kind")),
     denominazione: text("denominazione"),
     partitaIva: text("partitaIva"),
-    codiceFiscale: text("codiceFiscale") || text("partitaIva"),
-    codiceSdi: text("codiceSdi") || companyDefaults.codiceSdi,
+    codiceFiscale: code("codiceFiscale") || text("partitaIva"),
+    codiceSdi: code("codiceSdi") || companyDefaults.codiceSdi,
     pec: text("pec"),
     email: text("email"),
     indirizzo: text("indirizzo"),
     comune: text("comune"),
-    provincia: text("provincia"),
+    provincia: code("provincia"),
     cap: text("cap"),
     paese: companyDefaults.paese,
   });

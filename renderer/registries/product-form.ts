@@ -5,7 +5,7 @@ import { loadAppData } from "../shell/loader";
 import { appState } from "../shell/state";
 import { chosen, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { numberInput, typedNumber } from "../ui/numbers";
+import { amountInput, typedNumber } from "../ui/inputs";
 
 const kinds: Record<Product["kind"], string> = {
   servizio: "Servizio",
@@ -25,7 +25,7 @@ export function renderProductForm(): Markup {
         ${field({ label: "Codice articolo" }, html`<input name="code" required>`)}
         ${field({ label: "Descrizione", width: "wide" }, html`<input name="description" required>`)}
         ${field({ label: "Unita di misura" }, html`<input name="unitOfMeasure" value="pz">`)}
-        ${field({ label: "Prezzo" }, numberInput("unitPrice", "", html`min="0" placeholder="0,00" required`))}
+        ${field({ label: "Prezzo" }, amountInput("unitPrice", undefined, html`min="0" placeholder="0,00" required`))}
         ${field(
           { label: "Aliquota IVA" },
           html`<select name="vatRate">${options(

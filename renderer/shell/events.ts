@@ -1,4 +1,4 @@
-import { tidyNumber } from "../ui/numbers";
+import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
 import { noteInput, submitForm } from "./forms";
 import { type Control, controlEvents, registry } from "./registry";
@@ -9,6 +9,7 @@ type ControlEvent = keyof typeof controlEvents;
 
 /** Runs a handler, shows what it changed at once and again when it has ended, and tells the user if it failed. */
 async function perform(work: () => void | Promise<void>): Promise<void> {
+  let message: string | undefined;
   try {
     const pending = work();
     if (pending) {
@@ -16,9 +17,12 @@ async function perform(work: () => void | Promise<void>): Promise<void> {
       await pending;
     }
   } catch (failure) {
-    appState.error = failureMessage(failure) ?? appState.error;
+    message = failureMessage(failure);
+    appState.error = message ?? appState.error;
   }
   renderApp();
+  // A long dialog may have been scrolled past the place of its messages.
+  if (message) document.getElementById("modal-error")?.scrollIntoView({ block: "nearest" });
 }
 
 /** The actions under way, each with its arguments: a second click does not start one again. */

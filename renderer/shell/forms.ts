@@ -1,6 +1,6 @@
 import { html } from "../ui/html";
+import { checkNumbers } from "../ui/inputs";
 import { parse } from "../ui/merge";
-import { checkNumbers } from "../ui/numbers";
 import { failureMessage } from "./bridge";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
 import { renderFailure } from "./guidance";

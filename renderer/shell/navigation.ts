@@ -14,6 +14,8 @@ export function navigateToView(view: string, recordHistory = true): void {
     const others = appState.viewHistory.filter((entry) => entry !== target);
     appState.viewHistory = [...others, previous].slice(-longestHistory);
   }
+  // What was said about the last view would be read as a word on this one.
+  if (target !== previous) appState.notice = appState.error = undefined;
   appState.view = target;
   appState.activeModal = undefined;
   appState.listSteps = {};

@@ -38,7 +38,7 @@
  *   by its name within the nearest element with an `id` or `data-key`, so every form has an `id` of its own, which names
  *   the record where several can follow each other, and the rows of a list that holds fields have a `data-key`. Rows
  *   that a handler adds by itself live in an element with `data-keep`.
- * - Amounts and other numbers are typed into a `numberInput`, as Italians write them, and read with `typedNumber`.
+ * - Amounts and other numbers are typed into `amountInput` and `numberInput`, as Italians write them, and read with `typedNumber`.
  * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
  *   submission or action runs at a time, its button is marked busy, and what was typed stays.
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.

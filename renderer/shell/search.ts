@@ -2,6 +2,7 @@ import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage 
 import { formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
+import { humanizeCode } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { visibleCompanies } from "./access";
 import {
@@ -54,7 +55,7 @@ const invoices: Source<Invoice> = {
   ],
   hit: ({ id, number, year, customerId, type, totale, sdiState }) => ({
     title: `${number}/${year} - ${customerDisplayName(customerId)}`,
-    detail: `${type} - ${formatEuro(totale)} - ${sdiState}`,
+    detail: `${type} - ${formatEuro(totale)} - ${humanizeCode(sdiState)}`,
     tone: sdiState === "consegnata" ? "green" : sdiState === "scartata" ? "red" : "amber",
     invoiceId: id,
   }),
@@ -65,9 +66,9 @@ const counterparties: Source<Counterparty> = {
   items: activeCompanyCustomers,
   view: () => "invoices",
   words: ({ denominazione, partitaIva, codiceFiscale, pec }) => [denominazione, partitaIva, codiceFiscale, pec],
-  hit: ({ denominazione, partitaIva, codiceSdi }) => ({
+  hit: ({ denominazione, partitaIva, codiceFiscale, codiceSdi }) => ({
     title: denominazione,
-    detail: `${partitaIva} - ${codiceSdi}`,
+    detail: `${partitaIva || codiceFiscale} - ${codiceSdi}`,
     tone: "blue",
   }),
 };
@@ -168,7 +169,8 @@ export function renderGlobalSearchResults(): Markup {
   const typed = appState.globalSearch.trim();
   if (!typed) return nothing;
   const results = runGlobalSearch(typed.toLowerCase());
-  const found = results.length > 0 ? `Trovati ${results.length} elementi per` : "Nessun risultato per";
+  const several = `Trovati ${results.length} elementi per`;
+  const found = ["Nessun risultato per", "Trovato 1 elemento per"][results.length] ?? several;
   return html`
     <section id="search-results" class="panel search-results" aria-label="Risultati ricerca">
       <header class="panel-head">

@@ -1,25 +1,39 @@
 import { formatLocalIsoDate, monthLabel } from "../../shared/dates";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
-import { canManageInvoices, canUseCash, isModuleEnabled, isStudioOnlyUser } from "./access";
-import { needsCompanySetup } from "./company-setup";
+import {
+  canEditCompanyData,
+  canManageInvoices,
+  canUseCash,
+  isModuleEnabled,
+  isStudioOnlyUser,
+  visibleCompanies,
+} from "./access";
+import { missingRequiredSetupItems, needsCompanySetup } from "./company-setup";
 import { canOpenModal } from "./modals";
 import { buildOperationalNotifications } from "./notifications";
 import { registry } from "./registry";
 import { appState } from "./state";
 import { canOpenView, viewDescription, viewGroup, viewTitle } from "./views";
 
+/** Whoever looks after the companies of others completes the one that he looks at. */
+function canCompleteCompany(): boolean {
+  const [company] = visibleCompanies();
+  return company !== undefined && canEditCompanyData() && missingRequiredSetupItems(company).length > 0;
+}
+
 /** The one thing to do next, by view. The first that applies and that an area offers is shown. */
 function renderPrimaryAction(): Content {
   const { view, session } = appState;
+  const [company] = visibleCompanies();
   const newInvoice =
     canManageInvoices() &&
     canOpenModal("invoice") &&
     html`<button type="button" class="button primary" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
   const choices = [
-    needsCompanySetup() &&
+    (needsCompanySetup() || (view === "companies" && canCompleteCompany())) &&
       canOpenModal("company") &&
-      html`<button type="button" class="button primary" data-modal="company">Completa azienda</button>`,
+      html`<button type="button" class="button primary" data-modal="company" ${company && html`data-company-id="${company.id}"`}>Completa azienda</button>`,
     view === "invoices" && newInvoice,
     view === "cash" &&
       canUseCash() &&

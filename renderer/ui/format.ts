@@ -26,3 +26,8 @@ export function personInitials(name: string): string {
 export function humanizeCode(code: string): string {
   return code.replaceAll("_", " ");
 }
+
+/** "1 rata" or "3 rate". */
+export function counted(count: number, one: string, many: string): string {
+  return `${count} ${count === 1 ? one : many}`;
+}

@@ -140,7 +140,7 @@ test("the search finds a document from the keyboard and opens it selected", asyn
   const { page } = await open("operator");
   await page.getByLabel("Ricerca globale").focus();
   await page.keyboard.type("13/");
-  expect(await page.getByRole("status").filter({ hasText: "Trovati 1 elementi" }).count()).toBe(1);
+  expect(await page.getByRole("status").filter({ hasText: "Trovato 1 elemento" }).count()).toBe(1);
   await page.locator(".search-hit").press("Enter");
   expect(await page.locator("#selected").textContent()).toBe("f13");
 });

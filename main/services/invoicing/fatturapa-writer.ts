@@ -47,7 +47,7 @@ function countryOf({ paese }: Pick<Counterparty, "paese">): string {
 }
 
 function transmission(company: Company, buyer: Party, { year, number }: Invoice): Element {
-  const recipientCode = filledText(buyer.codiceSdi) ?? noRecipientCode;
+  const recipientCode = filledText(buyer.codiceSdi)?.toUpperCase() ?? noRecipientCode;
   return [
     "DatiTrasmissione",
     [
@@ -87,7 +87,7 @@ function buyerIdentity(buyer: Party): Content {
 }
 
 function fiscalCode({ codiceFiscale }: Party): Part {
-  return codiceFiscale !== noVatNumber && filled("CodiceFiscale", codiceFiscale);
+  return codiceFiscale !== noVatNumber && filled("CodiceFiscale", codiceFiscale?.toUpperCase());
 }
 
 function office(party: Party): Element {

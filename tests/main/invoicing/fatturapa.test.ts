@@ -56,7 +56,7 @@ test("buyers are named by the numbers they have and reached the way they receive
     ["a company", {}, { CodiceDestinatario: ["ABC1234"], PECDestinatario: [], Provincia: ["MI", "RM"] }],
     [
       "a private person without recipient code",
-      { partitaIva: "00000000000", codiceFiscale: "RSSMRA80A01F205X", codiceSdi: " " },
+      { partitaIva: "00000000000", codiceFiscale: "rssmra80a01f205x", codiceSdi: " " },
       {
         CodiceDestinatario: ["0000000"],
         PECDestinatario: ["rossi@pec.example"],

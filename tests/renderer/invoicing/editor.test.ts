@@ -33,7 +33,7 @@ test("figures, instalments and taxable amounts follow what is typed", async () =
   // An amount of the user's own stays; once it is emptied the lines count again.
   await field(page, "Imponibile ritenuta").fill("500");
   await field(page, "Quantita").fill("2");
-  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("500");
+  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("500,00");
   await field(page, "Imponibile ritenuta").fill("");
   await field(page, "Quantita").fill("1");
   expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1.040,00");

@@ -24,9 +24,18 @@ export function typedNumber(text = ""): number {
   return parseNumber(text) ?? 0;
 }
 
-/** An input that keeps to its `min`, `max` and `required`, and to whole cents. */
-export function numberInput(name: string, value: string, attributes: Markup): Markup {
-  return html`<input class="amount" inputmode="decimal" autocomplete="off" name="${name}" value="${value}" ${attributes}>`;
+/** An input that keeps to its `min`, `max` and `required`, and to two decimals. */
+export function numberInput(name: string, value: number | undefined, attributes: Markup): Markup {
+  return decimalInput(name, value === undefined ? "" : formatNumber(value), attributes);
+}
+
+/** The same for an amount of money, which always shows its cents. */
+export function amountInput(name: string, value: number | undefined, attributes: Markup): Markup {
+  return decimalInput(name, value === undefined ? "" : formatNumber(value, 2), html`step="0.01" ${attributes}`);
+}
+
+function decimalInput(name: string, text: string, attributes: Markup): Markup {
+  return html`<input class="amount" inputmode="decimal" autocomplete="off" name="${name}" value="${text}" ${attributes}>`;
 }
 
 function isNumberInput(element: unknown): element is HTMLInputElement {
@@ -53,6 +62,5 @@ export function checkNumbers(form: HTMLFormElement): void {
 export function tidyNumber(field: unknown): void {
   const number = isNumberInput(field) ? parseNumber(field.value) : undefined;
   if (!isNumberInput(field) || number === undefined) return;
-  const typedDecimals = field.value.split(",")[1]?.trim().length ?? 0;
-  field.value = formatNumber(number, Math.max(typedDecimals, Number.isInteger(number) ? 0 : 2));
+  field.value = formatNumber(number, field.step ? 2 : undefined);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseNumber } from "../../renderer/ui/numbers";
+import { parseNumber } from "../../renderer/ui/inputs";
 
 test.each([
   ["1.250,00", 1250],
