@@ -3,6 +3,11 @@ export function filledText(value: string | undefined): string | undefined {
   return value?.trim() || undefined;
 }
 
+/** A text at the end of a sentence, with one full stop also after "S.r.l.". */
+export function closeSentence(text: string): string {
+  return text.endsWith(".") ? text : `${text}.`;
+}
+
 /** What a caught failure says. */
 export function messageOf(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure);

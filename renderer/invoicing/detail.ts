@@ -3,6 +3,7 @@ import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } fr
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
+import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../shell/access";
 import { activeCompanyInvoices, activeCompanyMovements } from "../shell/active-client";
@@ -239,7 +240,7 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
     title: "Contabilita",
     tools: pill(isMovementBalanced(movement) ? "green" : "red", "registrata"),
     content: panelBody(html`
-      <p>Movimento collegato del ${formatDate(movement.date)}: ${movement.description}.</p>
+      <p>Movimento collegato del ${formatDate(movement.date)}: ${closeSentence(movement.description)}</p>
       <p class="muted">Quadratura Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}</p>
       <div class="actions">
         <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>

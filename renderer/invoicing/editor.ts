@@ -320,9 +320,13 @@ const originOptions = remembered((invoices: Invoice[], _names: Counterparty[], o
 function renderOriginFields(type: string, origin: Invoice | undefined): Markup {
   return html`
     ${field(
-      { label: "Fattura originaria da rettificare", width: "rest" },
+      {
+        label: "Fattura originaria da rettificare",
+        hint: correctableInvoices().length === 0 && "Si possono rettificare le fatture attive gia inviate allo SDI.",
+        width: "rest",
+      },
       html`
-        <select id="invoice-origin" name="relatedInvoiceId" required data-related-invoice-select>
+        <select id="invoice-origin" name="relatedInvoiceId" required ${!origin && "autofocus"} data-related-invoice-select>
           ${originOptions(correctableInvoices(), appState.customers, origin?.id)}
         </select>`,
     )}

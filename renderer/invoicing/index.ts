@@ -62,6 +62,7 @@ export const invoicing: Area = {
     post: step("invoice.postAccounting", postingBlocker),
     "apply-classification": async ({ id: invoiceId }) => {
       await telvara.command("classification.applyInvoice", { invoiceId });
+      appState.notice = "Regole applicate alle righe della fattura.";
       if (canOpenView("automation")) appState.view = "automation";
       await loadAppData();
     },

@@ -50,16 +50,16 @@ export function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
             >`,
         )}
       </fieldset>
-      <fieldset class="fields">
+      <fieldset class="fields servers">
         <legend>Server automatici/modificabili</legend>
         ${field(
           { label: "Server ricezione IMAP" },
           html`<input name="imapHost" required value="${settings.imapHost}">`,
         )}
         ${field({ label: "Porta IMAP" }, html`<input name="imapPort" ${port} value="${settings.imapPort}">`)}
+        ${checkbox("imapSecure", "IMAP sicuro", settings.imapSecure)}
         ${field({ label: "Server invio SMTP" }, html`<input name="smtpHost" required value="${settings.smtpHost}">`)}
         ${field({ label: "Porta SMTP" }, html`<input name="smtpPort" ${port} value="${settings.smtpPort}">`)}
-        ${checkbox("imapSecure", "IMAP sicuro", settings.imapSecure)}
         ${checkbox("smtpSecure", "SMTP sicuro", settings.smtpSecure)}
       </fieldset>
       ${formFoot("Salva PEC")}
@@ -108,7 +108,11 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
 // Test and synchronisation
 
 /** Runs one exchange with the mail servers, the page busy meanwhile; the last results do not outlive its start. */
-async function withMailbox(purpose: string, exchange: (companyId: string) => Promise<void>): Promise<void> {
+async function withMailbox(
+  purpose: string,
+  resultId: string,
+  exchange: (companyId: string) => Promise<void>,
+): Promise<void> {
   const companyId = appState.pecCompanyFilterId ?? visibleCompanies()[0]?.id;
   if (!companyId) throw new Error(`Seleziona prima un'azienda per ${purpose} la PEC.`);
   Object.assign(appState, { busy: true, pecTestResult: undefined, pecSyncResult: undefined, view: "pec" });
@@ -119,16 +123,17 @@ async function withMailbox(purpose: string, exchange: (companyId: string) => Pro
   } finally {
     appState.busy = false;
   }
+  document.getElementById(resultId)?.scrollIntoView({ block: "nearest" });
 }
 
 export function testPec(): Promise<void> {
-  return withMailbox("testare", async (companyId) => {
+  return withMailbox("testare", "pec-test-result", async (companyId) => {
     appState.pecTestResult = await telvara.command("pec.testConnection", { companyId });
   });
 }
 
 export function syncPec(): Promise<void> {
-  return withMailbox("sincronizzare", async (companyId) => {
+  return withMailbox("sincronizzare", "pec-sync-result", async (companyId) => {
     appState.pecSyncResult = await telvara.command("pec.syncMessages", { companyId });
   });
 }

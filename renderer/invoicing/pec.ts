@@ -117,8 +117,8 @@ function moment(time: string | undefined): string | undefined {
 }
 
 const testStates: Record<string, [tone: Tone, label: string]> = {
-  success: ["green", "success"],
-  failure: ["red", "failure"],
+  success: ["green", "riuscito"],
+  failure: ["red", "non riuscito"],
 };
 
 function renderConnection(settings: PecMailboxSettings): Markup {
@@ -221,7 +221,7 @@ function renderPecControlPanel(messages: PecMessage[], settings: PecMailboxSetti
         ${renderInfoField(
           "Ultimo test",
           settings?.lastTestAt
-            ? `${formatDateTime(settings.lastTestAt)} - ${settings.lastTestStatus ?? "-"}`
+            ? `${formatDateTime(settings.lastTestAt)} - ${testStates[settings.lastTestStatus ?? ""]?.[1] ?? "-"}`
             : "non eseguito",
         )}
         ${renderInfoField("Azione consigliata", recommendedAction(critical, unlinked, unread))}`)}`),

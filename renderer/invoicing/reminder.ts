@@ -1,5 +1,6 @@
 import type { Invoice, PaymentReminder } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
+import { closeSentence } from "../../shared/text";
 import { activeCompanyInvoices } from "../shell/active-client";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
@@ -178,5 +179,5 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
 function outcome({ status, channel, errorMessage }: PaymentReminder): string {
   if (status === "inviato") return `Sollecito ${channel.toUpperCase()} inviato e tracciato.`;
   if (status !== "errore") return `Sollecito registrato nello stato ${humanizeCode(status)}.`;
-  return `Sollecito registrato con errore: ${(errorMessage ?? "controlla il provider").replace(/\.$/, "")}.`;
+  return closeSentence(`Sollecito registrato con errore: ${errorMessage ?? "controlla il provider"}`);
 }

@@ -2,8 +2,10 @@ import type { SdiLogEntry, SdiProviderSettings } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
+import { invoiceTypeLabel } from "../shell/labels";
 import { loadAppData } from "../shell/loader";
 import { longList } from "../shell/long-list";
+import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
 import {
   checkbox,
@@ -18,7 +20,7 @@ import {
   pill,
   renderInfoField,
 } from "../ui/components";
-import { html, type Markup } from "../ui/html";
+import { type Content, html, type Markup } from "../ui/html";
 
 // The installation's channel to the exchange system, and what happened on it.
 
@@ -47,7 +49,7 @@ export function renderSdiChannelView(): Markup {
         tools: pill("amber", "In attesa provider"),
         content:
           sdiLogs.length > 0
-            ? panelBody(longList("sdi-log", sdiLogs, renderSdiLog))
+            ? panelBody(longList("sdi-log", sdiLogs, (entries) => renderSdiLog(entries, invoiceLink)))
             : emptyState({
                 title: "Nessuna notifica",
                 text: "Qui compaiono XML generati, invii in coda e documenti importati.",
@@ -67,7 +69,7 @@ function renderChannelForm(settings: Partial<SdiProviderSettings> = {}): Markup 
           html`<input name="providerName" placeholder="Intermediario/provider SDI" value="${settings.providerName}">`,
         )}
         ${field(
-          { label: "Endpoint" },
+          { label: "Endpoint", whole: true },
           html`<input name="apiBaseUrl" placeholder="Endpoint API invio/ricevute" value="${settings.apiBaseUrl}">`,
         )}
         ${field(
@@ -80,18 +82,35 @@ function renderChannelForm(settings: Partial<SdiProviderSettings> = {}): Markup 
     </form>`;
 }
 
-/** Events of the exchange system, in the order given. */
-export function renderSdiLog(entries: SdiLogEntry[]): Markup {
+const operations: Record<string, string> = {
+  provider: "Canale",
+  dispatch: "Invio",
+  waiting: "In attesa",
+  xml: "XML",
+  import: "Import",
+};
+
+function invoiceLink({ invoiceId }: SdiLogEntry): Content {
+  const invoice = recordById(appState.invoices, invoiceId);
+  if (!invoice) return undefined;
+  const { id, type, number, year } = invoice;
+  return html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${id}">${invoiceTypeLabel(type)} ${number}/${year}</button>`;
+}
+
+/** Events of the exchange system, in the order given; `about` tells what each of them concerns. */
+export function renderSdiLog(entries: SdiLogEntry[], about?: (entry: SdiLogEntry) => Content): Markup {
   return html`
     <ul class="events">
-      ${entries.map(
-        ({ id, level, operation, message, occurredAt }) => html`
+      ${entries.map((entry) => {
+        const { id, level, operation, message, occurredAt } = entry;
+        return html`
           <li data-key="${id}">
             <span class="dot ${level === "warn" && "amber"}" aria-hidden="true"></span>
-            <strong>${operation}</strong><time>${formatDateTime(occurredAt)}</time>
+            <span><strong>${operations[operation] ?? operation}</strong> ${about?.(entry)}</span>
+            <time>${formatDateTime(occurredAt)}</time>
             <p>${message}</p>
-          </li>`,
-      )}
+          </li>`;
+      })}
     </ul>`;
 }
 

@@ -122,17 +122,19 @@ function selectedInvoice(): Invoice | undefined {
 
 function renderSuggestions(): Markup {
   const invoice = selectedInvoice();
-  const suggestions = appState.classificationSuggestions;
+  const suggestions = invoice
+    ? appState.classificationSuggestions.filter(({ invoiceId }) => invoiceId === invoice.id)
+    : appState.classificationSuggestions.slice(0, 20);
   return panel({
     title: "Suggerimenti automatici",
     description:
       invoice && `${invoiceTypeLabel(invoice.type)} ${invoice.number}/${invoice.year} - ${invoicePartyName(invoice)}`,
     tools:
       invoice &&
-      html`<button type="button" class="button" data-action="apply-classification" data-id="${invoice.id}">Applica a fattura</button>`,
+      html`<button type="button" class="button" data-action="apply-classification" data-id="${invoice.id}" ${suggestions.length === 0 && "disabled"}>Applica a fattura</button>`,
     content: table<ClassificationSuggestion>({
       label: "Suggerimenti automatici",
-      rows: invoice ? suggestions.filter(({ invoiceId }) => invoiceId === invoice.id) : suggestions.slice(0, 20),
+      rows: suggestions,
       key: ({ lineId }) => lineId,
       columns: [
         { title: "Riga e motivo", cell: ({ sourceLabel, reason }) => twoLines(sourceLabel, reason) },

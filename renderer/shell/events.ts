@@ -18,7 +18,8 @@ async function perform(work: () => void | Promise<void>): Promise<void> {
     }
   } catch (failure) {
     message = failureMessage(failure);
-    appState.error = message ?? appState.error;
+    // An earlier success beside it would seem to contradict it.
+    if (message) Object.assign(appState, { error: message, notice: undefined });
   }
   renderApp();
   // A long dialog may have been scrolled past the place of its messages.

@@ -1,9 +1,22 @@
+/** What the codes of failed connections mean. */
+const networkFailures: Record<string, string> = {
+  ENOTFOUND: "server non trovato",
+  EAI_AGAIN: "server non trovato",
+  ECONNREFUSED: "connessione rifiutata",
+  ECONNRESET: "connessione interrotta",
+  ETIMEDOUT: "il server non risponde",
+  EHOSTUNREACH: "rete non raggiungibile",
+  ENETUNREACH: "rete non raggiungibile",
+};
+
 /** A failure in words. Those of the network keep their reason below, or one for each address that was tried. */
 export function failureReason(failure: unknown): string {
   if (!(failure instanceof Error)) return String(failure);
   if (failure.name === "TimeoutError") return "tempo massimo di attesa superato";
   const reason = failure instanceof AggregateError ? failure.errors[0] : failure.cause;
-  return reason ? failureReason(reason) : failure.message;
+  if (reason) return failureReason(reason);
+  const known = "code" in failure && networkFailures[String(failure.code)];
+  return known ? `${known} (${failure.message})` : failure.message;
 }
 
 /** A text from outside as it may be shown and stored: whoever was sent a secret may repeat it. */
