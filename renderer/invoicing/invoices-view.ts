@@ -331,7 +331,8 @@ function columns(passive: boolean): Column<Invoice>[] {
       kind: "fit",
       cell: (invoice) => {
         const { tone, label } = invoicePaymentStatus(invoice);
-        return twoLines(pill(tone, label), invoice.accountingProtocol && `prot. ${invoice.accountingProtocol}`);
+        const protocol = invoice.accountingProtocol;
+        return twoLines(pill(tone, label), protocol && html`<span title="Protocollo contabile">${protocol}</span>`);
       },
     },
     {
