@@ -72,7 +72,9 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
         </footer>`,
     })}
     <div class="grid">
-      ${renderInvoiceAccountingCard(invoice)}${renderInvoiceSdiLogCard(invoice)}${renderInvoiceNotesCard(invoice)}
+      ${renderInvoiceAccountingCard(invoice)}
+      ${isModuleEnabled("sdi") && renderInvoiceSdiLogCard(invoice)}
+      ${isModuleEnabled("studio") && renderInvoiceNotesCard(invoice)}
     </div>
     ${renderActions(invoice)}
     ${appState.validationResult && renderValidationResult(appState.validationResult)}`;

@@ -58,9 +58,14 @@ export function renderCompanySetupPanel(company: Company): Markup {
     content: panelBody(html`
       <ul class="checklist">${items.map(renderSetupItem)}</ul>
       <div class="actions">
-        <button type="button" class="button" data-modal="company" data-company-id="${company.id}">
-          ${ready ? "Aggiorna dati" : "Modifica dati azienda"}
-        </button>
+        ${
+          canEditCompanyData()
+            ? html`
+                <button type="button" class="button" data-modal="company" data-company-id="${company.id}">
+                  ${ready ? "Aggiorna dati" : "Modifica dati azienda"}
+                </button>`
+            : !ready && html`<span>L'amministratore dell'azienda deve completare questi dati.</span>`
+        }
         ${recommended > 0 && html`<span class="muted">${counted(recommended, "dato consigliato", "dati consigliati")} da completare dopo il setup.</span>`}
       </div>`),
   });

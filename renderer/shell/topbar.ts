@@ -1,3 +1,4 @@
+import type { Company } from "../../shared/contracts";
 import { formatLocalIsoDate, monthLabel } from "../../shared/dates";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
@@ -16,10 +17,12 @@ import { registry } from "./registry";
 import { appState } from "./state";
 import { canOpenView, viewDescription, viewGroup, viewTitle } from "./views";
 
-/** Whoever looks after the companies of others completes the one that he looks at. */
-function canCompleteCompany(): boolean {
-  const [company] = visibleCompanies();
-  return company !== undefined && canEditCompanyData() && missingRequiredSetupItems(company).length > 0;
+/**
+ * Whether this user has a company to complete now: his own before anything else, that of others where he looks at it.
+ */
+function canCompleteCompany(company: Company | undefined): boolean {
+  if (!needsCompanySetup() && appState.view !== "companies") return false;
+  return canEditCompanyData() && missingRequiredSetupItems(company).length > 0;
 }
 
 /** The one thing to do next, by view. The first that applies and that an area offers is shown. */
@@ -27,11 +30,12 @@ function renderPrimaryAction(): Content {
   const { view, session } = appState;
   const [company] = visibleCompanies();
   const newInvoice =
+    !needsCompanySetup() &&
     canManageInvoices() &&
     canOpenModal("invoice") &&
     html`<button type="button" class="button primary" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
   const choices = [
-    (needsCompanySetup() || (view === "companies" && canCompleteCompany())) &&
+    canCompleteCompany(company) &&
       canOpenModal("company") &&
       html`<button type="button" class="button primary" data-modal="company" ${company && html`data-company-id="${company.id}"`}>Completa azienda</button>`,
     view === "invoices" && newInvoice,
