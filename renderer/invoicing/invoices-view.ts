@@ -207,6 +207,7 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
         rows: page.rows,
         key: ({ id }) => id,
         opens: ({ id }) => html`data-select-invoice="${id}" title="Doppio click per aprire il dettaglio"`,
+        hasButton: true,
         selected: ({ id }) => id === appState.selectedInvoiceId,
         empty: renderNoInvoices(passive, shown.length > 0),
       })}

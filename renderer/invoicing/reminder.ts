@@ -173,6 +173,7 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
   appState.activeModal = undefined;
   appState.reminderInvoiceId = undefined;
   await loadAppData();
+  appState.notice = undefined;
   appState[reminder.status === "errore" ? "error" : "notice"] = outcome(reminder);
 }
 

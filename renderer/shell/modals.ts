@@ -11,10 +11,17 @@ export function canOpenModal(name: ModalName): boolean {
   return name in registry.modals;
 }
 
-/** Opens a modal with what the opening element says about it. */
+/** Whether the open modal may go: its user is asked when he has not saved what he typed. */
+function mayLeaveModal(): boolean {
+  const forms = document.querySelectorAll<HTMLFormElement>("[data-modal-overlay] form");
+  const unsaved = [...forms].some(isUnsaved);
+  return !unsaved || confirm("Ci sono modifiche non salvate. Vuoi chiudere senza salvare?");
+}
+
+/** Opens a modal with what the opening element says about it, in place of one that is open. */
 export function openModal(name: ModalName, data: Arguments = {}): void {
   const modal = registry.modals[name];
-  if (!modal) return;
+  if (!modal || !mayLeaveModal()) return;
   appState.error = undefined;
   appState.notice = undefined;
   appState.notificationOpen = false;
@@ -23,9 +30,7 @@ export function openModal(name: ModalName, data: Arguments = {}): void {
 
 /** Closes the open modal, unless its user wants to go on with what he has not saved. */
 export function closeActiveModal(): void {
-  const forms = document.querySelectorAll<HTMLFormElement>("[data-modal-overlay] form");
-  const unsaved = [...forms].some(isUnsaved);
-  if (unsaved && !confirm("Ci sono modifiche non salvate. Vuoi chiudere senza salvare?")) return;
+  if (!mayLeaveModal()) return;
   Object.assign(appState, {
     activeModal: undefined,
     detailRecord: undefined,

@@ -63,6 +63,8 @@ export interface Table<Row> {
   key: (row: Row) => string;
   /** What a click on the row does, as attributes: html`data-detail="movement" data-id="${row.id}"`. */
   opens?: (row: Row) => Markup;
+  /** The keyboard reaches a button in the row that does the same or more, and not the row itself as well. */
+  hasButton?: boolean;
   selected?: (row: Row) => boolean;
   /** Stands in place of the table when there is no row. */
   empty: Markup;
@@ -80,7 +82,7 @@ export function twoLines(main: Content, note: Content): Markup {
   return html`<span class="two-lines"><span ${whole(main)}>${main}</span><small ${whole(note)}>${note}</small></span>`;
 }
 
-export function table<Row>({ label, columns, rows, key, opens, selected, empty }: Table<Row>): Markup {
+export function table<Row>({ label, columns, rows, key, opens, hasButton, selected, empty }: Table<Row>): Markup {
   if (rows.length === 0) return empty;
   return html`
     <table class="table" aria-label="${label}">
@@ -90,7 +92,7 @@ export function table<Row>({ label, columns, rows, key, opens, selected, empty }
       <tbody>
         ${rows.map(
           (row) => html`
-            <tr data-key="${key(row)}" ${opens && html`tabindex="0" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`}>
+            <tr data-key="${key(row)}" ${opens && html`tabindex="${hasButton ? -1 : 0}" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`}>
               ${columns.map((column) => tableCell(column, row))}
             </tr>`,
         )}
