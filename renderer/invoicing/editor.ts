@@ -75,6 +75,12 @@ function draftingCompanyId(): string | undefined {
   return visibleCompanies()[0]?.id;
 }
 
+/** Whoever has several companies is told which of them issues the document. */
+function issuerHint(): string | false {
+  const [issuer, ...others] = visibleCompanies();
+  return issuer !== undefined && others.length > 0 && `Documento emesso da ${issuer.ragioneSociale}`;
+}
+
 const correctableOf = remembered((invoices: Invoice[], companyId: string | undefined) =>
   invoices
     .filter((invoice) => invoice.companyId === companyId && isCorrectableInvoice(invoice))
@@ -269,7 +275,7 @@ export function renderInvoiceEditorForm(): Markup {
       }
       <div class="fields">
         ${field(
-          { label: "Cliente", whole: true },
+          { label: "Cliente", hint: issuerHint(), whole: true },
           html`
             <select name="customerId" required>
               ${options(

@@ -5,10 +5,10 @@ import { compareInvoiceDocumentsNewestFirst } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { canManageInvoices, canPostOrManageInvoices } from "../shell/access";
+import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCompanies } from "../shell/access";
 import { activeCompanyInvoices } from "../shell/active-client";
 import { invoiceMatchesSearch, registrationStatusLabel } from "../shell/invoices";
-import { customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
+import { companyDisplayName, customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
 import { invoiceResidual } from "../shell/receivables";
 import { appState } from "../shell/state";
 import {
@@ -291,6 +291,11 @@ function renderFilters(passive: boolean, count: number): Markup {
 
 const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBITO" };
 
+/** Numbers repeat themselves from one company to the next. */
+function showsSeveralCompanies(): boolean {
+  return !isStudioOnlyUser() && visibleCompanies().length > 1;
+}
+
 function columns(passive: boolean): Column<Invoice>[] {
   return [
     {
@@ -307,8 +312,11 @@ function columns(passive: boolean): Column<Invoice>[] {
     },
     {
       title: passive ? "Fornitore" : "Cliente",
-      cell: ({ customerId, paymentTerms, paymentMode }) =>
-        twoLines(customerDisplayName(customerId), `${paymentTerms} / ${paymentMode}`),
+      cell: ({ companyId, customerId, paymentTerms, paymentMode }) => {
+        const payment = `${paymentTerms} / ${paymentMode}`;
+        const note = showsSeveralCompanies() ? `${companyDisplayName(companyId)} - ${payment}` : payment;
+        return twoLines(customerDisplayName(customerId), note);
+      },
     },
     {
       title: "Emissione",
