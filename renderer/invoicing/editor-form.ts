@@ -6,6 +6,7 @@ import { groupBy } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { filledText } from "../../shared/text";
 import { telvara } from "../shell/bridge";
+import { alignVatNature } from "../shell/catalogs";
 import { noteInput, typedTexts } from "../shell/forms";
 import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
@@ -112,7 +113,7 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   showSection(form, "withholdingFields", "withholding");
   showSection(form, "fundFields", "fund");
   showFundNature(form);
-  for (const line of linesOf(form)) syncVatNatureField(line);
+  for (const line of linesOf(form)) alignVatNature(line);
 
   const draft = readInvoiceDraft(form);
   const figures = draftFigures(draft);
@@ -151,13 +152,6 @@ function showFundNature(form: HTMLFormElement): void {
   const exempt = requireInvoiceLineField(form, "fundVatRate").value === "0";
   nature.disabled = !exempt;
   nature.closest<HTMLElement>(".field")!.hidden = !exempt;
-}
-
-/** Only a line without VAT says why it has none. */
-function syncVatNatureField(line: Element): void {
-  const nature = requireInvoiceLineField(line, "vatNature");
-  nature.disabled = requireInvoiceLineField(line, "vatRate").value !== "0";
-  if (nature.disabled) nature.value = "";
 }
 
 /** Writes a computed amount where the user has typed none of his own. */

@@ -5,6 +5,7 @@ import { isAdjustmentNote } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../shell/access";
+import { catalogOptions, vatRateOptions } from "../shell/catalogs";
 import { isCorrectableInvoice } from "../shell/invoices";
 import { customerDisplayName } from "../shell/labels";
 import { recordById } from "../shell/records";
@@ -133,19 +134,6 @@ function products(): Product[] {
 function productOptions(productId: string | undefined): Markup {
   const choices = products().map(({ id, code, description }): [string, string] => [id, `${code} - ${description}`]);
   return options([["", "Riga manuale"], ...choices], productId);
-}
-
-function vatRateOptions(rate: number): Markup {
-  const rates = appState.catalogs?.vatRates ?? [{ rate, label: `IVA ${rate}%` }];
-  return options(
-    rates.map((one) => [String(one.rate), one.label]),
-    rate,
-  );
-}
-
-function catalogOptions(entries: { code: string; label: string }[] = [], chosen?: string, none?: string): Markup {
-  const choices = entries.map(({ code, label }): [string, string] => [code, `${code} - ${label}`]);
-  return options(none === undefined ? choices : [["", none], ...choices], chosen);
 }
 
 /** The customers of the issuing company, and the one of the invoice that is corrected whatever he is. */

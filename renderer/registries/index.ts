@@ -1,6 +1,7 @@
 import { withCompanyDefaults } from "../../shared/companies";
 import { visibleCompanies } from "../shell/access";
 import { activeStudioCompany } from "../shell/active-client";
+import { alignVatNature } from "../shell/catalogs";
 import { navigateToView } from "../shell/navigation";
 import type { Area, Arguments } from "../shell/registry";
 import { appState, sets } from "../shell/state";
@@ -25,7 +26,7 @@ import {
   renderCounterpartyForm,
   submitCounterpartyForm,
 } from "./counterparty-form";
-import { refreshProductForm, renderProductForm, submitProductForm } from "./product-form";
+import { renderProductForm, submitProductForm } from "./product-form";
 import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm, submitXmlImport } from "./xml-import";
 
 /** Companies, customers and suppliers, articles, and the rules that classify invoices. */
@@ -53,7 +54,7 @@ export const registries: Area = {
   forms: {
     company: { submit: submitCompanyForm, refresh: refreshCompanyForm },
     customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
-    product: { submit: submitProductForm, refresh: refreshProductForm },
+    product: { submit: submitProductForm, refresh: alignVatNature },
     "classification-rule": { submit: submitClassificationRule },
     "import-xml": { submit: submitXmlImport },
   },

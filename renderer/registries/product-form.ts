@@ -1,5 +1,6 @@
 import type { Product } from "../../shared/contracts";
 import { telvara } from "../shell/bridge";
+import { catalogOptions, vatRateOptions } from "../shell/catalogs";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { appState } from "../shell/state";
@@ -17,8 +18,6 @@ const kinds: Record<Product["kind"], string> = {
 const revenueAccount = "705.002";
 
 export function renderProductForm(): Markup {
-  const { vatRates = [], vatNatures = [] } = appState.catalogs ?? {};
-  const natures = vatNatures.map(({ code, label }): [string, string] => [code, `${code} - ${label}`]);
   return html`
     <form id="product" class="form" data-form="product">
       <div class="fields">
@@ -26,16 +25,10 @@ export function renderProductForm(): Markup {
         ${field({ label: "Descrizione", width: "wide" }, html`<input name="description" required>`)}
         ${field({ label: "Unita di misura" }, html`<input name="unitOfMeasure" value="pz">`)}
         ${field({ label: "Prezzo" }, amountInput("unitPrice", undefined, html`min="0" placeholder="0,00" required`))}
-        ${field(
-          { label: "Aliquota IVA" },
-          html`<select name="vatRate">${options(
-            vatRates.map(({ rate, label }) => [String(rate), label]),
-            vatRates[0]?.rate,
-          )}</select>`,
-        )}
+        ${field({ label: "Aliquota IVA" }, html`<select name="vatRate">${vatRateOptions()}</select>`)}
         ${field(
           { label: "Natura IVA", whole: true },
-          html`<select name="vatNature" required>${options([["", "Natura se IVA 0"], ...natures], "")}</select>`,
+          html`<select name="vatNature" required>${catalogOptions(appState.catalogs?.vatNatures, "", "Natura se IVA 0")}</select>`,
         )}
         ${field({ label: "Conto" }, html`<input name="accountCode" value="${revenueAccount}">`)}
         ${field({ label: "Centro costo" }, html`<input name="costCenterCode">`)}
@@ -43,13 +36,6 @@ export function renderProductForm(): Markup {
       </div>
       ${formFoot("Salva articolo")}
     </form>`;
-}
-
-/** Only an article without VAT says why it has none. */
-export function refreshProductForm(form: HTMLFormElement): void {
-  const nature = form.querySelector<HTMLSelectElement>('[name="vatNature"]')!;
-  nature.disabled = Number(typedTexts(form)("vatRate")) > 0;
-  if (nature.disabled) nature.value = "";
 }
 
 export async function submitProductForm(form: HTMLFormElement): Promise<void> {
