@@ -28,9 +28,12 @@ export function openCounterparty({ counterpartyKind = "" }: Arguments): undefine
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
 }
 
+/** What the exchange system would refuse later, when it can no longer be put right here. */
+function format(pattern: string, description: string): Markup {
+  return html`pattern=" *${pattern} *" title="${description}"`;
+}
+
 export function renderCounterpartyForm(): Markup {
-  const text = (name: string, label: string, placeholder = "") =>
-    field({ label }, html`<input name="${name}" placeholder="${placeholder}">`);
   return html`
     <form id="counterparty" class="form" data-form="customer">
       <div class="fields">
@@ -43,27 +46,33 @@ export function renderCounterpartyForm(): Markup {
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
           html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
         )}
-        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale">`)}
+        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" ${format("[A-Za-z0-9]{11,16}", "da 11 a 16 lettere e cifre")}>`)}
         ${field(
           { label: "Codice SDI", hint: `${companyDefaults.codiceSdi} se riceve via PEC` },
-          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}">`,
+          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}" ${format("[A-Za-z0-9]{6,7}", "7 caratteri, 6 per gli enti pubblici")}>`,
         )}
         ${field({ label: "PEC", width: "wide" }, html`<input name="pec">`)}
-        ${text("email", "Email")}
+        ${field({ label: "Email" }, html`<input name="email">`)}
         ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo">`)}
-        ${text("comune", "Comune")}
-        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI">`)}
-        ${text("cap", "CAP")}
+        ${field({ label: "Comune" }, html`<input name="comune">`)}
+        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI" ${format("[A-Za-z]{2}", "2 lettere")}>`)}
+        ${field({ label: "CAP" }, html`<input name="cap" inputmode="numeric" ${format("[0-9]{5}", "5 cifre")}>`)}
       </div>
       ${formFoot("Salva anagrafica")}
     </form>`;
 }
 
-/** A business is known by its VAT number, a private person by his tax code: one of the two is needed. */
+/**
+ * A business is known by its VAT number, a private person by his tax code: one of the two is needed. Whoever gets
+ * invoices needs an address as well: without it none can be issued to him.
+ */
 export function refreshCounterpartyForm(form: HTMLFormElement): void {
   const text = typedTexts(form);
   const partitaIva = text("partitaIva");
   form.querySelector<HTMLInputElement>('[name="partitaIva"]')!.required = !text("codiceFiscale");
+  for (const name of ["indirizzo", "comune", "provincia", "cap"]) {
+    form.querySelector<HTMLInputElement>(`[name="${name}"]`)!.required = text("kind") !== "fornitore";
+  }
   const wrong = partitaIva && !isVatNumber(partitaIva);
   showRemarks(form, wrong ? [{ name: "partitaIva", message: "La partita IVA deve avere 11 cifre." }] : []);
 }

@@ -85,6 +85,14 @@ test("a new user completes his company, then adds a private customer", async () 
   await page.getByRole("button", { name: "Nuovo cliente" }).click();
   await page.getByLabel("Denominazione").fill("Mario Rossi");
   await page.getByLabel("Codice fiscale").fill("RSSMRA80A01F205X");
+  for (const [label, text] of Object.entries({
+    Indirizzo: "Via Po 3",
+    Comune: "Milano",
+    Provincia: "MI",
+    CAP: "20121",
+  })) {
+    await page.getByLabel(label, { exact: true }).fill(text);
+  }
   await page.getByRole("button", { name: "Salva anagrafica" }).click();
   await page.getByRole("listitem").getByText("Mario Rossi").waitFor();
 });
