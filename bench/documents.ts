@@ -40,7 +40,7 @@ function writeAndRead({ companies, customers, invoices }: Snapshot): void {
   for (const invoice of invoices.slice(0, 1000)) {
     const lines = Array.from({ length: 10 }, (_, index) => invoice.lines[index % invoice.lines.length]!);
     const xml = buildFatturaPaXml(companies[0]!, customers[0]!, { ...invoice, lines });
-    if (parseFatturaPaXml(xml).lines.length !== 10) throw new Error("Righe perse.");
+    if (parseFatturaPaXml(xml)[0]?.lines.length !== 10) throw new Error("Righe perse.");
   }
 }
 

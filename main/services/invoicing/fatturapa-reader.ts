@@ -23,7 +23,7 @@ type ReadFields =
   | "withholding"
   | "pensionFund";
 
-/** What a FatturaPA file says about its first document. */
+/** One document of a FatturaPA file. */
 export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   supplier: ParsedFatturaPaParty;
   customer: ParsedFatturaPaParty;
@@ -32,24 +32,35 @@ export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   lines: Omit<InvoiceLine, "id">[];
   /** The total that the document states; many leave it out. */
   statedTotal?: number;
-  /** How many documents the file holds. */
-  documents: number;
+  /** What its amounts are in, "EUR" nearly always. */
+  currency: string;
 }
 
 /** Where every read line is booked. */
 type LineAccount = Pick<InvoiceLine, "accountCode" | "costCenterCode">;
 
 /**
- * Reads a FatturaPA file of any program: elements count by their local names, whatever is missing takes a default.
- * Nothing outside the text is ever loaded, and entities that it declares are not replaced.
+ * Reads the documents of a FatturaPA file of any program: elements count by their local names, whatever is missing takes
+ * a default. Nothing outside the text is ever loaded, and entities that it declares are not replaced.
  */
-export function parseFatturaPaXml(xmlText: string, lineAccount: LineAccount = {}): ParsedFatturaPa {
+export function parseFatturaPaXml(xmlText: string, lineAccount: LineAccount = {}): ParsedFatturaPa[] {
   const root = parse(xmlText);
-  if (localName(root) !== "FatturaElettronica") {
-    throw new Error("XML FatturaPA non riconosciuto: nodo FatturaElettronica assente.");
-  }
+  if (localName(root) !== "FatturaElettronica") throw missingNode("FatturaElettronica");
+  const bodies = children(root, "FatturaElettronicaBody");
+  if (bodies.length === 0) throw missingNode("FatturaElettronicaBody");
   const header = child(root, "FatturaElettronicaHeader");
-  const [body, ...others] = children(root, "FatturaElettronicaBody");
+  const parties = {
+    supplier: readFatturaPaParty(child(header, "CedentePrestatore"), "Fornitore importato"),
+    customer: readFatturaPaParty(child(header, "CessionarioCommittente"), "Cliente importato"),
+  };
+  return bodies.map((body) => ({ ...parties, ...readDocument(body, lineAccount) }));
+}
+
+function missingNode(name: string): Error {
+  return new Error(`XML FatturaPA non riconosciuto: nodo ${name} assente.`);
+}
+
+function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFatturaPa, "supplier" | "customer"> {
   const general = child(body, "DatiGenerali");
   const document = child(general, "DatiGeneraliDocumento");
   const related = child(general, "DatiFattureCollegate");
@@ -64,8 +75,6 @@ export function parseFatturaPaXml(xmlText: string, lineAccount: LineAccount = {}
     .filter(({ amount }) => amount > 0);
 
   return {
-    supplier: readFatturaPaParty(child(header, "CedentePrestatore"), "Fornitore importato"),
-    customer: readFatturaPaParty(child(header, "CessionarioCommittente"), "Cliente importato"),
     number: readText(document, "Numero") || "S/N",
     issueDate,
     type: readText(document, "TipoDocumento") || "TD01",
@@ -85,7 +94,7 @@ export function parseFatturaPaXml(xmlText: string, lineAccount: LineAccount = {}
       ...funds.slice(1).map(lineOfFund),
     ].map((line) => ({ ...line, ...lineAccount })),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
-    documents: others.length + 1,
+    currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };
 }
 

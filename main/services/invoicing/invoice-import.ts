@@ -35,7 +35,10 @@ export function importPassiveXml(
   return importXml(services, scope, { xml, companyId, cycle: "passiva" });
 }
 
-/** Takes over a document that was issued or received outside the application, and its other party. */
+/**
+ * Takes over what was issued or received outside the application, and its other party. A file may hold several documents:
+ * each becomes an invoice, or none does. The answer is the first.
+ */
 export async function importXml(
   { store }: AppServices,
   scope: Scope,
@@ -44,27 +47,38 @@ export async function importXml(
   if (!filledText(xml)) throw new Error("Incolla un XML FatturaPA da importare.");
   const cycle = requestedCycle === "attiva" ? "attiva" : "passiva";
   const { accountCode, costCenterCode } = cycles[cycle];
-  const document = parseFatturaPaXml(xml, { accountCode, costCenterCode });
-  if (!isValidIsoDate(document.issueDate)) throw new Error("XML FatturaPA senza una data documento valida.");
+  const documents = parseFatturaPaXml(xml, { accountCode, costCenterCode });
+  documents.forEach(assertBookable);
   const xmlHash = calculateXmlHash(xml);
 
   return store.mutate((draft) => {
     const companyId = primaryCompanyId(draft, scope, requestedCompany);
-    const party = cycle === "attiva" ? document.customer : document.supplier;
-    const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
-    const invoice = importedInvoice(draft, document, counterparty.id, { companyId, cycle, xmlHash });
-    draft.invoices.unshift(invoice);
-    logImport(draft, invoice, document, party.name, created);
-    return invoice;
+    const invoices = documents.map((document) => importDocument(draft, document, { companyId, cycle, xmlHash }));
+    return invoices[0]!;
   });
 }
 
-function importedInvoice(
-  data: Snapshot,
-  document: ParsedFatturaPa,
-  customerId: string,
-  origin: Pick<Invoice, "companyId" | "cycle" | "xmlHash">,
-): Invoice {
+function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {
+  if (!isValidIsoDate(issueDate)) throw new Error("XML FatturaPA senza una data documento valida.");
+  if (currency !== "EUR") throw new Error(`XML FatturaPA in ${currency}: si importano solo documenti in euro.`);
+}
+
+type Origin = Pick<Invoice, "companyId" | "cycle" | "xmlHash">;
+
+function importDocument(draft: Snapshot, document: ParsedFatturaPa, origin: Origin): Invoice {
+  const { companyId, cycle } = origin;
+  const party = cycle === "attiva" ? document.customer : document.supplier;
+  const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
+  const invoice = importedInvoice(draft, document, counterparty.id, origin);
+  draft.invoices.unshift(invoice);
+
+  const { flow, role } = cycles[cycle];
+  const outcome = created ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
+  addSdiLog(draft, invoice.id, "info", "import", `XML ${flow} importato da ${party.name}. ${role} ${outcome}.`);
+  return invoice;
+}
+
+function importedInvoice(data: Snapshot, document: ParsedFatturaPa, customerId: string, origin: Origin): Invoice {
   const { issueDate, withholding, pensionFund } = document;
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line }));
   const bolloAmount = chargedStampDuty(document);
@@ -120,22 +134,6 @@ function relatedInvoice(data: Snapshot, note: Invoice): Invoice | undefined {
       invoice.customerId === customerId &&
       (!relatedInvoiceDate || invoice.issueDate === relatedInvoiceDate),
   );
-}
-
-function logImport(
-  draft: Snapshot,
-  { id, cycle, number }: Invoice,
-  { documents }: ParsedFatturaPa,
-  partyName: string,
-  created: boolean,
-): void {
-  const { flow, role } = cycles[cycle];
-  if (documents > 1) {
-    const rest = `Il file contiene ${documents} documenti: e stato importato solo il primo, numero ${number}.`;
-    addSdiLog(draft, id, "warn", "import", rest);
-  }
-  const outcome = created ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
-  addSdiLog(draft, id, "info", "import", `XML ${flow} importato da ${partyName}. ${role} ${outcome}.`);
 }
 
 // Amounts that the document states

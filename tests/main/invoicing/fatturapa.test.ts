@@ -36,7 +36,7 @@ test("a year of invoices of all kinds satisfies the official schema and reads ba
 
   documents.forEach((xml, index) => {
     const written = invoices[index]!;
-    const read = parseFatturaPaXml(xml);
+    const read = parseFatturaPaXml(xml)[0]!;
     const { type, issueDate, installments, lines } = written;
     expect(read).toMatchObject({ type, issueDate, statedTotal: written.totale || undefined });
     expect(read.installments ?? []).toEqual(
@@ -81,7 +81,7 @@ test("buyers are named by the numbers they have and reached the way they receive
 
 test("a received invoice names the supplier as seller", () => {
   const xml = buildFatturaPaXml(company, customer, invoice({ cycle: "passiva" }));
-  const { supplier, customer: buyer } = parseFatturaPaXml(xml);
+  const { supplier, customer: buyer } = parseFatturaPaXml(xml)[0]!;
   expect([supplier.name, buyer.name]).toEqual([customer.denominazione, company.ragioneSociale]);
   expect(valuesOf(xml, "RegimeFiscale")).toEqual(["RF01"]);
 });

@@ -73,8 +73,8 @@ test("every pension fund is charged and every withholding kept back", async () =
   });
 });
 
-test("a stamp duty counts once, and further documents of a file are not passed over in silence", async () => {
-  const { app, take } = importing();
+test("a stamp duty counts once", async () => {
+  const { take } = importing();
   const xml = received("bollo", "windows-1252");
 
   expect(await take(xml)).toMatchObject({
@@ -84,11 +84,26 @@ test("a stamp duty counts once, and further documents of a file are not passed o
     bolloAmount: 0,
     totale: 102,
   });
-  expect(app.data.sdiLogs[1]).toMatchObject({
-    level: "warn",
-    message: "Il file contiene 2 documenti: e stato importato solo il primo, numero 9.",
-  });
   expect(await take(xml.replace("102.00", "104.00"))).toMatchObject({ bolloAmount: 2, totale: 104 });
+});
+
+test("every document of a file becomes an invoice, or none does", async () => {
+  const { app, take } = importing();
+  const xml = received("bollo", "windows-1252");
+  const secondIsFree = xml.replace("<PrezzoTotale>50.00", "<PrezzoTotale>0.00");
+  await expect(take(secondIsFree)).rejects.toThrow("maggiore di zero");
+  expect([app.data.invoices, app.data.customers, app.data.sdiLogs]).toEqual([[], [], []]);
+
+  const first = await take(xml);
+  const [second] = app.data.invoices;
+  expect(app.data.invoices).toMatchObject([
+    { number: "10", totale: 50, customerId: first.customerId, xmlHash: first.xmlHash },
+    { id: first.id, number: "9" },
+  ]);
+  expect(app.data.sdiLogs).toMatchObject([
+    { invoiceId: second?.id, message: expect.stringContaining("Fornitore gia presente") },
+    { invoiceId: first.id, message: expect.stringContaining("Fornitore creato") },
+  ]);
 });
 
 test("an issued document finds the one it corrects, and the next number follows it", async () => {
@@ -143,7 +158,9 @@ test("what can't be read says why and changes nothing", async () => {
       "Named entity isn't defined: &b;",
     ],
     ["<FatturaElettronicaSemplificata/>", "nodo FatturaElettronica assente."],
+    [discounts.replace(/<FatturaElettronicaBody>.*<.FatturaElettronicaBody>/s, ""), "FatturaElettronicaBody assente."],
     [discounts.replace("2026-02-28", "28/02/2026"), "senza una data documento valida"],
+    [discounts.replace("<Divisa>EUR", "<Divisa>USD"), "XML FatturaPA in USD: si importano solo documenti in euro."],
     [
       discounts.replace("72.20", "50.00"),
       "Il totale delle rate (122,20\u00a0€) deve coincidere con il netto da pagare",
