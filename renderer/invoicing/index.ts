@@ -39,7 +39,7 @@ export const invoicing: Area = {
   details: { "invoice-document": openInvoiceDocument, "pec-message": renderPecMessage },
 
   forms: {
-    invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor },
+    invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor, enterGoesOn: true },
     "payment-reminder": { submit: submitPaymentReminder, refresh: alignRecipient },
     "pec-settings": { submit: submitPecSettings, refresh: applyPecProviderPreset },
     "sdi-provider": { submit: submitSdiProvider },

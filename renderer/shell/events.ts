@@ -1,6 +1,6 @@
 import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
-import { noteInput, submitForm } from "./forms";
+import { goOnWithEnter, noteInput, submitForm } from "./forms";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
 import { appState } from "./state";
@@ -116,4 +116,5 @@ export function listenToPage(root: HTMLElement): void {
     void submitForm(event.target as HTMLFormElement);
   });
   root.addEventListener("keydown", clickOnEnter);
+  root.addEventListener("keydown", goOnWithEnter);
 }

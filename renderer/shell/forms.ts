@@ -53,6 +53,25 @@ export function noteInput(form: HTMLFormElement, changed: string): void {
   if (status.draftKey) saveFormDraft(form, status.draftKey);
 }
 
+/** In some forms the Enter key goes on to the next field, and from the last one to the button. */
+export function goOnWithEnter(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if (key !== "Enter" || !(target instanceof HTMLInputElement) || !target.form) return;
+  if (!definitionOf(target.form)?.enterGoesOn) return;
+  event.preventDefault();
+  const controls = [...target.form.elements] as HTMLElement[];
+  const next = controls.slice(controls.indexOf(target) + 1).find(isNextStop);
+  next?.focus();
+}
+
+function isNextStop(control: HTMLElement): boolean {
+  return (
+    control.matches("input, select, textarea, button:not([type])") &&
+    !control.matches(":disabled") &&
+    control.offsetParent !== null
+  );
+}
+
 /** What a form holds, by the name of a control, trimmed; a control that is not there holds nothing. */
 export function typedTexts(form: HTMLFormElement): (name: string) => string {
   const fields = new FormData(form);

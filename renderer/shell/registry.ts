@@ -72,6 +72,8 @@ export interface Form {
   refresh?: (form: HTMLFormElement, changed?: string) => void;
   /** The key under which unsaved input outlives the closing of the form, for long forms. */
   draft?: () => string;
+  /** The Enter key leads to the next field and submits only on the button: for what cannot be changed once it is saved. */
+  enterGoesOn?: boolean;
   /** The text of the submit button meanwhile; "Salvataggio sul server..." when none is given. */
   busyLabel?: string;
 }

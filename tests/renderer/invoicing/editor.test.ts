@@ -25,6 +25,10 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 test("figures, instalments and taxable amounts follow what is typed", async () => {
   const { page } = await openEditor();
   await field(page, "Prezzo unitario").fill("1000");
+
+  // A draft cannot be changed once it is saved: the Enter key leads on.
+  await page.keyboard.press("Enter");
+  expect(await choice(page, "Aliquota IVA").evaluate((control) => control === document.activeElement)).toBe(true);
   await page.getByLabel("Applica ritenuta").check();
   await page.getByLabel("Applica cassa previdenziale").check();
   expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1.040,00");
