@@ -3,6 +3,11 @@ export function filledText(value: string | undefined): string | undefined {
   return value?.trim() || undefined;
 }
 
+/** "Università" as "Universita". */
+export function withoutAccents(text: string): string {
+  return text.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
+}
+
 /** A text at the end of a sentence, with one full stop also after "S.r.l.". */
 export function closeSentence(text: string): string {
   return text.endsWith(".") ? text : `${text}.`;

@@ -1,3 +1,5 @@
+import { withoutAccents } from "../../../shared/text";
+
 type PdfFont = "regular" | "bold";
 
 /** Text that a literal string of a PDF can hold in the standard fonts: printable 7-bit characters, escaped. */
@@ -40,9 +42,7 @@ export function pdfNumber(value: number): string {
 
 function printable(text: string): string {
   if (/^[\x20-\x7e]*$/.test(text)) return text;
-  return text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
+  return withoutAccents(text)
     .replaceAll("€", "EUR")
     .replace(/[^\x20-\x7e]/g, " ");
 }

@@ -2,11 +2,14 @@ import { invoiceLineTaxable, invoiceLineVat, invoiceNetAmount } from "../../../s
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
+import { asciiText, latinText, latinTexts } from "./fatturapa-text";
 
 const namespace = "http://ivaservizi.agenziaentrate.gov.it/docs/xsd/fatture/v1.2";
 
 /** The recipient code of whoever receives by certified mail. */
 const noRecipientCode = "0000000";
+
+const longestProgressive = 10;
 
 /** What stands in a registry for "no VAT number". */
 const noVatNumber = "00000000000";
@@ -48,11 +51,12 @@ function countryOf({ paese }: Pick<Counterparty, "paese">): string {
 
 function transmission(company: Company, buyer: Party, { year, number }: Invoice): Element {
   const recipientCode = filledText(buyer.codiceSdi)?.toUpperCase() ?? noRecipientCode;
+  const progressive = `${year}${number.padStart(5, "0")}`;
   return [
     "DatiTrasmissione",
     [
       ["IdTrasmittente", taxId("IT", company.partitaIva)],
-      ["ProgressivoInvio", `${year}${number.padStart(5, "0")}`],
+      ["ProgressivoInvio", progressive.slice(-longestProgressive)],
       ["FormatoTrasmissione", "FPR12"],
       ["CodiceDestinatario", recipientCode],
       recipientCode === noRecipientCode && filled("PECDestinatario", filledText(buyer.pec)),
@@ -71,33 +75,39 @@ function taxId(country: string, code: string): Content {
 function sellerIdentity(seller: Party): Content {
   return [
     ["IdFiscaleIVA", taxId(seller.vatCountry, seller.partitaIva)],
-    fiscalCode(seller),
-    ["Anagrafica", [["Denominazione", seller.denominazione]]],
+    filled("CodiceFiscale", taxNumbers(seller).fiscalCode),
+    ["Anagrafica", [["Denominazione", latinText(seller.denominazione, 80)]]],
     ["RegimeFiscale", seller.regimeFiscale],
   ];
 }
 
 function buyerIdentity(buyer: Party): Content {
-  const hasVatNumber = buyer.partitaIva && buyer.partitaIva !== noVatNumber;
+  const { vatNumber, fiscalCode } = taxNumbers(buyer);
   return [
-    hasVatNumber && ["IdFiscaleIVA", taxId(buyer.vatCountry, buyer.partitaIva)],
-    fiscalCode(buyer),
-    ["Anagrafica", [["Denominazione", buyer.denominazione]]],
+    vatNumber && ["IdFiscaleIVA", taxId(buyer.vatCountry, vatNumber)],
+    filled("CodiceFiscale", fiscalCode),
+    ["Anagrafica", [["Denominazione", latinText(buyer.denominazione, 80)]]],
   ];
 }
 
-function fiscalCode({ codiceFiscale }: Party): Part {
-  return codiceFiscale !== noVatNumber && filled("CodiceFiscale", codiceFiscale?.toUpperCase());
+/** Fiscal codes are Italian. The registry may hold a foreign VAT number as one, alone or a second time. */
+function taxNumbers({ partitaIva, codiceFiscale, vatCountry }: Party): { vatNumber?: string; fiscalCode?: string } {
+  const [vatNumber, code] = [partitaIva, codiceFiscale].map((number) => (number === noVatNumber ? undefined : number));
+  const fiscalCode = code?.toUpperCase();
+  const isItalian = vatCountry === "IT" || fiscalCode?.length === 16;
+  return isItalian ? { vatNumber, fiscalCode } : { vatNumber: vatNumber || fiscalCode };
 }
 
+/** Only Italian provinces have a code. */
 function office(party: Party): Element {
+  const province = party.provincia?.toUpperCase() ?? "";
   return [
     "Sede",
     [
-      ["Indirizzo", party.indirizzo],
+      ["Indirizzo", latinText(party.indirizzo, 60)],
       ["CAP", party.cap],
-      ["Comune", party.comune],
-      filled("Provincia", party.provincia?.toUpperCase()),
+      ["Comune", latinText(party.comune, 60)],
+      /^[A-Z]{2}$/.test(province) && ["Provincia", province],
       ["Nazione", countryOf(party)],
     ],
   ];
@@ -138,12 +148,12 @@ function general(invoice: Invoice): Element {
           ["ImportoContributoCassa", formatMoney(pensionFund.contributionAmount)],
           ["ImponibileCassa", formatMoney(pensionFund.taxableAmount)],
           ["AliquotaIVA", formatRate(pensionFund.vatRate)],
-          pensionFund.withholdingApplied && ["Ritenuta", "SI"],
+          withholding && pensionFund.withholdingApplied && ["Ritenuta", "SI"],
           filled("Natura", pensionFund.vatNature),
         ],
       ],
       ["ImportoTotaleDocumento", formatMoney(invoice.totale)],
-      filled("Causale", invoice.causale),
+      ...latinTexts(invoice.causale, 200).map((text): Element => ["Causale", text]),
     ],
   ];
   const related: Part = relatedInvoiceNumber && [
@@ -162,9 +172,9 @@ function lineDetail(line: InvoiceLine, index: number): Element {
     "DettaglioLinee",
     [
       ["NumeroLinea", String(index + 1)],
-      ["Descrizione", line.description],
+      ["Descrizione", latinText(line.description, 1000)],
       ["Quantita", formatDecimal(line.quantity)],
-      filled("UnitaMisura", line.unitOfMeasure),
+      filled("UnitaMisura", asciiText(line.unitOfMeasure, 10)),
       ["PrezzoUnitario", formatDecimal(line.unitPrice)],
       ["PrezzoTotale", formatMoney(line.quantity * line.unitPrice)],
       ["AliquotaIVA", formatRate(line.vatRate)],
@@ -202,7 +212,7 @@ function vatSummary(row: VatSummaryRow): Element {
       ["ImponibileImporto", formatMoney(row.imponibile)],
       ["Imposta", formatMoney(row.imposta)],
       ["EsigibilitaIVA", "I"],
-      filled("RiferimentoNormativo", row.vatNorm),
+      filled("RiferimentoNormativo", latinText(row.vatNorm, 100)),
     ],
   ];
 }

@@ -1,12 +1,11 @@
 import type { Invoice, PecReceiptType, Snapshot } from "../../../shared/contracts";
+import { withoutAccents } from "../../../shared/text";
 import { recordsOfCompany, remembered } from "../common/remember";
 import { calculateXmlHash } from "../invoicing/xml-hash";
 
 /** A text without accents, punctuation and capitals, in which words are looked for. Slashes stay: they join numbers. */
 function normalizeLooseText(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
+  return withoutAccents(text)
     .toLowerCase()
     .replace(/[^a-z0-9/]+/g, " ")
     .trim();

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { Random } from "../../../bench/random";
 import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-reader";
 import { validateFatturaPaBusinessRules } from "../../../main/services/invoicing/fatturapa-rules";
 import { buildFatturaPaXml } from "../../../main/services/invoicing/fatturapa-writer";
@@ -29,10 +30,39 @@ const customer: Counterparty = {
 const valuesOf = (xml: string, name: string) =>
   Array.from(xml.matchAll(new RegExp(`<${name}>([^<]*)</${name}>`, "g")), ([, value]) => value);
 
+/** What people type, and paste from elsewhere. */
+const pasted = [
+  "Canone",
+  " ",
+  "città",
+  "€",
+  "l’“uso”",
+  "–",
+  "…",
+  "Žižek",
+  "Łódź",
+  "北京",
+  "😀",
+  "m²",
+  "<&>",
+  "\n",
+  "\v",
+  "\u200b",
+];
+
 test("a year of invoices of all kinds satisfies the official schema and reads back the same", async (context) => {
   const installation = installationWithSchema(context);
-  const { invoices } = business(4, 40);
-  const documents = invoices.map((document) => buildFatturaPaXml(company, customer, document));
+  const random = new Random(4);
+  const typed = () => Array.from({ length: random.integer(1, 300) }, () => random.pick(pasted)).join("");
+  const named = () => ({ denominazione: typed(), indirizzo: typed(), comune: typed() });
+  const invoices = business(4, 40).invoices.map((document) => ({
+    ...document,
+    causale: typed(),
+    lines: document.lines.map((line) => ({ ...line, description: typed(), unitOfMeasure: typed(), vatNorm: typed() })),
+  }));
+  const documents = invoices.map((document) =>
+    buildFatturaPaXml({ ...company, ragioneSociale: typed() }, { ...customer, ...named() }, document),
+  );
 
   documents.forEach((xml, index) => {
     const written = invoices[index]!;
@@ -66,8 +96,20 @@ test("buyers are named by the numbers they have and reached the way they receive
     ],
     [
       "a foreign company",
-      { partitaIva: "U12345678", codiceSdi: "XXXXXXX", paese: "at", provincia: "", cap: "00000" },
-      { IdPaese: ["IT", "IT", "AT"], Nazione: ["IT", "AT"], Provincia: ["MI"] },
+      {
+        partitaIva: "U12345678",
+        codiceFiscale: "U12345678",
+        codiceSdi: "XXXXXXX",
+        paese: "at",
+        provincia: "Tirol",
+        cap: "00000",
+      },
+      { IdPaese: ["IT", "IT", "AT"], CodiceFiscale: ["12345678901"], Nazione: ["IT", "AT"], Provincia: ["MI"] },
+    ],
+    [
+      "a foreign company whose only number was entered as a fiscal code",
+      { partitaIva: "", codiceFiscale: "DE123456789", paese: "DE" },
+      { IdCodice: ["12345678901", "12345678901", "DE123456789"], CodiceFiscale: ["12345678901"] },
     ],
   ];
   for (const [name, party, expected] of cases) {
@@ -77,6 +119,19 @@ test("buyers are named by the numbers they have and reached the way they receive
     }
     expect(await validateFatturaPaXsd(installation, xml), name).toEqual({ valid: true, issues: [] });
   }
+});
+
+test("texts are written in the characters that the schema knows, long ones as far as their element goes", () => {
+  const causale = "Saldo ".repeat(60).trim();
+  const description = "Canone 10 € – l’“uso” di Łódź…\v北";
+  const line = { id: "l", description, quantity: 1, unitOfMeasure: "m²/giornata", unitPrice: 1000, vatRate: 22 };
+  const xml = buildFatturaPaXml(company, customer, invoice({ number: "FT/2026/000123", causale, lines: [line] }));
+
+  expect(valuesOf(xml, "Descrizione")).toEqual(["Canone 10 EUR - l&apos;&quot;uso&quot; di Lódz... ?"]);
+  expect(valuesOf(xml, "UnitaMisura")).toEqual(["m2/giornat"]);
+  expect(valuesOf(xml, "ProgressivoInvio")).toEqual(["026/000123"]);
+  expect(valuesOf(xml, "Causale")).toHaveLength(2);
+  expect(parseFatturaPaXml(xml)[0]?.causale).toBe(causale);
 });
 
 test("a received invoice names the supplier as seller", () => {
@@ -101,12 +156,13 @@ test("prices keep the decimals they need, VAT is summed by rate, nature and lega
         contributionAmount: 40,
         taxableAmount: 1000,
         vatRate: 22,
-        withholdingApplied: false,
+        withholdingApplied: true,
       },
     }),
   );
   expect(valuesOf(xml, "ProgressivoInvio")).toEqual(["202600007"]);
   expect(valuesOf(xml, "PrezzoUnitario")).toEqual(["0.333", "0.333", "100.00", "0.333"]);
+  expect(valuesOf(xml, "Ritenuta"), "without a withholding nothing is subject to it").toEqual([]);
   expect(valuesOf(xml, "ImponibileImporto")).toEqual(["341.00", "1.00", "1.00"]);
   expect(valuesOf(xml, "Imposta")).toEqual(["75.02", "0.00", "0.00"]);
 });

@@ -83,8 +83,8 @@ test("the XML that is stored as a hash is the one that is returned, shown and ex
 
 test("a document that breaks the schema is not generated", async (context) => {
   const installation = installationWithSchema(context);
-  const tooLong = { state: "emessa", causale: "x".repeat(201) } as const;
-  const store = new MemoryStore({ ...office(), ...archive(tooLong) });
+  const customers = [{ ...customer, codiceSdi: "ABC" }];
+  const store = new MemoryStore({ ...office(), ...archive({ state: "emessa" }), customers });
   const services = new AppServices(store, { ...desktop(), ...installation });
   const scope = { ...accountant, companyIds: [companyId] };
 
