@@ -7,6 +7,9 @@ export function isVatNumber(text: string): boolean {
   return /^\d{11}$/.test(text);
 }
 
+/** What stands in a registry for "no VAT number". */
+export const noVatNumber = "00000000000";
+
 type Defaults = Pick<
   Company,
   | "regimeFiscale"

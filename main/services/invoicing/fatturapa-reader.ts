@@ -1,4 +1,5 @@
 import { parseXml, XmlElement, XmlText } from "@rgrove/parse-xml";
+import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 
@@ -120,7 +121,7 @@ function readFatturaPaParty(party: XmlElement | undefined, fallbackName: string)
   const office = child(party, "Sede");
   return {
     name: readText(names, "Denominazione") || joined(names, "Nome", "Cognome") || fallbackName,
-    vat: readText(child(identity, "IdFiscaleIVA"), "IdCodice") || "00000000000",
+    vat: readText(child(identity, "IdFiscaleIVA"), "IdCodice") || noVatNumber,
     fiscalCode: readText(identity, "CodiceFiscale") || undefined,
     address: {
       address: joined(office, "Indirizzo", "NumeroCivico"),

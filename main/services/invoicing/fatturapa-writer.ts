@@ -1,4 +1,5 @@
 import { invoiceLineTaxable, invoiceLineVat, invoiceNetAmount } from "../../../shared/amounts";
+import { noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -10,9 +11,6 @@ const namespace = "http://ivaservizi.agenziaentrate.gov.it/docs/xsd/fatture/v1.2
 const noRecipientCode = "0000000";
 
 const longestProgressive = 10;
-
-/** What stands in a registry for "no VAT number". */
-const noVatNumber = "00000000000";
 
 /**
  * The FatturaPA document of an invoice, always the same text for the same records. It repairs nothing: the business

@@ -52,7 +52,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   }
   const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);
   if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
-  if (recordById(draft.companies, companyId)?.accountingRegime === "forfettario") assertNoOrdinaryVat(payload.lines);
+  if (recordById(draft.companies, companyId)?.accountingRegime === "forfettario") assertNoOrdinaryVat(payload);
   assertKnownAccountCodes(
     draft,
     payload.lines.map(({ accountCode }) => accountCode),
@@ -114,8 +114,8 @@ function assertOriginOfNote(origin: Invoice | undefined, customerId: string): vo
   assertAdjustmentOriginState(origin);
 }
 
-function assertNoOrdinaryVat(lines: Pick<InvoiceLine, "vatRate">[]): void {
-  if (lines.every(({ vatRate }) => vatRate === 0)) return;
+function assertNoOrdinaryVat({ lines, pensionFund }: InvoiceDraftPayload): void {
+  if (!pensionFund?.vatRate && lines.every(({ vatRate }) => vatRate === 0)) return;
   throw new Error(
     "Regime forfettario: non creare fatture con IVA ordinaria. Usa aliquota 0 con natura IVA coerente e fai verificare il testo normativo al professionista.",
   );

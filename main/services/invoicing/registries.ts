@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { isVatNumber } from "../../../shared/companies";
+import { isVatNumber, noVatNumber } from "../../../shared/companies";
 import type { Commands, Counterparty, Product, Scope, Snapshot } from "../../../shared/contracts";
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -19,7 +19,7 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   const { partitaIva } = payload;
   const isKnown = (other: Counterparty) => other.companyId === companyId && other.partitaIva === partitaIva;
-  if (partitaIva && reading(draft.customers).some(isKnown)) {
+  if (partitaIva && partitaIva !== noVatNumber && reading(draft.customers).some(isKnown)) {
     throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
   }
 

@@ -127,8 +127,10 @@ test("a flat-rate company charges no VAT", async () => {
   const companies = office().companies.map((company) => ({ ...company, accountingRegime: "forfettario" as const }));
   const { draft } = drafting({ companies });
 
+  const lines = [{ ...consulting, vatRate: 0, vatNature: "N2.2" }];
   await expect(draft()).rejects.toThrow("Regime forfettario");
-  await draft({ lines: [{ ...consulting, vatRate: 0, vatNature: "N2.2" }] });
+  await expect(draft({ lines, pensionFund })).rejects.toThrow("Regime forfettario");
+  await draft({ lines, pensionFund: { ...pensionFund, vatRate: 0, vatNature: "N2.2" } });
 });
 
 test("a note corrects an invoice of the same customer that was sent, and takes back no more than it charged", async () => {

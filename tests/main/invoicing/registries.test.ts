@@ -75,7 +75,8 @@ test("a VAT number names one counterparty of a company", async () => {
   expect(await create({})).toMatchObject({ companyId: "company-initial", kind: "cliente", paese: "IT" });
   expect(await create({ companyId: "company-other" })).toMatchObject({ companyId: "company-other" });
   await create({ partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" });
-  await create({ partitaIva: "", codiceFiscale: "BNCLRA80A41F205X" });
+  await create({ partitaIva: "00000000000", codiceFiscale: "BNCLRA80A41F205X" });
+  await create({ partitaIva: "00000000000", codiceFiscale: "VRDLCU80A01F205X" });
   for (const [change, message] of refusals<Partial<typeof acme>>([
     [{}, "Esiste gia un'anagrafica"],
     [{ partitaIva: " 1234567890" }, "formalmente non valida"],
@@ -84,7 +85,7 @@ test("a VAT number names one counterparty of a company", async () => {
   ])) {
     await expect(create(change), message).rejects.toThrow(message);
   }
-  expect(await app.ask("admin", "customers.list")).toHaveLength(3);
+  expect(await app.ask("admin", "customers.list")).toHaveLength(4);
 });
 
 test("an article has a price and either VAT or a reason for none, and stays with its company", async () => {
