@@ -2,6 +2,7 @@ import { installIcons } from "../ui/icons";
 import { telvara } from "./bridge";
 import { listenToPage } from "./events";
 import { hasDirtyPersistedForm } from "./forms";
+import { closeLegalNotice } from "./legal-notice";
 import { loadAppData } from "./loader";
 import { closeActiveModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
@@ -44,12 +45,19 @@ function refreshWhileVisible(): void {
   if (document.visibilityState === "visible") void refreshIfRemoteChanged();
 }
 
-/** Escape closes what lies on top. */
-function closeOnEscape(event: KeyboardEvent): void {
-  if (event.key !== "Escape" || !(appState.activeModal || appState.notificationOpen)) return;
-  event.preventDefault();
+/** Closes what lies on top, if it may go; tells whether there was anything. */
+function closeTopmost(): boolean {
   if (appState.activeModal) closeActiveModal();
-  else appState.notificationOpen = false;
+  else if (appState.legalNoticeOpen) closeLegalNotice();
+  else if (appState.notificationOpen) appState.notificationOpen = false;
+  else if (appState.loginSupportOpen) appState.loginSupportOpen = false;
+  else return false;
+  return true;
+}
+
+function closeOnEscape(event: KeyboardEvent): void {
+  if (event.key !== "Escape" || !closeTopmost()) return;
+  event.preventDefault();
   renderApp();
 }
 

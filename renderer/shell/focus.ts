@@ -23,12 +23,17 @@ function firstField(within: HTMLElement): HTMLElement {
   return usable.find((field) => field.autofocus) ?? usable[0] ?? within;
 }
 
+/** Where whoever signs in goes on typing: after a refused password, at the password. */
+function emptySignInField(root: HTMLElement): HTMLElement | null {
+  return root.querySelector(".sign-in-form input:placeholder-shown:enabled");
+}
+
 /** A new dialog gets the focus and keeps it; a closed one gives it back to where it came from. */
 export function moveFocus(root: HTMLElement): void {
   const top = topmostDialog(root);
   if (top === dialog) {
-    // The button that had it is gone.
-    if (document.activeElement === document.body) top?.focus();
+    // What had it is gone, or nothing has had it yet.
+    if (document.activeElement === document.body) (top ?? emptySignInField(root))?.focus();
     return;
   }
   if (!dialog) opener = document.activeElement;

@@ -2,6 +2,7 @@ import { nothing } from "../ui/html";
 import { telvara } from "./bridge";
 import { openEntityDetail } from "./detail";
 import { dispatchButtonAction } from "./events";
+import { showInvoice } from "./invoices";
 import { pendingRequiredLegalDocuments } from "./legal-documents";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
 import { loadAppData } from "./loader";
@@ -9,6 +10,7 @@ import { lengthenList } from "./long-list";
 import { closeActiveModal, openModal } from "./modals";
 import type { DetailKind, ModalName } from "./names";
 import { navigateBack, navigateToView } from "./navigation";
+import { recordById } from "./records";
 import type { Area } from "./registry";
 import { logout, submitLogin, submitPasswordChange, submitPreloginSupportRequest } from "./sign-in";
 import { appState, sets, storeSidebarCollapsed, storeTheme } from "./state";
@@ -42,7 +44,10 @@ export const shell: Area = {
     "close-notifications": sets(() => ({ notificationOpen: false })),
     "dismiss-notice": sets(() => ({ notice: undefined })),
     "dismiss-error": sets(() => ({ error: undefined })),
-    "clear-search": sets(() => ({ globalSearch: "", invoicePage: 1, counterpartyPage: 1 })),
+    "clear-search": () => {
+      Object.assign(appState, { globalSearch: "", invoicePage: 1, counterpartyPage: 1 });
+      document.getElementById("global-search")?.focus();
+    },
     "demo-notice-ack": sets(() => ({ demoNoticeOpen: false })),
     "open-legal": sets(() => ({
       legalNoticeOpen: true,
@@ -65,7 +70,8 @@ export const shell: Area = {
   controls: {
     "data-view": {
       click: (view, { dataset }) => {
-        appState.selectedInvoiceId = dataset["invoiceId"] ?? appState.selectedInvoiceId;
+        const found = recordById(appState.invoices, dataset["invoiceId"]);
+        if (found) showInvoice(found.id, found.cycle === "attiva" ? "active" : "passive", appState.globalSearch);
         navigateToView(view);
       },
     },

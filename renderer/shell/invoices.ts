@@ -30,8 +30,8 @@ export function isCorrectableInvoice(invoice: Invoice): boolean {
   return invoice.cycle === "attiva" && !isAdjustmentNote(invoice) && acceptsNotes(invoice);
 }
 
-/** Selects an invoice that has just come in and drops the filters that might hide it. */
-export function showInvoice(id: string, tab: "active" | "passive"): void {
+/** Selects an invoice that has just come in, or was found by a search, and drops what else might hide it. */
+export function showInvoice(id: string, tab: "active" | "passive", globalSearch = ""): void {
   Object.assign(appState, {
     selectedInvoiceId: id,
     invoiceTab: tab,
@@ -41,7 +41,7 @@ export function showInvoice(id: string, tab: "active" | "passive"): void {
     invoicePassiveStatusFilter: "all",
     invoiceAmountMin: "",
     invoiceAmountMax: "",
-    globalSearch: "",
+    globalSearch,
   } satisfies Partial<typeof appState>);
 }
 

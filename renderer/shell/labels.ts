@@ -1,4 +1,5 @@
 import type {
+  AreaModule,
   CashLedgerDocument,
   Invoice,
   KanbanStatus,
@@ -61,6 +62,25 @@ export function activeCompanyUsers(companyId: string): UserAccount[] {
     .filter((user) => user.active && user.scope === "company" && user.companyIds.includes(companyId))
     .sort((left, right) => compareItalian(left.fullName, right.fullName));
 }
+
+export function userRoleNames({ roleIds }: Pick<UserAccount, "roleIds">): string {
+  const names = roleIds.map((roleId) => recordById(appState.roles, roleId)?.name ?? roleId);
+  return names.join(", ") || "senza ruolo";
+}
+
+export const areaNames: Record<AreaModule, string> = {
+  fatture: "Fatture",
+  sdi: "Invio SDI",
+  pec: "PEC",
+  cash: "Spese e banca",
+  contabilita: "Contabilita",
+  controllo: "Costi e ricavi",
+  iva: "IVA",
+  bilancio: "Bilancio",
+  studio: "Studio",
+  ai: "Kelvo",
+  support: "Assistenza",
+};
 
 const priorities: Record<Priority, { label: string; tone: Tone }> = {
   critical: { label: "Critica", tone: "red" },

@@ -145,7 +145,7 @@ export function renderNotificationPanel(notifications: OperationalNotification[]
   return html`
     <div id="notifications" class="drawer-layer">
       <button type="button" class="drawer-backdrop" data-action="close-notifications" aria-label="Chiudi notifiche" tabindex="-1"></button>
-      <aside class="drawer" role="dialog" aria-modal="true" aria-label="Notifiche operative" tabindex="-1">
+      <section class="drawer" role="dialog" aria-modal="true" aria-label="Notifiche operative" tabindex="-1">
         <header class="drawer-head">
           <h2>Notifiche</h2>
           <span>${notifications.length} elementi</span>
@@ -163,6 +163,6 @@ export function renderNotificationPanel(notifications: OperationalNotification[]
           notifications.length === 0 &&
           html`<div class="empty"><strong>Tutto in ordine</strong><p>Nessuna urgenza operativa in questo momento.</p></div>`
         }
-      </aside>
+      </section>
     </div>`;
 }

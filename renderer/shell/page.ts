@@ -1,3 +1,4 @@
+import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { isStudioOnlyUser } from "./access";
@@ -29,13 +30,30 @@ function renderNotice(): Markup {
     </div>`;
 }
 
+/** Without data a screen would say that there is nothing, and propose to enter it again. */
+function renderMissingData(): Markup {
+  return emptyState({
+    title: "Dati non caricati",
+    text: "I dati salvati non sono stati modificati. Riprova tra qualche istante.",
+    action: html`<button type="button" class="button primary" data-action="refresh">Ricarica dati</button>`,
+  });
+}
+
+function renderMissingView(): Markup {
+  return emptyState({
+    title: "Sezione non ancora disponibile",
+    text: "Arrivera con un prossimo aggiornamento di Telvara.",
+  });
+}
+
 function renderCurrentView(): Markup {
-  const { view } = appState;
+  const { view, dataLoaded } = appState;
+  if (!dataLoaded) return renderMissingData();
   const { clientRequired } = registry.places;
   if (clientRequired && isStudioOnlyUser() && !activeStudioCompanyId() && isCompanyScopedView(view)) {
     return clientRequired();
   }
-  return drawSafely(() => registry.views[view]?.() ?? nothing);
+  return drawSafely(() => registry.views[view]?.() ?? renderMissingView());
 }
 
 function renderShell(): Markup {

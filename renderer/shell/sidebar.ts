@@ -1,3 +1,4 @@
+import type { SessionUser } from "../../shared/contracts";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import {
@@ -15,6 +16,7 @@ import {
   isSupportOnlyUser,
 } from "./access";
 import { needsCompanySetup } from "./company-setup";
+import { areaNames, userRoleNames } from "./labels";
 import type { ViewId } from "./names";
 import { registry } from "./registry";
 import { appState } from "./state";
@@ -130,9 +132,17 @@ function renderSidebarUtilityButton(action: Markup, name: IconName, label: strin
     </button>`;
 }
 
+function renderUser({ fullName, enabledModules, roleIds }: SessionUser): Markup {
+  const areas = enabledModules.map((area) => areaNames[area]).join(", ") || "nessun modulo attivo";
+  return html`
+    <div class="who">
+      <strong title="${fullName}">${fullName}</strong>
+      <span title="${areas}">${appState.dataLoaded && userRoleNames({ roleIds })}</span>
+    </div>`;
+}
+
 export function renderSidebar(): Markup {
   const { session, sidebarCollapsed } = appState;
-  const modules = session?.enabledModules.join(", ") || "nessun modulo attivo";
   const [toggle, tooltip, toggleIcon]: [string, string, IconName] = sidebarCollapsed
     ? ["Espandi menu laterale", "Espandi menu", "panel-left-open"]
     : ["Riduci menu laterale", "Riduci menu", "panel-left-close"];
@@ -147,7 +157,7 @@ export function renderSidebar(): Markup {
       </div>
       <nav id="navigation" aria-label="Navigazione principale">${sections().map(renderNavSection)}</nav>
       <footer class="sidebar-foot">
-        <div class="who"><strong>${session?.fullName}</strong><span title="${modules}">${modules}</span></div>
+        ${session && renderUser(session)}
         <div class="utilities">
           ${renderSidebarUtilityButton(html`data-action="refresh"`, "refresh-cw", "Ricarica dati")}
           ${

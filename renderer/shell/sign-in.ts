@@ -96,7 +96,8 @@ function renderSupportReceipt({ code, message }: PreloginSupportReceipt): Markup
 }
 
 function renderSupportForm(): Markup {
-  const off = appState.loginSupportSubmitting && "disabled";
+  const { loginSupportSubmitting, loginSupportError } = appState;
+  const off = loginSupportSubmitting && "disabled";
   return html`
     <form id="login-support" class="form" data-form="login-support" autocomplete="off">
       <p>Ciao, descrivi il problema di accesso. La richiesta arriverà al Customer Care e sarà assegnata da un responsabile.</p>
@@ -135,6 +136,7 @@ function renderSupportForm(): Markup {
         Sito web <input name="website" tabindex="-1" autocomplete="off" ${off}>
       </label>
       <p class="notice warning">Non inserire password, PIN, codici OTP, token o dati fiscali riservati.</p>
+      ${loginSupportError && html`<p id="login-support-error" class="notice danger" role="alert">${loginSupportError}</p>`}
       <button class="button primary">${icon("send")} Invia richiesta</button>
     </form>`;
 }
@@ -316,7 +318,7 @@ export async function submitPasswordChange(form: HTMLFormElement): Promise<void>
 export async function submitPreloginSupportRequest(form: HTMLFormElement): Promise<void> {
   const fields = new FormData(form);
   const email = textOf(fields, "email").trim();
-  appState.loginSupportSubmitting = true;
+  Object.assign(appState, { loginSupportSubmitting: true, loginSupportError: undefined });
   renderApp();
   try {
     appState.loginSupportReceipt = await telvara.command("support.createPreloginTicket", {
@@ -327,9 +329,10 @@ export async function submitPreloginSupportRequest(form: HTMLFormElement): Promi
       website: textOf(fields, "website"),
     });
     appState.loginEmail ||= email;
-  } finally {
-    appState.loginSupportSubmitting = false;
+  } catch (failure) {
+    appState.loginSupportError = failureMessage(failure);
   }
+  appState.loginSupportSubmitting = false;
 }
 
 /** Ends the session here in any case; a server that could not be told is mentioned on the sign-in screen. */

@@ -119,6 +119,7 @@ export interface AppState extends LoadedLists, LoadedRecords {
   loginSupportOpen: boolean;
   loginSupportSubmitting: boolean;
   loginSupportReceipt?: PreloginSupportReceipt;
+  loginSupportError?: string;
   demoNoticeOpen: boolean;
   legalNoticeOpen: boolean;
   legalNoticeDismissible: boolean;

@@ -27,7 +27,8 @@ function canCompleteCompany(company: Company | undefined): boolean {
 
 /** The one thing to do next, by view. The first that applies and that an area offers is shown. */
 function renderPrimaryAction(): Content {
-  const { view, session } = appState;
+  const { view, session, dataLoaded } = appState;
+  if (!dataLoaded) return undefined;
   const [company] = visibleCompanies();
   const newInvoice =
     !needsCompanySetup() &&

@@ -10,7 +10,11 @@ declare const loadAppData: (options?: { sync?: boolean; silent?: boolean }) => P
 
 const openPage = pageFrom("tests/renderer/sample-page.ts");
 async function open(user: string, answers?: Answers) {
-  const invoices = ["12", "13"].map((number) => invoice({ id: `f${number}`, number, companyId: "company-initial" }));
+  const companyId = "company-initial";
+  const invoices = [
+    invoice({ id: "f12", number: "12", companyId }),
+    invoice({ id: "f13", number: "13", companyId, cycle: "passiva" }),
+  ];
   const app = application({ users: await people(), invoices });
   const page = await openPage(app, answers);
   await signInAs(page, user);
@@ -142,7 +146,22 @@ test("the search finds a document from the keyboard and opens it selected", asyn
   await page.keyboard.type("13/");
   expect(await page.getByRole("status").filter({ hasText: "Trovato 1 elemento" }).count()).toBe(1);
   await page.locator(".search-hit").press("Enter");
-  expect(await page.locator("#selected").textContent()).toBe("f13");
+  expect(await page.locator("#selected").textContent()).toBe("passive f13");
+});
+
+test("a first load that fails offers to try again, not to enter everything anew", async () => {
+  let fails = true;
+  const { page } = await open("admin", {
+    "companies.list": (_, send) => {
+      if (fails) throw new Error("Archivio non leggibile.");
+      return send();
+    },
+  });
+  await page.getByRole("alert").getByText("Archivio non leggibile.").waitFor();
+  expect(await page.getByRole("button", { name: "Nuovo cliente" }).count()).toBe(0);
+  fails = false;
+  await page.getByRole("main").getByRole("button", { name: "Ricarica dati" }).click();
+  await page.getByText("Azienda iniziale S.r.l.").waitFor();
 });
 
 test("nothing of one user reaches the next, not even an answer that comes late", async () => {

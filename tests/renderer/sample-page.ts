@@ -38,7 +38,7 @@ const sample: Area = {
       <button class="button" data-modal="customer">Nuovo cliente</button>
       <details><summary>Altro</summary><p>Dettagli</p></details>`,
     platform: () => html`<p>Piattaforma</p>`,
-    invoices: () => html`<p id="selected">${appState.selectedInvoiceId}</p>`,
+    invoices: () => html`<p id="selected">${appState.invoiceTab} ${appState.selectedInvoiceId}</p>`,
     tasks: customerForm,
   },
   modals: {

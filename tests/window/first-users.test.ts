@@ -21,7 +21,9 @@ test("from the first start to the second user", async () => {
   await page.getByRole("checkbox", { name: "Ricordami" }).check();
   await enter(page, { ...administrator, password: "sbagliata" });
   await page.getByRole("alert").getByText("Riferimento AUTH_CREDENTIALS").waitFor();
-  expect(await page.getByLabel("Password", { exact: true }).inputValue()).toBe("");
+  const password = page.getByLabel("Password", { exact: true });
+  expect(await password.inputValue()).toBe("");
+  expect(await password.evaluate((field) => field === document.activeElement)).toBe(true);
 
   await signIn(application);
   await page.getByRole("navigation", { name: "Navigazione principale" }).waitFor();
