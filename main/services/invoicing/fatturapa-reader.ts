@@ -1,7 +1,7 @@
 import { parseXml, XmlElement, XmlText } from "@rgrove/parse-xml";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
-import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { cents, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
 
 export interface ParsedFatturaPaParty {
   name: string;
@@ -68,6 +68,8 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
   const stampDuty = child(document, "DatiBollo");
   const payments = children(body, "DatiPagamento");
   const paymentDetails = payments.flatMap((payment) => children(payment, "DettaglioPagamento"));
+  const details = children(child(body, "DatiBeniServizi"), "DettaglioLinee");
+  const totals = roundTogether(details.map(lineTotal));
   const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
   const issueDate = normalizeDate(readText(document, "Data"));
   const dueDate = (payment?: XmlElement) => normalizeDate(readText(payment, "DataScadenzaPagamento")) || issueDate;
@@ -90,10 +92,9 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
     installments: installments.length ? installments : undefined,
     withholding: readWithholding(document),
     pensionFund: funds[0] && readPensionFund(funds[0]),
-    lines: [
-      ...children(child(body, "DatiBeniServizi"), "DettaglioLinee").map(readLine),
-      ...funds.slice(1).map(lineOfFund),
-    ].map((line) => ({ ...line, ...lineAccount })),
+    lines: [...details.map((line, index) => readLine(line, totals[index]!)), ...funds.slice(1).map(lineOfFund)].map(
+      (line) => ({ ...line, ...lineAccount }),
+    ),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };
@@ -162,23 +163,29 @@ function readPensionFund(fund: XmlElement): Invoice["pensionFund"] {
   };
 }
 
-function readLine(line: XmlElement): Omit<InvoiceLine, "id"> {
+function lineTotal(line: XmlElement): number {
+  return readNumber(line, "PrezzoTotale", readNumber(line, "Quantita", 1) * readNumber(line, "PrezzoUnitario"));
+}
+
+function readLine(line: XmlElement, total: number): Omit<InvoiceLine, "id"> {
   const [article] = children(line, "CodiceArticolo");
   return {
     productCode: readText(article, "CodiceValore") || textOf(article) || undefined,
     description: readText(line, "Descrizione") || "Riga importata",
-    ...readPrice(line),
+    ...readPrice(line, total),
     unitOfMeasure: readText(line, "UnitaMisura") || "pz",
     vatRate: readNumber(line, "AliquotaIVA"),
     vatNature: readText(line, "Natura") || undefined,
   };
 }
 
-/** Discounts and surcharges go into the unit price, so that the line amounts to what the document charges for it. */
-function readPrice(line: XmlElement): Pick<InvoiceLine, "quantity" | "unitPrice"> {
+/**
+ * Discounts and surcharges go into the unit price, and so do cents that only the sum of many small lines shows: the line
+ * amounts to what the document charges for it.
+ */
+function readPrice(line: XmlElement, total: number): Pick<InvoiceLine, "quantity" | "unitPrice"> {
   const quantity = readNumber(line, "Quantita", 1);
   const unitPrice = readNumber(line, "PrezzoUnitario");
-  const total = readNumber(line, "PrezzoTotale", quantity * unitPrice);
   if (cents(total) === cents(quantity * unitPrice)) return { quantity, unitPrice };
   return quantity === 0 ? { quantity: 1, unitPrice: total } : { quantity, unitPrice: total / quantity };
 }
@@ -210,10 +217,14 @@ function child(parent: XmlElement | undefined, name: string): XmlElement | undef
   return children(parent, name)[0];
 }
 
-/** The text of an element itself; that of its children belongs to them. */
+/** The text of an element itself, on one line; that of its children belongs to them. */
 function textOf(element: XmlElement | undefined): string {
   const texts = element?.children.map((node) => (node instanceof XmlText ? node.text : "")) ?? [];
-  return texts.join("").trim();
+  const lines = texts.join("").split("\n");
+  return lines
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .join(" ");
 }
 
 function readText(parent: XmlElement | undefined, name: string): string {

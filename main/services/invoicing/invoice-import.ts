@@ -143,16 +143,20 @@ function agreesWith(stated: number, computed: number, { lines }: ParsedFatturaPa
   return Math.abs(cents(stated) - cents(computed)) <= Math.max(1, lines.length);
 }
 
+/** Documents need not say how much it is. */
+const legalStampDuty = 2;
+
 /**
  * The stamp duty that the other party owes. Documents declare it also where nobody charges it, or where it is charged
  * by a line of its own: the payments tell, else the stated total.
  */
 function chargedStampDuty(document: ParsedFatturaPa): number {
-  const { bolloVirtuale, bolloAmount = 0, lines, pensionFund, withholding, installments, statedTotal } = document;
+  const { bolloVirtuale, lines, pensionFund, withholding, installments, statedTotal } = document;
+  const { bolloAmount = legalStampDuty } = document;
   if (!bolloVirtuale) return 0;
   const paid = installments && sumMoney(installments, ({ amount }) => amount) + (withholding?.amount ?? 0);
   const stated = paid ?? statedTotal;
-  if (stated === undefined) return bolloAmount;
+  if (stated === undefined) return document.bolloAmount ?? 0;
   const remainder = stated - calculateTotals(lines, 0, pensionFund).totale;
   return Math.abs(remainder - bolloAmount) < Math.abs(remainder) ? bolloAmount : 0;
 }

@@ -4,6 +4,7 @@ import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-re
 import { validateFatturaPaBusinessRules } from "../../../main/services/invoicing/fatturapa-rules";
 import { buildFatturaPaXml } from "../../../main/services/invoicing/fatturapa-writer";
 import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-validator";
+import { calculateTotals } from "../../../shared/amounts";
 import { startingCompany } from "../../../shared/companies";
 import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
@@ -132,6 +133,15 @@ test("texts are written in the characters that the schema knows, long ones as fa
   expect(valuesOf(xml, "ProgressivoInvio")).toEqual(["026/000123"]);
   expect(valuesOf(xml, "Causale")).toHaveLength(2);
   expect(parseFatturaPaXml(xml)[0]?.causale).toBe(causale);
+});
+
+test("many lines of less than a cent amount to what their document charges", () => {
+  const line =
+    "<DettaglioLinee><Descrizione>Scatti\n  del mese</Descrizione><PrezzoTotale>0.014</PrezzoTotale></DettaglioLinee>";
+  const body = `<FatturaElettronicaBody><DatiBeniServizi>${line.repeat(60)}</DatiBeniServizi></FatturaElettronicaBody>`;
+  const lines = parseFatturaPaXml(`<FatturaElettronica>${body}</FatturaElettronica>`)[0]?.lines ?? [];
+  expect(calculateTotals(lines).imponibile).toBe(0.84);
+  expect(lines[0]?.description).toBe("Scatti del mese");
 });
 
 test("a received invoice names the supplier as seller", () => {

@@ -84,7 +84,9 @@ test("a stamp duty counts once", async () => {
     bolloAmount: 0,
     totale: 102,
   });
-  expect(await take(xml.replace("102.00", "104.00"))).toMatchObject({ bolloAmount: 2, totale: 104 });
+  const charged = xml.replace("102.00", "104.00");
+  expect(await take(charged)).toMatchObject({ bolloAmount: 2, totale: 104 });
+  expect(await take(charged.replace(/<ImportoBollo>.*<.ImportoBollo>/, ""))).toMatchObject({ bolloAmount: 2 });
 });
 
 test("every document of a file becomes an invoice, or none does", async () => {
