@@ -2,6 +2,8 @@ import { invoicing } from "./invoicing";
 import { registries } from "./registries";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
+import { studio } from "./studio";
+import { updates } from "./updates";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, registries, invoicing];
+export const areas: Area[] = [shell, registries, invoicing, studio, updates];

@@ -20,7 +20,7 @@ import { areaNames, userRoleNames } from "./labels";
 import type { ViewId } from "./names";
 import { registry } from "./registry";
 import { appState } from "./state";
-import { viewIcon, viewTitle } from "./views";
+import { canOpenView, viewIcon, viewTitle } from "./views";
 
 interface Item {
   view: ViewId;
@@ -165,7 +165,7 @@ export function renderSidebar(): Markup {
             renderSidebarUtilityButton(html`data-action="open-tutorial"`, "book-open-check", "Tutorial guidato")
           }
           ${
-            "check-updates" in registry.actions &&
+            canOpenView("updates") &&
             renderSidebarUtilityButton(html`data-action="check-updates"`, "download", "Controlla aggiornamenti")
           }
           ${renderSidebarUtilityButton(html`data-action="logout"`, "log-out", "Esci")}

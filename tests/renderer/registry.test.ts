@@ -10,7 +10,6 @@ for (const area of areas) registerArea(area);
 // tests say so.
 
 const awaitedHandlers = [
-  "action check-updates",
   "action open-tutorial",
   "attribute data-cash-document-type",
   "detail movement",
@@ -18,8 +17,9 @@ const awaitedHandlers = [
   "modal kanbanCard",
   "modal settlement",
   "view ai",
+  "view studio",
 ];
-const awaitedMarkup = ["action open-legal", "action payment-reminder"];
+const awaitedMarkup = ["action install-update", "action open-legal", "action payment-reminder"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 

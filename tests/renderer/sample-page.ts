@@ -9,6 +9,7 @@ import { renderApp } from "../../renderer/shell/render";
 import { appState } from "../../renderer/shell/state";
 import { checkbox, field, formFoot, options } from "../../renderer/ui/components";
 import { html } from "../../renderer/ui/html";
+import { updates } from "../../renderer/updates";
 
 function customerForm() {
   return html`
@@ -40,6 +41,7 @@ const sample: Area = {
     platform: () => html`<p>Piattaforma</p>`,
     invoices: () => html`<p id="selected">${appState.invoiceTab} ${appState.selectedInvoiceId}</p>`,
     tasks: customerForm,
+    updates: () => html`<button class="button" data-action="install-update">Installa aggiornamento</button>`,
   },
   modals: {
     customer: { title: () => "Nuovo cliente", body: customerForm },
@@ -55,6 +57,6 @@ const sample: Area = {
   },
 };
 
-for (const area of [shell, sample]) registerArea(area);
+for (const area of [shell, updates, sample]) registerArea(area);
 Object.assign(globalThis, { appState, renderApp, loadAppData });
 bootstrapRenderer();
