@@ -199,7 +199,7 @@ export function renderInvoiceLineCard(line: EditorLine): Markup {
       ${field({ label: "Articolo o servizio" }, html`<select name="productId" data-line-product>${productOptions(line.productId)}</select>`)}
       ${field(
         { label: "Descrizione", width: "wide" },
-        html`<input name="description" required placeholder="Descrizione della fornitura" value="${line.description}">`,
+        html`<input name="description" required maxlength="1000" placeholder="Descrizione della fornitura" value="${line.description}">`,
       )}
       ${field(
         { label: "Quantita", width: "narrow" },

@@ -59,6 +59,7 @@ function validateWithholding(withholding: InvoiceWithholding): void {
   if (!/^\s*[a-z]\s*$/i.test(paymentReason)) {
     throw new Error("La causale pagamento della ritenuta deve essere una lettera da A a Z.");
   }
+  if (/[fjk]/i.test(paymentReason)) throw new Error("Le causali pagamento F, J e K non esistono nella FatturaPA.");
 }
 
 function validatePensionFund(fund: InvoicePensionFund): void {

@@ -109,6 +109,7 @@ test("what is wrong with a draft is said before anything is stored", async () =>
     [{ withholding: { ...withholding, type: "RT07" } }, "Tipo ritenuta non valido."],
     [{ withholding: { ...withholding, amount: 200.02 } }, "L'importo della ritenuta non coincide"],
     [{ withholding: { ...withholding, paymentReason: "ZO" } }, "una lettera da A a Z."],
+    [{ withholding: { ...withholding, paymentReason: "k" } }, "F, J e K non esistono nella FatturaPA."],
     [
       { withholding: { ...withholding, taxableAmount: 7000, amount: 1400 } },
       "La ritenuta non puo superare il totale del documento.",
