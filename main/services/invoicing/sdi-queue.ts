@@ -43,9 +43,8 @@ export async function sendSdi({ store }: AppServices, scope: Scope, { invoiceId 
 
 function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoice: Invoice; refusal?: string } {
   const invoice = requireInvoice(draft, invoiceId, scope);
-  // An invoice that the exchange system already has would be sent twice. Whatever else speaks against it, the page says.
-  const isSent = ["inviata", "consegnata"].includes(invoice.sdiState);
-  if (isSent || invoice.cycle !== "attiva") throw new Error(sdiQueueBlocker(invoice));
+  const blocker = sdiQueueBlocker(invoice);
+  if (blocker) throw new Error(blocker);
   const settings = draft.sdiProviderSettings;
   const obstacle = channelObstacle(settings);
   if (obstacle) {

@@ -105,7 +105,7 @@ test("validation looks at the schema once the rules are satisfied", async () => 
 });
 
 test("an invoice waits in the queue of the configured channel, a refusal leaves its reason in the log", async () => {
-  const app = application(archive({ state: "emessa" }, { id: "sent", state: "inviata_sdi", sdiState: "inviata" }));
+  const app = application(archive({ state: "emessa" }, { id: "draft", state: "bozza", sdiState: "non_inviata" }));
   const send = (invoiceId = "f1") => app.command("admin", "invoice.sendSdi", { invoiceId });
   const configure = (settings: Partial<SdiProviderSettings>) =>
     app.command("admin", "sdi.updateProvider", {
@@ -136,8 +136,8 @@ test("an invoice waits in the queue of the configured channel, a refusal leaves 
   expect(queued.xmlHash).toBe(calculateXmlHash(await app.ask("admin", "invoice.xmlPreview", { invoiceId: "f1" })));
   expect(app.data.sdiProviderSettings.lastSyncAt).toBe(queued.updatedAt);
   expect(app.data.sdiLogs.slice(0, 2).map(({ operation }) => operation)).toEqual(["waiting", "dispatch"]);
-  expect((await send()).xmlHash).toBe(queued.xmlHash);
-  await expect(send("sent")).rejects.toThrow("Invio SDI gia in corso.");
+  await expect(send()).rejects.toThrow("Invio SDI gia in corso.");
+  await expect(send("draft")).rejects.toThrow("Emetti la fattura prima dell'invio allo SDI.");
 });
 
 test("nobody reads the log of another company's invoices", async () => {
