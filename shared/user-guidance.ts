@@ -92,7 +92,14 @@ const rules: Rule[] = [
   {
     code: "FILE_SIZE",
     words: [
-      ["allegato troppo grande", "file troppo grande", "logo azienda troppo grande", "limite 5 mb", "limite 2 mb"],
+      [
+        "allegato troppo grande",
+        "file troppo grande",
+        "logo azienda troppo grande",
+        "logo troppo grande",
+        "limite 5 mb",
+        "limite 2 mb",
+      ],
     ],
     title: "File non accettato",
     action:
@@ -107,7 +114,9 @@ const rules: Rule[] = [
   },
   {
     code: "FORM_FORMAT",
-    words: [["non valido", "non valida", "formato errato", "deve avere", "fuori intervallo"]],
+    words: [
+      ["non valido", "non valida", "non e valid", "formato errato", "deve avere", "deve contenere", "fuori intervallo"],
+    ],
     title: "Formato da correggere",
     action: "Controlla il formato richiesto accanto al campo, correggi il valore e salva nuovamente.",
   },

@@ -258,9 +258,11 @@ function textOf(fields: FormData, name: string): string {
   return String(fields.get(name) ?? "");
 }
 
-/** A failed attempt leaves no password behind. */
+/** A failed attempt leaves no password behind: the next one begins with the first. */
 function emptyPasswords(form: HTMLFormElement): void {
-  for (const field of form.querySelectorAll<HTMLInputElement>('[name$="assword"]')) field.value = "";
+  const fields = form.querySelectorAll<HTMLInputElement>('[name$="assword"]');
+  for (const field of fields) field.value = "";
+  fields[0]?.focus();
 }
 
 /** The demonstration edition says so to whoever comes in. */
@@ -306,8 +308,8 @@ export async function submitLogin(form: HTMLFormElement): Promise<void> {
 export async function submitPasswordChange(form: HTMLFormElement): Promise<void> {
   const fields = new FormData(form);
   const [currentPassword, newPassword] = [textOf(fields, "currentPassword"), textOf(fields, "newPassword")];
+  validateNewPassword(newPassword);
   try {
-    validateNewPassword(newPassword);
     await enter(await telvara.command("auth.changePassword", { currentPassword, newPassword }));
   } catch (failure) {
     appState.error = failureMessage(failure);

@@ -16,6 +16,7 @@ test.each([
   ["Allegato troppo grande: limite 5 MB.", "FILE_SIZE"],
   ["Seleziona il conto banca o cassa movimentato.", "FORM_REQUIRED"],
   ["Periodo di chiusura non valido.", "FORM_FORMAT"],
+  ["La password deve contenere almeno 12 caratteri.", "FORM_FORMAT"],
   ["Il record invoices/1 e stato aggiornato da un'altra postazione.", "SYNC_CONFLICT"],
   ["Qualcosa si e rotto mandando il documento.", "GENERIC_OPERATION"],
 ])("%s gives %s", (message, code) => {

@@ -54,7 +54,6 @@ test("from the first start to the second user", async () => {
   await page.getByLabel("Nuova password").fill("tuttominuscolo");
   await page.getByRole("button", { name: "Aggiorna password" }).click();
   await page.getByRole("alert").getByText("almeno 12 caratteri").waitFor();
-  await page.getByLabel("Password temporanea").fill(colleague.password);
   await page.getByLabel("Nuova password").fill("Definitiva-Password-2");
   await page.keyboard.press("Enter");
   await passFirstNotices(page);
