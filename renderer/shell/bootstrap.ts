@@ -50,7 +50,6 @@ function closeTopmost(): boolean {
   if (appState.activeModal) closeActiveModal();
   else if (appState.legalNoticeOpen) closeLegalNotice();
   else if (appState.notificationOpen) appState.notificationOpen = false;
-  else if (appState.loginSupportOpen) appState.loginSupportOpen = false;
   else return false;
   return true;
 }

@@ -23,9 +23,9 @@ function firstField(within: HTMLElement): HTMLElement {
   return usable.find((field) => field.autofocus) ?? usable[0] ?? within;
 }
 
-/** Where whoever signs in goes on typing: after a refused password, at the password. */
+/** Where whoever signs in goes on typing: after a refused password, at the password. Nowhere while he asks for help. */
 function emptySignInField(root: HTMLElement): HTMLElement | null {
-  return root.querySelector(".sign-in-form input:placeholder-shown:enabled");
+  return root.querySelector(".sign-in:not(:has(.support-panel)) .sign-in-form input:placeholder-shown:enabled");
 }
 
 /** A new dialog gets the focus and keeps it; a closed one gives it back to where it came from. */

@@ -38,7 +38,7 @@ export function renderDemoNotice(): Markup {
               ([name, title, text]) => html`<li>${icon(name)}<div><strong>${title}</strong><p>${text}</p></div></li>`,
             )}
           </ul>
-          <button type="button" class="button primary large" data-action="demo-notice-ack">Ho capito, entra nella demo</button>
+          <button type="button" class="button primary large" data-action="demo-notice-ack" autofocus>Ho capito, entra nella demo</button>
         </div>
       </section>
     </div>`;
