@@ -40,7 +40,8 @@
  *   that a handler adds by itself live in an element with `data-keep`.
  * - Amounts and other numbers are typed into `amountInput` and `numberInput`, as Italians write them, and read with `typedNumber`.
  * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
- *   submission or action runs at a time, its button is marked busy, and what was typed stays.
+ *   submission or action runs at a time, its button is marked busy, and what was typed stays. A form that is still there
+ *   after its success calls `reset()` once the data are loaded, to show what was saved.
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.
  *   All other data attributes of an element with `data-action` or `data-modal` are arguments of the action or modal.
  *

@@ -180,7 +180,7 @@ export function renderLoginScreen(): Markup {
         ${renderErrorBox("login-error", error)}${renderLoginForm()}
       </div>
       <footer class="sign-in-foot">
-        <span aria-label="Versione applicazione">Telvara Nimbra v${version}</span>
+        <span role="group" aria-label="Versione applicazione">Telvara Nimbra v${version}</span>
         <span>${icon("shield-check")} Sicuro. <strong>Affidabile. Sempre con te.</strong></span>
       </footer>
       <button
