@@ -64,7 +64,6 @@ export const pendingRequests = {
   },
   operations: {
     // Studio
-    "studio.recordAudit": refuse,
     "studio.upsertNote": refuse,
     "studio.upsertDeadline": refuse,
     "studio.updateDeadlineStatus": refuse,

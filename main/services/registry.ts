@@ -8,6 +8,7 @@ import { invoicingRequests } from "./invoicing/requests";
 import { pecRequests } from "./pec/requests";
 import { pendingRequests } from "./pending";
 import type { AreaRequests } from "./requests";
+import { studioRequests } from "./studio/requests";
 import { vatRequests } from "./vat/requests";
 
 /** The tables of all areas. */
@@ -19,6 +20,7 @@ const areas = [
   administrationRequests,
   pecRequests,
   conservationRequests,
+  studioRequests,
   pendingRequests,
 ] as const;
 

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Scope, SdiLogEntry, Snapshot } from "../../../shared/contracts";
+import type { Scope, SdiLogEntry, SecurityEvent, Snapshot } from "../../../shared/contracts";
 import { withSecurityEvent } from "../../storage/changes";
 import type { NewSecurityEvent } from "../../storage/data-store";
 import { recordById } from "../../storage/draft";
@@ -7,8 +7,8 @@ import { recordById } from "../../storage/draft";
 const operationalAuditLimit = 5000;
 
 /** Records what happened beside the change it belongs to: both are stored, or neither. */
-export function appendAuditEvent(draft: Snapshot, event: NewSecurityEvent): void {
-  withSecurityEvent(draft, event, operationalAuditLimit);
+export function appendAuditEvent(draft: Snapshot, event: NewSecurityEvent): SecurityEvent {
+  return withSecurityEvent(draft, event, operationalAuditLimit);
 }
 
 export function appendOperationalAudit(
