@@ -1,14 +1,14 @@
 /**
- * An amount in whole cents, as a number of euro. Halves go up. Stored files, both processes and the central server
- * rely on exactly these cents, so the rule is not to be refined.
+ * The whole cents of an amount: amounts that may differ by a cent are compared here, never as fractions. Halves go up.
+ * Stored files, both processes and the central server rely on exactly these cents, so the rule is not to be refined.
  */
-export function roundMoney(value: number): number {
-  return Math.round((Number(value) + Number.EPSILON) * 100) / 100;
-}
-
-/** The whole cents of an amount: amounts that may differ by a cent are compared here, never as fractions. */
 export function cents(value: number): number {
   return Math.round((Number(value) + Number.EPSILON) * 100);
+}
+
+/** An amount in whole cents, as a number of euro. */
+export function roundMoney(value: number): number {
+  return cents(value) / 100;
 }
 
 /** Whether two amounts agree within one cent. */
