@@ -12,19 +12,24 @@ export function invoiceLineVat(line: Pick<InvoiceLine, "quantity" | "unitPrice" 
   return roundMoney((invoiceLineTaxable(line) * line.vatRate) / 100);
 }
 
-/**
- * What a document amounts to. VAT is rounded for each line; the contribution to a pension fund counts as taxable and
- * bears a VAT of its own.
- */
+type ChargedFund = Pick<InvoicePensionFund, "contributionAmount" | "vatRate" | "vatNature">;
+
+/** The contribution to a pension fund, which a document charges like one more line. */
+export function pensionFundLines(fund: ChargedFund | undefined): Omit<InvoiceLine, "description">[] {
+  if (!fund?.contributionAmount) return [];
+  const { contributionAmount, vatRate, vatNature } = fund;
+  return [{ id: "cassa", quantity: 1, unitPrice: contributionAmount, vatRate, vatNature }];
+}
+
+/** What a document amounts to. VAT is rounded for each line. */
 export function calculateTotals(
   lines: readonly Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate">[],
   bolloAmount = 0,
-  pensionFund?: Pick<InvoicePensionFund, "contributionAmount" | "vatRate">,
+  pensionFund?: ChargedFund,
 ): Pick<Invoice, "imponibile" | "imposta" | "totale"> {
-  const contribution = roundMoney(pensionFund?.contributionAmount ?? 0);
-  const contributionVat = roundMoney((contribution * (pensionFund?.vatRate ?? 0)) / 100);
-  const imponibile = roundMoney(sumMoney(lines, invoiceLineTaxable) + contribution);
-  const imposta = roundMoney(sumMoney(lines, invoiceLineVat) + contributionVat);
+  const charged = [...lines, ...pensionFundLines(pensionFund)];
+  const imponibile = sumMoney(charged, invoiceLineTaxable);
+  const imposta = sumMoney(charged, invoiceLineVat);
   return { imponibile, imposta, totale: roundMoney(imponibile + imposta + roundMoney(bolloAmount)) };
 }
 

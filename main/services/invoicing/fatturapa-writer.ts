@@ -1,7 +1,8 @@
-import { invoiceLineTaxable, invoiceLineVat, invoiceNetAmount } from "../../../shared/amounts";
+import { invoiceLineTaxable, invoiceLineVat, invoiceNetAmount, pensionFundLines } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { roundMoney } from "../../../shared/money";
+import { groupBy } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { asciiText, latinText, latinTexts } from "./fatturapa-text";
 
@@ -174,31 +175,24 @@ function lineDetail(line: InvoiceLine, index: number): Element {
       ["Quantita", formatDecimal(line.quantity)],
       filled("UnitaMisura", asciiText(line.unitOfMeasure, 10)),
       ["PrezzoUnitario", formatDecimal(line.unitPrice)],
-      ["PrezzoTotale", formatMoney(line.quantity * line.unitPrice)],
+      ["PrezzoTotale", formatMoney(invoiceLineTaxable(line))],
       ["AliquotaIVA", formatRate(line.vatRate)],
       filled("Natura", line.vatNature),
     ],
   ];
 }
 
-type VatCode = Pick<InvoiceLine, "vatRate" | "vatNature" | "vatNorm">;
-type VatSummaryRow = VatCode & Pick<Invoice, "imponibile" | "imposta">;
+type VatSummaryRow = Pick<InvoiceLine, "vatRate" | "vatNature" | "vatNorm"> & Pick<Invoice, "imponibile" | "imposta">;
 
 /** What the document charges under each rate, nature and legal reference, in order of appearance. */
 function groupVat({ lines, pensionFund }: Invoice): VatSummaryRow[] {
-  const rows = new Map<string, VatSummaryRow>();
-  const add = ({ vatRate, vatNature, vatNorm }: VatCode, taxable: number, vat: number) => {
-    const key = [vatRate, vatNature, vatNorm].join(":");
-    const { imponibile, imposta } = rows.get(key) ?? { imponibile: 0, imposta: 0 };
-    const sums = { imponibile: roundMoney(imponibile + taxable), imposta: roundMoney(imposta + vat) };
-    rows.set(key, { vatRate, vatNature, vatNorm, ...sums });
-  };
-  for (const line of lines) add(line, invoiceLineTaxable(line), invoiceLineVat(line));
-  if (pensionFund?.contributionAmount) {
-    const { vatRate, vatNature, contributionAmount } = pensionFund;
-    add({ vatRate, vatNature }, contributionAmount, (contributionAmount * vatRate) / 100);
-  }
-  return [...rows.values()];
+  const charged = [...lines, ...pensionFundLines(pensionFund)];
+  const groups = groupBy(charged, ({ vatRate, vatNature, vatNorm }) => [vatRate, vatNature, vatNorm].join(":"));
+  return [...groups.values()].map((group) => {
+    const { vatRate, vatNature, vatNorm } = group[0]!;
+    const sums = { imponibile: sumMoney(group, invoiceLineTaxable), imposta: sumMoney(group, invoiceLineVat) };
+    return { vatRate, vatNature, vatNorm, ...sums };
+  });
 }
 
 function vatSummary(row: VatSummaryRow): Element {

@@ -3,6 +3,7 @@ import {
   invoiceLineTaxable,
   invoiceLineVat,
   isEconomicallyRelevantInvoice,
+  pensionFundLines,
 } from "../../../shared/amounts";
 import type { CashLedgerDocument, Company, Counterparty, Invoice, VatRegisterEntry } from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
@@ -45,29 +46,20 @@ const nobody: Partial<Counterparty> = {};
  */
 const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice: Invoice): VatRegisterEntry[] => {
   const sign = invoiceAccountingSign(invoice);
-  const entry = (id: string, taxable: number, vat: number, vatRate: number, vatNature: string | undefined) => ({
-    id: `${invoice.id}-${id}`,
+  return [...invoice.lines, ...pensionFundLines(invoice.pensionFund)].map((line) => ({
+    id: `${invoice.id}-${line.id}`,
     companyId: invoice.companyId,
     invoiceId: invoice.id,
     date: invoice.issueDate,
-    registerType: invoice.cycle === "attiva" ? ("vendite" as const) : ("acquisti" as const),
+    registerType: invoice.cycle === "attiva" ? "vendite" : "acquisti",
     sectional: vatSectional(invoice.cycle, counterparty.paese),
     invoiceNumber: `${invoice.number}/${invoice.year}`,
     subjectName: counterparty.denominazione || invoice.supplierName || invoice.customerId,
-    taxable: sign * taxable,
-    vat: sign * vat,
-    vatRate,
-    vatNature,
-  });
-
-  const entries = invoice.lines.map((line) =>
-    entry(line.id, invoiceLineTaxable(line), invoiceLineVat(line), line.vatRate, line.vatNature),
-  );
-  const fund = invoice.pensionFund;
-  if (!fund?.contributionAmount) return entries;
-  const contribution = roundMoney(fund.contributionAmount);
-  const vat = roundMoney((contribution * fund.vatRate) / 100);
-  return [...entries, entry("cassa", contribution, vat, fund.vatRate, fund.vatNature)];
+    taxable: sign * invoiceLineTaxable(line),
+    vat: sign * invoiceLineVat(line),
+    vatRate: line.vatRate,
+    vatNature: line.vatNature,
+  }));
 });
 
 function isVatDocument(document: CashLedgerDocument): boolean {

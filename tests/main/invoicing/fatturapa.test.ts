@@ -163,8 +163,8 @@ test("prices keep the decimals they need, VAT is summed by rate, nature and lega
       pensionFund: {
         fundType: "TC02",
         rate: 4,
-        contributionAmount: 40,
-        taxableAmount: 1000,
+        contributionAmount: 10.25,
+        taxableAmount: 256.25,
         vatRate: 22,
         withholdingApplied: true,
       },
@@ -173,8 +173,8 @@ test("prices keep the decimals they need, VAT is summed by rate, nature and lega
   expect(valuesOf(xml, "ProgressivoInvio")).toEqual(["202600007"]);
   expect(valuesOf(xml, "PrezzoUnitario")).toEqual(["0.333", "0.333", "100.00", "0.333"]);
   expect(valuesOf(xml, "Ritenuta"), "without a withholding nothing is subject to it").toEqual([]);
-  expect(valuesOf(xml, "ImponibileImporto")).toEqual(["341.00", "1.00", "1.00"]);
-  expect(valuesOf(xml, "Imposta")).toEqual(["75.02", "0.00", "0.00"]);
+  expect(valuesOf(xml, "ImponibileImporto")).toEqual(["311.25", "1.00", "1.00"]);
+  expect(valuesOf(xml, "Imposta"), "to the cent what the total counts").toEqual(["68.48", "0.00", "0.00"]);
 });
 
 test("the business rules report every finding in their order", () => {
