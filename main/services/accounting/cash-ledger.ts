@@ -12,7 +12,7 @@ import { isPercentage, isPositiveAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
-import { cashLedgerAmounts } from "./cash-amounts";
+import { cashLedgerAmounts, onlyMovesMoney } from "./cash-amounts";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./cash-posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./cash-risk";
 import { refreshManagementSeries } from "./management";
@@ -41,17 +41,16 @@ export function createCashLedgerDocument(
 
   const createdAt = new Date().toISOString();
   const document = newDocument(draft, companyId, payload, createdAt);
-  const { type, paymentStatus } = document;
-  if (type !== "estratto_conto" && type !== "f24") {
+  if (!onlyMovesMoney(document)) {
     const item = buildCashLedgerManagementItem(document);
     draft.costRevenueItems.unshift(item);
     document.managementItemId = item.id;
   }
   // Before the journal changes: figures are quicker to compute from collections that are still whole.
   refreshManagementSeries(draft, scope, companyId);
-  if (type !== "estratto_conto" && (type !== "f24" || paymentStatus === "pagato")) {
-    const { vat } = cashLedgerAmounts(payload);
-    document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, vat, createdAt)).id;
+  const isPaidF24 = document.type === "f24" && document.paymentStatus === "pagato";
+  if (!onlyMovesMoney(document) || isPaidF24) {
+    document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, createdAt)).id;
   }
   draft.cashLedgerDocuments.unshift(document);
   return document;
@@ -63,7 +62,7 @@ function newDocument(
   payload: CashLedgerPayload,
   createdAt: string,
 ): CashLedgerDocument {
-  const { amount, vat, total } = cashLedgerAmounts(payload);
+  const { amount, total } = cashLedgerAmounts(payload);
   const f24 = payload.type === "f24";
   return {
     id: randomUUID(),
@@ -99,7 +98,7 @@ function newDocument(
     withholding: Boolean(payload.withholding),
     asset: Boolean(payload.asset),
     foreignDocument: Boolean(payload.foreignDocument),
-    professionalControls: buildFiscalCaseControls(payload, amount, vat),
+    professionalControls: buildFiscalCaseControls(payload),
     attachmentName: filledText(payload.attachmentName),
     attachmentMimeType: filledText(payload.attachmentMimeType),
     attachmentSize: payload.attachmentSize,
@@ -141,7 +140,7 @@ export function customerOperationalKind(
 
 /** Refuses a document at the first rule it breaks. */
 export function validateCashLedgerPayload(payload: CashLedgerPayload): void {
-  const { date, type, amount, vatRate, vatNature, subjectType, dueDate, paidAt } = payload;
+  const { date, amount, vatRate, vatNature, subjectType, dueDate, paidAt } = payload;
   if (!date) throw new Error("Data documento obbligatoria.");
   if (!isValidIsoDate(date)) throw new Error("Data documento non valida. Usa il formato AAAA-MM-GG.");
   if (!payload.subjectName?.trim()) throw new Error("Fornitore, ente o soggetto obbligatorio.");
@@ -149,7 +148,7 @@ export function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");
   if (!isPositiveAmount(amount)) throw new Error("Imponibile/importo positivo obbligatorio.");
   if (!isPercentage(vatRate)) throw new Error("Aliquota IVA non valida.");
-  if (vatRate === 0 && !vatNature && type !== "f24" && type !== "estratto_conto") {
+  if (vatRate === 0 && !vatNature && !onlyMovesMoney(payload)) {
     throw new Error("Con IVA 0 indica la natura IVA, salvo F24 o riga estratto conto.");
   }
   if (vatRate > 0 && vatNature) throw new Error("La natura IVA va indicata solo con aliquota 0.");

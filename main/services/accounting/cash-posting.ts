@@ -6,7 +6,7 @@ import type {
   MovementLine,
   Snapshot,
 } from "../../../shared/contracts";
-import { estimatedWithholding } from "./cash-amounts";
+import { cashLedgerAmounts, estimatedWithholding } from "./cash-amounts";
 import { automaticMovement, creditLine, debitLine } from "./movements";
 
 /**
@@ -16,11 +16,10 @@ import { automaticMovement, creditLine, debitLine } from "./movements";
 export function buildCashLedgerMovement(
   data: Snapshot,
   document: CashLedgerDocument,
-  vat: number,
   createdAt: string,
 ): AccountingMovement {
   const { id, companyId, date, type, subjectName, description } = document;
-  const lines = document.direction === "entrata" ? takingLines(document, vat) : expenseLines(document, vat);
+  const lines = document.direction === "entrata" ? takingLines(document) : expenseLines(document);
   return automaticMovement(
     data,
     {
@@ -37,8 +36,9 @@ export function buildCashLedgerMovement(
 }
 
 /** VAT that the buyer accounts for himself is due and recovered at once: the supplier gets the amount alone. */
-function expenseLines(document: CashLedgerDocument, vat: number): MovementLine[] {
-  const { amount, total, accountCode, description, costCenterCode, projectCode, subjectName } = document;
+function expenseLines(document: CashLedgerDocument): MovementLine[] {
+  const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
+  const { amount, vat, total } = cashLedgerAmounts(document);
   const paid = document.paymentStatus === "pagato";
   const reverseVat = document.reverseCharge || document.foreignDocument;
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
@@ -66,8 +66,9 @@ function expenseLines(document: CashLedgerDocument, vat: number): MovementLine[]
 }
 
 /** Under split payment the customer pays the VAT to the tax office himself. */
-function takingLines(document: CashLedgerDocument, vat: number): MovementLine[] {
-  const { amount, total, accountCode, description, costCenterCode, projectCode, subjectName, splitPayment } = document;
+function takingLines(document: CashLedgerDocument): MovementLine[] {
+  const { accountCode, description, costCenterCode, projectCode, subjectName, splitPayment } = document;
+  const { amount, vat, total } = cashLedgerAmounts(document);
   const paid = document.paymentStatus === "pagato";
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [

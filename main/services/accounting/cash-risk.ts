@@ -12,7 +12,8 @@ import { reading, recordById } from "../../storage/draft";
 import { cashLedgerAmounts, estimatedWithholding } from "./cash-amounts";
 
 /** What the posting did for each special case of a document, and what a professional still has to check. */
-export function buildFiscalCaseControls(payload: CashLedgerPayload, amount: number, vat: number): FiscalCaseControl[] {
+export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseControl[] {
+  const { amount, vat } = cashLedgerAmounts(payload);
   const cases: (Omit<FiscalCaseControl, "id"> | false | undefined)[] = [
     payload.reverseCharge && {
       caseType: "reverse_charge",

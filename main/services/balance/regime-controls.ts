@@ -1,5 +1,6 @@
 import type { CashLedgerDocument, RegimeControl } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
+import { onlyMovesMoney } from "../accounting/cash-amounts";
 import type { Books } from "../common/figures";
 import { recordsOfCompany } from "../common/remember";
 
@@ -74,7 +75,7 @@ export function buildRegimeControls(data: Books, companyId: string, year: number
 }
 
 function carriesVat(document: CashLedgerDocument): boolean {
-  return document.vatRate > 0 && document.type !== "f24" && document.type !== "estratto_conto";
+  return document.vatRate > 0 && !onlyMovesMoney(document);
 }
 
 function isSpecialCase(document: CashLedgerDocument): boolean {

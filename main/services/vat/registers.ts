@@ -11,6 +11,7 @@ import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { vatSectional } from "../../../shared/vat-sectional";
+import { cashLedgerAmounts, onlyMovesMoney } from "../accounting/cash-amounts";
 import { type Reach, scopedByCompany, scopedInvoices } from "../common/company-scope";
 import { type Books, rememberedFigures } from "../common/figures";
 import { recordsById } from "../common/remember";
@@ -63,12 +64,12 @@ const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice:
 });
 
 function isVatDocument(document: CashLedgerDocument): boolean {
-  if (document.type === "f24" || document.type === "estratto_conto") return false;
-  return document.vatRate > 0 || Boolean(document.vatNature);
+  return !onlyMovesMoney(document) && (document.vatRate > 0 || Boolean(document.vatNature));
 }
 
 const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntry => {
   const taking = document.direction === "entrata";
+  const { amount, vat } = cashLedgerAmounts(document);
   return {
     id: `cash-${document.id}`,
     companyId: document.companyId,
@@ -78,8 +79,8 @@ const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntr
     sectional: taking ? "corrispettivi" : "acquisti_italia",
     invoiceNumber: `${document.type.toUpperCase()}-${document.date}`,
     subjectName: document.subjectName,
-    taxable: document.amount,
-    vat: roundMoney((document.amount * document.vatRate) / 100),
+    taxable: amount,
+    vat,
     vatRate: document.vatRate,
     vatNature: document.vatNature,
   };
