@@ -1,9 +1,8 @@
 import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { primaryCompanyId } from "../common/company-scope";
+import { primaryCompany } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
 import {
   buildSemicolonCsv,
@@ -138,7 +137,7 @@ function selectMovements(
   scope: Scope,
   { companyId, fromDate, toDate }: Selection,
 ): { company: Company; movements: AccountingMovement[] } {
-  const company = recordById(data.companies, primaryCompanyId(data, scope, companyId))!;
+  const company = primaryCompany(data, scope, companyId);
   return { company, movements: accountingMovementsForPeriod(data, company.id, fromDate, toDate) };
 }
 

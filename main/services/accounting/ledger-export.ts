@@ -12,7 +12,7 @@ import type {
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { primaryCompanyId } from "../common/company-scope";
+import { primaryCompany } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatPdfAmount, formatPdfDate, mapInSteps, timestampForFile } from "../common/files";
 import { recordsById } from "../common/remember";
@@ -51,14 +51,13 @@ export async function exportAccountLedger(
   selection: Selection,
 ): Promise<ExportedFile> {
   const data = await services.store.load();
-  const companyId = primaryCompanyId(data, scope, selection.companyId);
-  const company = recordById(data.companies, companyId);
+  const company = primaryCompany(data, scope, selection.companyId);
   const account = data.accounts.find(
-    ({ code, companyId: owner }) => code === selection.accountCode && (!owner || owner === companyId),
+    ({ code, companyId }) => code === selection.accountCode && (!companyId || companyId === company.id),
   );
-  if (!company || !account) throw new Error("Azienda o conto contabile non trovato.");
+  if (!account) throw new Error("Azienda o conto contabile non trovato.");
 
-  const ledger = await accountLedger(data, companyId, selection);
+  const ledger = await accountLedger(data, company.id, selection);
   const format = selection.format === "csv" ? "csv" : "pdf";
   const path = await exportWithAudit(services, scope, {
     folder: ["contabilita", "mastrini"],
@@ -70,7 +69,7 @@ export async function exportAccountLedger(
             ledger.rows,
           )
         : ledgerPdf(company, subjectOf(data, account, selection), selection, ledger),
-    companyId,
+    companyId: company.id,
     action: "accounting.exportLedger",
     entityType: "account",
     entityId: account.code,

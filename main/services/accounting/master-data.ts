@@ -13,7 +13,7 @@ import { isPercentage, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { assertCompanyAccess, primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 
 // Causes
 
@@ -140,7 +140,7 @@ export function upsertDeductibilityRule(
     throw new Error("Le percentuali devono essere comprese tra 0 e 100.");
   }
 
-  const company = recordById(draft.companies, primaryCompanyId(draft, scope, companyId))!;
+  const company = primaryCompany(draft, scope, companyId);
   company.deductibilityRules ??= [];
   const stored = putRecord(company.deductibilityRules, {
     id: recordById(company.deductibilityRules, rule.id)?.id ?? randomUUID(),

@@ -1,8 +1,8 @@
 import type { BalanceLine, BalanceReport, Commands, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
-import { reading, recordById } from "../../storage/draft";
+import { reading } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { primaryCompany, scopeForCompanySelection } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, timestampForFile } from "../common/files";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
@@ -41,7 +41,7 @@ export async function exportBalanceReport(
   { companyId, year = new Date().getFullYear(), reportType, format }: Commands["balance.exportReport"]["payload"],
 ): Promise<ExportedFile> {
   const data = await services.store.load();
-  const company = recordById(data.companies, primaryCompanyId(data, scope, companyId))!;
+  const company = primaryCompany(data, scope, companyId);
   const balance = computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, company.id), year);
   const sections = sectionsOf(balance, reportType);
   const rows = sections.flatMap(({ title, lines }) => lines.map((line) => ({ title, ...line })));

@@ -1,4 +1,4 @@
-import type { Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
+import type { Company, Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "./remember";
 
@@ -50,15 +50,15 @@ export function requireUserAccount(data: Snapshot, userId: string | undefined): 
 }
 
 /** The company to work on: the requested one, else the first that the scope reaches. */
+export function primaryCompany(data: Pick<Snapshot, "companies">, scope: Reach, requestedCompanyId?: string): Company {
+  assertCompanyAccess(scope, requestedCompanyId);
+  const company = recordById(data.companies, requestedCompanyId || scopedCompanyIds(data, scope)[0]);
+  if (company) return company;
+  throw new Error(requestedCompanyId ? "Azienda non trovata." : "Configura almeno una azienda prima di procedere.");
+}
+
 export function primaryCompanyId(data: Pick<Snapshot, "companies">, scope: Reach, requestedCompanyId?: string): string {
-  if (requestedCompanyId) {
-    assertCompanyAccess(scope, requestedCompanyId);
-    if (!recordById(data.companies, requestedCompanyId)) throw new Error("Azienda non trovata.");
-    return requestedCompanyId;
-  }
-  const [first] = scopedCompanyIds(data, scope);
-  if (!first) throw new Error("Configura almeno una azienda prima di procedere.");
-  return first;
+  return primaryCompany(data, scope, requestedCompanyId).id;
 }
 
 /**

@@ -13,7 +13,7 @@ import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../s
 import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../accounting/movements";
-import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { assertCompanyAccess, primaryCompany, selectedByCompany } from "../common/company-scope";
 import { numberedId } from "../common/numbers";
 import { remembered } from "../common/remember";
 import {
@@ -45,14 +45,14 @@ export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceR
 /** Drafts an invoice or a note of the session's first company, with the next number of its year. */
 export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDraftPayload): Invoice {
   validateInvoicePayload(payload);
-  const companyId = primaryCompanyId(draft, scope);
+  const { id: companyId, accountingRegime } = primaryCompany(draft, scope);
   const counterparty = reading(draft.customers).find(({ id }) => id === payload.customerId);
   if (!counterparty || (counterparty.companyId && counterparty.companyId !== companyId)) {
     throw new Error("Cliente non trovato per l'azienda selezionata.");
   }
   const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);
   if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
-  if (recordById(draft.companies, companyId)?.accountingRegime === "forfettario") assertNoOrdinaryVat(payload);
+  if (accountingRegime === "forfettario") assertNoOrdinaryVat(payload);
   assertKnownAccountCodes(
     draft,
     payload.lines.map(({ accountCode }) => accountCode),

@@ -16,7 +16,7 @@ import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
-import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
@@ -40,7 +40,7 @@ export async function exportRavvedimentoPdf(
 ): Promise<{ path: string }> {
   const data = await services.store.load();
   const result = calculateRavvedimentoOperoso2026(request);
-  const company = recordById(data.companies, primaryCompanyId(data, scope, request.companyId))!;
+  const company = primaryCompany(data, scope, request.companyId);
   const path = await writeExport(
     services.store.getBaseDir(),
     ["ravvedimenti"],

@@ -11,7 +11,7 @@ import type {
 import { isValidPeriod } from "../../../shared/dates";
 import { reading, recordById } from "../../storage/draft";
 import { appendAuditEvent, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { assertCompanyAccess, primaryCompany, scopeForCompanySelection } from "../common/company-scope";
 import { recordsOfCompany } from "../common/remember";
 import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
 
@@ -20,8 +20,8 @@ export function generateVatLiquidation(
   scope: Scope,
   { period, companyId: requested }: Commands["vat.generateLiquidation"]["payload"],
 ): VatLiquidation {
-  const companyId = primaryCompanyId(draft, scope, requested);
-  const company = recordById(draft.companies, companyId)!;
+  const company = primaryCompany(draft, scope, requested);
+  const companyId = company.id;
   if (company.accountingRegime === "forfettario") {
     throw new Error(
       "Regime forfettario: la liquidazione IVA ordinaria non e prevista. Usa il controllo regime in Bilancio/IVA e verifica eventuali casi particolari con il professionista.",

@@ -1,9 +1,8 @@
 import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
+import { primaryCompany, scopeForCompanySelection } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
 import {
   buildSemicolonCsv,
@@ -143,7 +142,7 @@ function selectEntries(
   scope: Scope,
   { companyId, period, fromDate, toDate, sectionals }: Selection,
 ): { company: Company; entries: VatRegisterEntry[] } {
-  const company = recordById(data.companies, primaryCompanyId(data, scope, companyId))!;
+  const company = primaryCompany(data, scope, companyId);
   const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, company.id)).filter(
     (entry) =>
       (!period || entry.date.startsWith(period)) &&
