@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
 import type { AppState } from "../../renderer/shell/state";
 import { invoice } from "../support/books";
-import { type Answers, pageFrom, people, signInAs } from "../support/page";
+import { type Answers, pageOpener, people, signInAs } from "../support/page";
 import { application } from "../support/requests";
 
 declare const appState: AppState;
 declare const renderApp: () => void;
 declare const loadAppData: (options?: { sync?: boolean; silent?: boolean }) => Promise<void>;
 
-const openPage = pageFrom("tests/renderer/sample-page.ts");
+const openPage = pageOpener("tests/renderer/sample-page.ts");
 async function open(user: string, answers?: Answers) {
   const companyId = "company-initial";
   const invoices = [

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { type Answers, pageFrom, people, signInAs } from "../../support/page";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 
-const openPage = pageFrom("renderer/main.ts");
+const openPage = pageOpener();
 
 async function openView(name: string, answers?: Answers) {
   const app = application({ users: await people() });
@@ -47,5 +47,5 @@ test("a channel without provider sends nothing, whatever was ticked", async () =
   await page.getByText("Canale SDI salvato.").waitFor();
 
   expect(app.data.sdiProviderSettings).toMatchObject({ mode: "manuale", enabled: false });
-  expect(await automatic.isChecked()).toBe(false);
+  await expect.poll(() => automatic.isChecked()).toBe(false);
 });

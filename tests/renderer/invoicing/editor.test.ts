@@ -2,10 +2,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
-import { pageFrom, people, signInAs } from "../../support/page";
+import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 
-const openPage = pageFrom("renderer/main.ts");
+const openPage = pageOpener();
 const companyId = "company-initial";
 
 async function openEditor(invoices: Invoice[] = []) {

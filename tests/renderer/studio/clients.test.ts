@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { invoice } from "../../support/books";
-import { pageFrom, people, signInAs } from "../../support/page";
+import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 
-const openPage = pageFrom("renderer/main.ts");
+const openPage = pageOpener();
 
 test("a professional sees the documents of the client that he has chosen, and of no other", async () => {
   const companyIds = ["company-initial", "company-other"];
