@@ -1,8 +1,7 @@
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { messageOf } from "../shared/text";
 import type { ApiConfig } from "./storage/api-client";
-import { replaceFile } from "./storage/atomic-file";
+import { readStoredFile, replaceFile } from "./stored-files";
 
 /** A configuration file, the user's own or the packaged one. */
 interface ConfigFile {
@@ -39,10 +38,9 @@ async function loadPackagedConfig(path: string | undefined): Promise<ConfigFile 
 
 async function loadConfigFile(path: string): Promise<ConfigFile | undefined> {
   try {
-    const text = await readFile(path, "utf8");
-    return JSON.parse(text.replace(/^\uFEFF/, ""));
+    const text = await readStoredFile(path);
+    return text === undefined ? undefined : JSON.parse(text.replace(/^\uFEFF/, ""));
   } catch (error) {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return undefined;
     throw new Error(`Configurazione API non leggibile: ${messageOf(error)}`, { cause: error });
   }
 }

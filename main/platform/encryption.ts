@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
-import { mkdir, open, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { messageOf } from "../../shared/text";
+import { readStoredFile, replaceFile } from "../stored-files";
 import { runPowerShell, runProgram } from "./system";
 
 /**
@@ -101,21 +101,17 @@ function facility(keeper: KeeperName): UserEncryption {
 }
 
 async function readRecord(path: string): Promise<KeyRecord | undefined> {
-  let text: string;
-  try {
-    text = await readFile(path, "utf8");
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
-    throw error;
-  }
+  const text = await readStoredFile(path);
+  if (text === undefined) return undefined;
   const record: KeyRecord = JSON.parse(text);
   if (!Object.hasOwn(keepers, record.keeper)) throw new Error(`Il file ${path} non e valido.`);
   return record;
 }
 
+/** On disk before anything is encrypted with it: an archive without its key is lost. */
 async function createRecord(path: string, names: KeeperName[]): Promise<KeyRecord> {
   const record = await keepNewKey(names);
-  await writeRecord(path, record);
+  replaceFile(path, () => [`${JSON.stringify(record, null, 2)}\n`]);
   return record;
 }
 
@@ -130,20 +126,6 @@ async function keepNewKey([keeper, ...others]: KeeperName[]): Promise<KeyRecord>
     if (others.length === 0) throw error;
     return keepNewKey(others);
   }
-}
-
-/** On disk before anything is encrypted with it: an archive without its key is lost. */
-async function writeRecord(path: string, record: KeyRecord): Promise<void> {
-  await mkdir(join(path, ".."), { recursive: true });
-  const temporary = `${path}.tmp`;
-  const file = await open(temporary, "w", 0o600);
-  try {
-    await file.writeFile(JSON.stringify(record, null, 2) + "\n");
-    await file.sync();
-  } finally {
-    await file.close();
-  }
-  await rename(temporary, path);
 }
 
 function protectedData(operation: "Protect" | "Unprotect", base64: string): Promise<string> {

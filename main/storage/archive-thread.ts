@@ -1,7 +1,7 @@
 import { parentPort, workerData } from "node:worker_threads";
 import type { UserEncryption } from "../platform";
+import { replaceFile } from "../stored-files";
 import { type DocumentChange, DocumentText } from "./archive-text";
-import { replaceFile } from "./atomic-file";
 import { envelopeText } from "./snapshot-file";
 
 /** What the thread is told: the text it starts from, or a change after which it writes the file. */

@@ -3,6 +3,7 @@ import { basename, dirname, join } from "node:path";
 import type { Snapshot } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
 import type { UserEncryption } from "../platform";
+import { readStoredFile } from "../stored-files";
 import { ArchiveWriter } from "./archive-writer";
 import { applyChange, freeze, withSecurityEvent } from "./changes";
 import type { DataStore, NewSecurityEvent } from "./data-store";
@@ -74,21 +75,12 @@ export class JsonDataStore implements DataStore {
 
   /** The archive counts as open once it is stored: an older or plain file is then a current, encrypted one. */
   private async open(): Promise<Snapshot> {
-    const stored = await this.readFile();
+    const stored = await readStoredFile(this.filePath);
     const document = freeze(stored === undefined ? createSeedData() : this.restore(stored));
     await this.writer.write(document);
     await this.removeInterruptedWrites();
     this.document = document;
     return document;
-  }
-
-  private async readFile(): Promise<string | undefined> {
-    try {
-      return await readFile(this.filePath, "utf8");
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
-      throw error;
-    }
   }
 
   private restore(stored: string): Snapshot {

@@ -2,7 +2,7 @@ import * as fs from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { replaceFile } from "../../../main/storage/atomic-file";
+import { replaceFile } from "../../main/stored-files";
 
 vi.mock("node:fs", async (original) => {
   const module = await original<typeof fs>();

@@ -1,6 +1,19 @@
 import { randomUUID } from "node:crypto";
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { dirname } from "node:path";
+
+// The files in which the application keeps what it needs again. Only the user himself may read them.
+
+/** The text of a file; nothing when there is none yet. */
+export async function readStoredFile(path: string): Promise<string | undefined> {
+  try {
+    return await readFile(path, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+}
 
 /**
  * Replaces a file as a whole: after a crash it holds either the old content or the new one. The content comes in
@@ -28,7 +41,7 @@ export function replaceFile(path: string, content: () => Iterable<string>): void
 }
 
 function writeDurably(path: string, content: Iterable<string>): void {
-  const file = openSync(path, "w");
+  const file = openSync(path, "w", 0o600);
   try {
     for (const piece of content) writeFileSync(file, piece);
     fsyncSync(file);
@@ -41,6 +54,6 @@ function removeIfPossible(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // The next start removes it.
+    // Those of the archive are removed when it is next opened.
   }
 }
