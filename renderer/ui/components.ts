@@ -2,8 +2,8 @@ import { type Content, html, type Markup } from "./html";
 import { type IconName, icon } from "./icons";
 
 // The parts that screens are made of. Buttons, notices and grids are plain markup with the classes of the style sheet:
-// "button", "button primary" (one on each view), "button danger", "button small", "icon-button", "link-button",
-// "actions" for a row of them, "notice" with "success", "warning" or "danger", "grid" and "stack" for panels.
+// "button", "button primary" (one on each view), "button small", "icon-button", "link-button", "actions" for a row of
+// them, "notice" with "success", "warning" or "danger", "grid" and "stack" for panels.
 
 /** Red blocks, amber asks for attention, green is in order, blue informs. */
 export type Tone = "red" | "amber" | "green" | "blue";
