@@ -47,7 +47,7 @@ export function createCashLedgerDocument(
     document.managementItemId = item.id;
   }
   // Before the journal changes: figures are quicker to compute from collections that are still whole.
-  refreshManagementSeries(draft, scope, companyId);
+  refreshManagementSeries(draft, companyId);
   const isPaidF24 = document.type === "f24" && document.paymentStatus === "pagato";
   if (!onlyMovesMoney(document) || isPaidF24) {
     document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, createdAt)).id;

@@ -18,6 +18,7 @@ import { latestActivityYear } from "../common/activity";
 import { appendOperationalAudit } from "../common/audit";
 import {
   assertCompanyAccess,
+  onlyCompany,
   primaryCompanyId,
   scopedByCompany,
   scopedCompanyIds,
@@ -56,7 +57,7 @@ export function upsertManagementItem(draft: Snapshot, scope: Scope, payload: Ite
   assertCompanyAccess(scope, recordById(draft.costRevenueItems, item.id)?.companyId);
 
   const stored = putRecord(draft.costRevenueItems, item);
-  refreshManagementSeries(draft, scope, companyId);
+  refreshManagementSeries(draft, companyId);
   return stored;
 }
 
@@ -150,8 +151,8 @@ function monthOf(date: string): MonthName | undefined {
 }
 
 /** Writes the series of a company's latest year anew; the budget is read from the points that it replaces. */
-export function refreshManagementSeries(draft: Snapshot, scope: Scope, companyId: string): void {
-  const series = computeManagementSeries(draft, scopeForCompanySelection(draft, scope, companyId));
+export function refreshManagementSeries(draft: Snapshot, companyId: string): void {
+  const series = computeManagementSeries(draft, onlyCompany(companyId));
   replaceSeries(draft, companyId, series[0]?.year ?? new Date().getFullYear(), series);
 }
 

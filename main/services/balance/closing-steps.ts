@@ -10,6 +10,7 @@ import { formatEuro } from "../../../shared/format";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { latestActivityMonth } from "../common/activity";
+import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
 import { recordsOfCompany } from "../common/remember";
 import { settlesSamePeriod } from "../vat/liquidations";
@@ -29,7 +30,7 @@ export function buildBalanceClosingSteps(
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter((document) => ofYear(document.date));
   const movements = recordsOfCompany(data.movements, companyId).filter((movement) => ofYear(movement.date));
   const items = recordsOfCompany(data.costRevenueItems, companyId).filter((item) => ofYear(item.date));
-  const registers = computeVatRegisters(data, { scope: "company", companyIds: [companyId] });
+  const registers = computeVatRegisters(data, onlyCompany(companyId));
   const entries = registers.filter((entry) => ofYear(entry.date)).length;
 
   return [

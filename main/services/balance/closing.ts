@@ -2,7 +2,7 @@ import type { BalanceLine, BalanceReport, Commands, ExportedFile, Scope, Snapsho
 import { sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { primaryCompany, scopeForCompanySelection } from "../common/company-scope";
+import { onlyCompany, primaryCompany } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, timestampForFile } from "../common/files";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
@@ -17,7 +17,8 @@ export function saveBalanceClosing(
 ): BalanceReport {
   if (!Number.isInteger(year) || year < 2000 || year > 2100) throw new Error("Anno di chiusura non valido.");
   const data = reading(draft);
-  const balance = computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), year);
+  const company = primaryCompany(data, scope, companyId);
+  const balance = computeBalanceFromMovements(data, onlyCompany(company.id), year);
   const report: BalanceReport = {
     ...balance,
     id: `balance-closing-${balance.companyId}-${year}`,
@@ -42,7 +43,7 @@ export async function exportBalanceReport(
 ): Promise<ExportedFile> {
   const data = await services.store.load();
   const company = primaryCompany(data, scope, companyId);
-  const balance = computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, company.id), year);
+  const balance = computeBalanceFromMovements(data, onlyCompany(company.id), year);
   const sections = sectionsOf(balance, reportType);
   const rows = sections.flatMap(({ title, lines }) => lines.map((line) => ({ title, ...line })));
 

@@ -5,6 +5,11 @@ import { recordsOfCompany } from "./remember";
 /** What decides which companies' records are seen. */
 export type Reach = Pick<Scope, "scope" | "companyIds">;
 
+/** The reach of one company's own figures. */
+export function onlyCompany(companyId: string): Reach {
+  return { scope: "company", companyIds: [companyId] };
+}
+
 /** The companies a scope reaches, in stored order. */
 export function scopedCompanyIds(data: Pick<Snapshot, "companies">, scope: Reach): string[] {
   const ids = reading(data.companies).map((company) => company.id);

@@ -11,17 +11,16 @@ import type {
 import { isValidPeriod } from "../../../shared/dates";
 import { reading, recordById } from "../../storage/draft";
 import { appendAuditEvent, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompany, scopeForCompanySelection } from "../common/company-scope";
+import { assertCompanyAccess, primaryCompany } from "../common/company-scope";
 import { recordsOfCompany } from "../common/remember";
 import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
 
 export function generateVatLiquidation(
   draft: Snapshot,
   scope: Scope,
-  { period, companyId: requested }: Commands["vat.generateLiquidation"]["payload"],
+  { period, companyId }: Commands["vat.generateLiquidation"]["payload"],
 ): VatLiquidation {
-  const company = primaryCompany(draft, scope, requested);
-  const companyId = company.id;
+  const company = primaryCompany(draft, scope, companyId);
   if (company.accountingRegime === "forfettario") {
     throw new Error(
       "Regime forfettario: la liquidazione IVA ordinaria non e prevista. Usa il controllo regime in Bilancio/IVA e verifica eventuali casi particolari con il professionista.",
@@ -29,12 +28,11 @@ export function generateVatLiquidation(
   }
   if (!isValidPeriod(period)) throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
 
-  const companyScope = scopeForCompanySelection(draft, scope, companyId);
   const liquidation: VatLiquidation = {
     id: randomUUID(),
-    companyId,
+    companyId: company.id,
     period,
-    ...vatTotals(entriesForVatPeriod(draft, company, companyScope, period)),
+    ...vatTotals(entriesForVatPeriod(draft, company, period)),
     status: "calcolata",
     generatedAt: new Date().toISOString(),
   };

@@ -2,7 +2,7 @@ import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry
 import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import type { AppServices } from "../app-services";
-import { primaryCompany, scopeForCompanySelection } from "../common/company-scope";
+import { onlyCompany, primaryCompany } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
 import {
   buildSemicolonCsv,
@@ -143,7 +143,7 @@ function selectEntries(
   { companyId, period, fromDate, toDate, sectionals }: Selection,
 ): { company: Company; entries: VatRegisterEntry[] } {
   const company = primaryCompany(data, scope, companyId);
-  const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, company.id)).filter(
+  const entries = computeVatRegisters(data, onlyCompany(company.id)).filter(
     (entry) =>
       (!period || entry.date.startsWith(period)) &&
       (!fromDate || entry.date >= fromDate) &&

@@ -12,7 +12,7 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { vatSectional } from "../../../shared/vat-sectional";
 import { cashLedgerAmounts, onlyMovesMoney } from "../accounting/cash-amounts";
-import { type Reach, scopedByCompany, scopedInvoices } from "../common/company-scope";
+import { onlyCompany, scopedByCompany, scopedInvoices } from "../common/company-scope";
 import { type Books, rememberedFigures } from "../common/figures";
 import { recordsById } from "../common/remember";
 
@@ -106,9 +106,12 @@ export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period
   return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
 }
 
-export function entriesForVatPeriod(data: Books, company: Company, scope: Reach, period: string): VatRegisterEntry[] {
+/** What a company settles together with the given month. */
+export function entriesForVatPeriod(data: Books, company: Company, period: string): VatRegisterEntry[] {
   const months = vatPeriodMonths(company, period);
-  return computeVatRegisters(data, scope).filter((entry) => months.some((month) => entry.date.startsWith(month)));
+  return computeVatRegisters(data, onlyCompany(company.id)).filter((entry) =>
+    months.some((month) => entry.date.startsWith(month)),
+  );
 }
 
 /** The day on which the VAT of a period is to be paid. */

@@ -96,7 +96,7 @@ test("a quarterly company settles its quarter", () => {
     ),
   });
   const dates = (company: Company, period: string) =>
-    entriesForVatPeriod(data, company, alone, period).map((entry) => entry.date);
+    entriesForVatPeriod(data, company, period).map((entry) => entry.date);
   expect(dates(quarterly, "2026-05")).toEqual(["2026-06-30", "2026-04-01"]);
   expect(dates(monthly, "2026-04")).toEqual(["2026-04-01"]);
 
