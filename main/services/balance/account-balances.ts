@@ -4,7 +4,7 @@ import { roundMoney } from "../../../shared/money";
 /** The running totals of each account. */
 export type AccountBalances = Map<string, { debit: number; credit: number }>;
 
-export function addAccountBalance(balances: AccountBalances, accountCode: string, debit: number, credit: number): void {
+function addAccountBalance(balances: AccountBalances, accountCode: string, debit: number, credit: number): void {
   const total = balances.get(accountCode);
   if (!total) {
     balances.set(accountCode, { debit: roundMoney(debit), credit: roundMoney(credit) });

@@ -42,9 +42,8 @@ export const computeBalanceFromMovements = rememberedFigures((data, reach, year:
   const closing = balancesOf(movements);
   const period = balancesOf(movements.filter((movement) => movement.date.startsWith(`${year}-`)));
 
-  const { assets, liabilities, profitAndLoss, debt, equity } = classify(data.accounts, closing, period);
+  const { assets, liabilities, profitAndLoss, earlierResult, debt, equity } = classify(data.accounts, closing, period);
   const result = totalOf(profitAndLoss);
-  const earlierResult = roundMoney(cumulativeResult(data.accounts, closing) - result);
   const onEitherSide = (amount: number, profit: [string, string], loss: [string, string]) => {
     if (amount < 0) assets.push({ code: loss[0], label: loss[1], amount: -amount });
     else liabilities.push({ code: profit[0], label: profit[1], amount });
@@ -89,13 +88,16 @@ function classify(accounts: LedgerAccount[], closing: AccountBalances, period: A
   const assets: BalanceLine[] = [];
   const liabilities: BalanceLine[] = [];
   const profitAndLoss: ProfitAndLossLine[] = [];
+  let earlierResult = 0;
   let debt = 0;
   let equity = 0;
 
   for (const code of closing.keys()) {
     const { label, nature } = describeAccount(accounts, code);
     if (nature === "ricavo" || nature === "costo") {
-      profitAndLoss.push({ code, label, amount: roundMoney(-netDebit(period, code)), nature });
+      const ofYear = netDebit(period, code);
+      profitAndLoss.push({ code, label, amount: roundMoney(-ofYear), nature });
+      earlierResult = roundMoney(earlierResult + ofYear - netDebit(closing, code));
       continue;
     }
     const amount = netDebit(closing, code);
@@ -107,17 +109,7 @@ function classify(accounts: LedgerAccount[], closing: AccountBalances, period: A
     if (nature === "patrimonio") equity = roundMoney(equity - amount);
     else debt = roundMoney(debt - amount);
   }
-  return { assets, liabilities, profitAndLoss, debt, equity };
-}
-
-/** Revenues less costs of all years together. */
-function cumulativeResult(accounts: LedgerAccount[], closing: AccountBalances): number {
-  let result = 0;
-  for (const code of closing.keys()) {
-    const { nature } = describeAccount(accounts, code);
-    if (nature === "ricavo" || nature === "costo") result = roundMoney(result - netDebit(closing, code));
-  }
-  return result;
+  return { assets, liabilities, profitAndLoss, earlierResult, debt, equity };
 }
 
 function describeAccount(accounts: LedgerAccount[], code: string): { label: string; nature: AccountNature } {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { Random } from "../../../bench/random";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { saveBalanceClosing } from "../../../main/services/balance/closing";
 import type { AccountingMovement, BalanceLine } from "../../../shared/contracts";
@@ -53,15 +54,11 @@ test("accounts that stand against their nature change sides, earlier years keep 
 
 test("both sides of the balance agree for any balanced journal", () => {
   const codes = ["100.001", "120.001", "220.001", "260.001", "610.001", "700.001", "300.001", "250.900"];
-  let seed = 7;
-  const random = (below: number) => {
-    seed = (seed * 1103515245 + 12345) % 2147483648;
-    return seed % below;
-  };
+  const random = new Random(7);
   const movements = Array.from({ length: 400 }, (_, index) => {
-    const amount = random(1_000_000) / 100;
-    const [debit, credit] = [codes[random(codes.length)]!, codes[random(codes.length)]!];
-    const date = `${2024 + random(3)}-0${1 + random(9)}-10`;
+    const amount = random.integer(0, 1_000_000) / 100;
+    const [debit, credit] = [random.pick(codes), random.pick(codes)];
+    const date = `${random.integer(2024, 2026)}-0${random.integer(1, 9)}-10`;
     return movement(date, debit === credit ? { [debit]: 0 } : { [debit]: amount, [credit]: -amount }, String(index));
   });
   for (const year of [2024, 2025, 2026]) {
