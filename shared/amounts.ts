@@ -1,6 +1,6 @@
 // What both processes read off invoices and movements.
 
-import type { AccountingMovement, Invoice, InvoiceLine, InvoicePensionFund } from "./contracts";
+import type { AccountingMovement, Invoice, InvoiceLine, InvoicePensionFund, MovementLine } from "./contracts";
 import { postingBlocker } from "./invoices";
 import { roundMoney, sumMoney } from "./money";
 
@@ -52,12 +52,15 @@ export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "
   return movement.cause === "INCASSO_FATTURA" || movement.cause === "PAGAMENTO_FATTURA";
 }
 
+/** What lines of the journal add up to on each side. */
+export function sidesOf(lines: readonly Pick<MovementLine, "debit" | "credit">[]): { debit: number; credit: number } {
+  return { debit: sumMoney(lines, ({ debit }) => debit), credit: sumMoney(lines, ({ credit }) => credit) };
+}
+
 /** What a movement moves: the larger of its two sides. */
-export function accountingMovementAmount(movement: AccountingMovement): number {
-  return Math.max(
-    sumMoney(movement.lines, (line) => line.debit),
-    sumMoney(movement.lines, (line) => line.credit),
-  );
+export function accountingMovementAmount({ lines }: AccountingMovement): number {
+  const { debit, credit } = sidesOf(lines);
+  return Math.max(debit, credit);
 }
 
 /** Counts in revenues, costs and VAT: a received document at once, an issued one from its sending on. */

@@ -1,13 +1,11 @@
-import { isInvoiceSettlementMovement } from "../../shared/amounts";
+import { isInvoiceSettlementMovement, sidesOf } from "../../shared/amounts";
 import type { AccountingMovement, CashLedgerDocument, LedgerAccount } from "../../shared/contracts";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { appState } from "./state";
 
 export function movementTotals(movements: AccountingMovement[]) {
-  const lines = movements.flatMap((movement) => movement.lines);
-  const debit = sumMoney(lines, (line) => line.debit);
-  const credit = sumMoney(lines, (line) => line.credit);
+  const { debit, credit } = sidesOf(movements.flatMap(({ lines }) => lines));
   return { debit, credit, difference: roundMoney(debit - credit) };
 }
 

@@ -1,6 +1,7 @@
+import { sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../shared/money";
+import { roundMoney } from "../../../shared/money";
 import type { AppServices } from "../app-services";
 import { primaryCompany } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
@@ -91,8 +92,7 @@ export async function exportAccountingJournalPdf(
 ): Promise<ExportedFile> {
   const data = await services.store.load();
   const { company, movements } = selectMovements(data, scope, selection);
-  const debit = sumMoney(movements, movementDebit);
-  const credit = sumMoney(movements, movementCredit);
+  const { debit, credit } = sidesOf(movements.flatMap(({ lines }) => lines));
   const difference = roundMoney(debit - credit);
   const path = await exportWithAudit(services, scope, {
     folder: ["contabilita"],
@@ -141,11 +141,9 @@ function selectMovements(
   return { company, movements: accountingMovementsForPeriod(data, company.id, fromDate, toDate) };
 }
 
-const movementDebit = ({ lines }: AccountingMovement) => sumMoney(lines, ({ debit }) => debit);
-const movementCredit = ({ lines }: AccountingMovement) => sumMoney(lines, ({ credit }) => credit);
-
 function journalRow(data: Snapshot, movement: AccountingMovement): string[] {
   const { lines } = movement;
+  const { debit, credit } = sidesOf(lines);
   const invoice = recordsById(data.invoices).get(movement.invoiceId);
   const document = invoice ? `${invoice.number}/${invoice.year}` : movement.cashDocumentId && "Doc. cassa";
   const centers = new Set(lines.map((line) => line.costCenterCode || line.projectCode).filter(Boolean));
@@ -154,10 +152,10 @@ function journalRow(data: Snapshot, movement: AccountingMovement): string[] {
     String(movement.sequenceNumber ?? "-"),
     movement.cause,
     movement.description,
-    accountsOf(lines.filter(({ debit }) => debit > 0)),
-    accountsOf(lines.filter(({ credit }) => credit > 0)),
-    formatPdfAmount(movementDebit(movement)),
-    formatPdfAmount(movementCredit(movement)),
+    accountsOf(lines.filter((line) => line.debit > 0)),
+    accountsOf(lines.filter((line) => line.credit > 0)),
+    formatPdfAmount(debit),
+    formatPdfAmount(credit),
     document || "-",
     movement.protocolNumber || invoice?.accountingProtocol || "-",
     [...centers].join(", ") || "-",

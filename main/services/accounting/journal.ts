@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { sidesOf } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   CompanySelection,
@@ -8,7 +9,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { isAmount, isPositiveAmount, roundTogether, sumMoney } from "../../../shared/money";
+import { isAmount, isPositiveAmount, roundTogether } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
@@ -102,8 +103,7 @@ export function validateAccountingMovementPayload({ date, cause, description, li
     if (!isAmount(debit) || !isAmount(credit)) throw new Error("Dare/Avere non possono essere negativi.");
     if (debit > 0 && credit > 0) throw new Error("Una riga non puo avere sia Dare sia Avere.");
   }
-  const debit = sumMoney(lines, (line) => line.debit);
-  const credit = sumMoney(lines, (line) => line.credit);
+  const { debit, credit } = sidesOf(lines);
   if (![debit, credit].every(isPositiveAmount)) {
     throw new Error("Il movimento deve avere un importo maggiore di zero.");
   }

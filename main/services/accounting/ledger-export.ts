@@ -1,3 +1,4 @@
+import { sidesOf } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   Commands,
@@ -9,7 +10,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { roundMoney, sumMoney } from "../../../shared/money";
+import { roundMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompany } from "../common/company-scope";
@@ -129,8 +130,7 @@ function ledgerEntries(
 }
 
 function totalsOf(entries: LedgerEntry[]): Totals {
-  const debit = sumMoney(entries, ({ line }) => line.debit);
-  const credit = sumMoney(entries, ({ line }) => line.credit);
+  const { debit, credit } = sidesOf(entries.map(({ line }) => line));
   return { debit, credit, balance: roundMoney(debit - credit) };
 }
 

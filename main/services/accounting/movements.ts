@@ -1,15 +1,15 @@
 import { randomUUID } from "node:crypto";
+import { sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, MovementLine, Scope, Snapshot } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../shared/money";
+import { roundMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { userName } from "../common/audit";
 import { numberedId } from "../common/numbers";
 import { recordsOfCompany, remembered } from "../common/remember";
 
-export function assertBalanced(movement: Pick<AccountingMovement, "lines">): void {
-  const debit = sumMoney(movement.lines, (line) => line.debit);
-  const credit = sumMoney(movement.lines, (line) => line.credit);
+export function assertBalanced({ lines }: Pick<AccountingMovement, "lines">): void {
+  const { debit, credit } = sidesOf(lines);
   if (debit !== credit) throw new Error(`Scrittura non bilanciata: dare ${debit}, avere ${credit}.`);
 }
 
