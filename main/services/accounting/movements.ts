@@ -1,6 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { sidesOf } from "../../../shared/amounts";
-import type { AccountingMovement, MovementLine, Scope, Snapshot } from "../../../shared/contracts";
+import { withCompanyDefaults } from "../../../shared/companies";
+import type {
+  AccountingMovement,
+  Company,
+  InvoiceCycle,
+  MovementLine,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
@@ -52,6 +60,12 @@ export function nextMovementIdentity(
 export function accountingProtocol(date: string, sequenceNumber: number, register: "VEN" | "ACQ" | "GEN"): string {
   const year = /^\d{4}-/.test(date) ? date.slice(0, 4) : String(new Date().getFullYear());
   return `${register}-${year}-${String(sequenceNumber).padStart(6, "0")}`;
+}
+
+/** The account that holds what customers owe a company, or what it owes its suppliers. */
+export function partyAccount(company: Company | undefined, cycle: InvoiceCycle): string {
+  const { defaultCustomerAccount, defaultSupplierAccount } = withCompanyDefaults(company ?? {});
+  return cycle === "attiva" ? defaultCustomerAccount : defaultSupplierAccount;
 }
 
 /** One amount of a movement, before it is known on which side it stands. */

@@ -18,6 +18,7 @@ import {
   creditLine,
   debitLine,
   type MovementEntry,
+  partyAccount,
   storeMovement,
 } from "./movements";
 
@@ -28,7 +29,7 @@ const postings = {
     fundAccount: "705.010",
     vat: { accountCode: "260.001", description: "IVA a debito" },
     stampDuty: { accountCode: "705.002", description: "Addebito bollo virtuale" },
-    party: { accountCode: "120.001", name: "Cliente" },
+    party: "Cliente",
     withholding: { accountCode: "120.010", name: "Ritenuta subita" },
   },
   passiva: {
@@ -36,7 +37,7 @@ const postings = {
     fundAccount: "610.010",
     vat: { accountCode: "260.002", description: "IVA a credito" },
     stampDuty: { accountCode: "640.001", description: "Bollo su fattura ricevuta" },
-    party: { accountCode: "220.001", name: "Fornitore" },
+    party: "Fornitore",
     withholding: { accountCode: "260.010", name: "Ritenuta da versare" },
   },
 };
@@ -148,12 +149,10 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
 function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const { customerId, withholding: withheld } = invoice;
   const { party, withholding } = postings[invoice.cycle];
-  const company = recordById(data.companies, invoice.companyId);
-  const partyAccount = invoice.cycle === "attiva" ? company?.defaultCustomerAccount : company?.defaultSupplierAccount;
   return [
     {
-      accountCode: partyAccount || party.accountCode,
-      description: `${party.name} ${invoiceCounterpartyName(data, invoice)}`,
+      accountCode: partyAccount(recordById(data.companies, invoice.companyId), invoice.cycle),
+      description: `${party} ${invoiceCounterpartyName(data, invoice)}`,
       amount: invoicePayableAmount(invoice),
       customerId,
     },

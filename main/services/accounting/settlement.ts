@@ -17,7 +17,7 @@ import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { remembered } from "../common/remember";
-import { automaticMovement, creditLine, debitLine, storeMovement } from "./movements";
+import { automaticMovement, creditLine, debitLine, partyAccount, storeMovement } from "./movements";
 
 // What is settled
 
@@ -146,7 +146,7 @@ export function buildInvoiceSettlementMovement(
     .join(" - ");
   const financial = { accountCode, description, amount };
   const party = {
-    accountCode: collects ? company.defaultCustomerAccount || "120.001" : company.defaultSupplierAccount || "220.001",
+    accountCode: partyAccount(company, invoice.cycle),
     description: `Chiusura ${collects ? "credito" : "debito"} fattura ${number}`,
     amount,
     customerId: invoice.customerId,
