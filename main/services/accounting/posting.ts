@@ -166,6 +166,7 @@ function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   ];
 }
 
+/** A document that takes back more VAT than it charges, as bills with an adjustment do, has VAT below zero. */
 function charged(entries: MovementEntry[]): MovementEntry[] {
-  return entries.filter(({ amount }) => amount > 0);
+  return entries.filter(({ amount }) => amount);
 }

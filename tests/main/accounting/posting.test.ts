@@ -64,6 +64,16 @@ test("an invoice is entered with all its parts, a credit note the other way roun
       },
       ["640.001 100", "610.001 -10", "260.002 19.8", "220.001 -109.8"],
     ],
+    [
+      "FATTURA_PASSIVA",
+      {
+        cycle: "passiva",
+        lines: [...line(100, { vatRate: 0, vatNature: "N1" }), ...line(-10, { description: "Conguaglio" })],
+        imposta: -2.2,
+        amountDue: 87.8,
+      },
+      ["610.001 100", "610.001 -10", "260.002 -2.2", "220.001 -87.8"],
+    ],
   ];
   for (const [cause, parts, lines] of cases) {
     const { movement } = post(parts);
