@@ -1,4 +1,4 @@
-import type { CompanySelection, ExportedFile, Request } from "./request";
+import type { CompanySelection, ExportedFile, InvoiceReference, Request } from "./request";
 
 // Journal
 
@@ -446,6 +446,11 @@ interface DateRange {
   toDate?: string;
 }
 
+interface VatRegisterSelection extends CompanySelection, DateRange {
+  period?: string;
+  sectionals?: VatRegisterEntry["sectional"][];
+}
+
 export interface AccountingQueries {
   "dashboard.get": Request<CompanySelection | undefined, DashboardFigures>;
   "accounts.list": Request<undefined, LedgerAccount[]>;
@@ -464,7 +469,7 @@ export interface AccountingQueries {
 }
 
 export interface AccountingCommands {
-  "invoice.postAccounting": Request<{ invoiceId: string }, AccountingMovement>;
+  "invoice.postAccounting": Request<InvoiceReference, AccountingMovement>;
   "accounting.createMovement": Request<MovementPayload & CompanySelection, AccountingMovement>;
   "accounting.updateMovement": Request<MovementPayload & { movementId: string }, AccountingMovement>;
   "accounting.settleInvoice": Request<Settlement, AccountingMovement>;
@@ -521,14 +526,9 @@ export interface AccountingCommands {
     ManagementSeriesPoint[]
   >;
   "vat.generateLiquidation": Request<{ period: string } & CompanySelection, VatLiquidation>;
-  "vat.exportRegisters": Request<
-    (CompanySelection & DateRange & { period?: string; sectionals?: string[] }) | undefined,
-    ExportedFile
-  >;
+  "vat.exportRegisters": Request<VatRegisterSelection | undefined, ExportedFile>;
   "vat.exportRegistersPdf": Request<
-    | (CompanySelection &
-        DateRange & { period?: string; registerTypes?: VatRegisterEntry["registerType"][]; sectionals?: string[] })
-    | undefined,
+    (VatRegisterSelection & { registerTypes?: VatRegisterEntry["registerType"][] }) | undefined,
     ExportedFile
   >;
   "vat.closeLiquidation": Request<{ liquidationId: string }, VatLiquidation>;

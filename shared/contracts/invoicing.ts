@@ -1,5 +1,5 @@
 import type { DeductibilityRule, VatSectional } from "./accounting";
-import type { CompanySelection, Request } from "./request";
+import type { CompanySelection, InvoiceReference, Request } from "./request";
 
 // Registries
 
@@ -414,10 +414,6 @@ export interface ConservationSubmission {
 }
 
 // Requests
-
-export interface InvoiceReference {
-  invoiceId: string;
-}
 
 export interface InvoicingQueries {
   "companies.list": Request<undefined, Company[]>;

@@ -9,6 +9,10 @@ export interface CompanySelection {
   companyId?: string;
 }
 
+export interface InvoiceReference {
+  invoiceId: string;
+}
+
 /** A file that an export wrote, and how many rows it holds. */
 export interface ExportedFile {
   path: string;

@@ -2,6 +2,7 @@ import { invoiceAccountingSign, invoiceLineTaxable, invoicePayableAmount } from 
 import type {
   AccountingMovement,
   Invoice,
+  InvoiceReference,
   InvoiceRegistration,
   MovementLine,
   Scope,
@@ -11,7 +12,7 @@ import { vatSectional } from "../../../shared/vat-sectional";
 import { reading, recordById } from "../../storage/draft";
 import { userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
-import { invoiceCounterpartyName } from "../invoicing/invoice-amounts";
+import { invoiceCounterpartyName } from "../invoicing/registries";
 import {
   accountingProtocol,
   automaticMovement,
@@ -43,11 +44,7 @@ const postings = {
 };
 
 /** Enters an invoice into the journal, once: asked again, it answers with the movement made then. */
-export function postAccounting(
-  draft: Snapshot,
-  scope: Scope,
-  { invoiceId }: { invoiceId: string },
-): AccountingMovement {
+export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): AccountingMovement {
   const record = requireInvoice(draft, invoiceId, scope);
   const invoice = reading(record);
   const posted = reading(draft.movements).find(({ id }) => id === invoice.accountingMovementId);

@@ -1,5 +1,12 @@
 import { randomUUID } from "node:crypto";
-import type { ConservationSettings, ConservationSubmission, Invoice, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  ConservationSettings,
+  ConservationSubmission,
+  Invoice,
+  InvoiceReference,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
 import { putRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
@@ -18,7 +25,7 @@ export function listConservationSubmissions(data: Snapshot, scope: Scope): Conse
 export async function submitInvoiceToConservation(
   { store }: AppServices,
   scope: Scope,
-  { invoiceId }: { invoiceId: string },
+  { invoiceId }: InvoiceReference,
 ): Promise<ConservationSubmission> {
   const data = await store.load();
   const invoice = requireInvoice(data, invoiceId, scope);

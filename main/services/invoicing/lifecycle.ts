@@ -56,10 +56,16 @@ export async function validateInvoice(
 }
 
 function checkBusinessRules(data: Snapshot, invoice: Invoice): FatturaPaValidation {
-  const company = recordsById(data.companies).get(invoice.companyId);
+  const { company, counterparty } = partiesOf(data, invoice);
   if (!company) throw new Error("Azienda non trovata.");
-  const counterparty = recordsById(data.customers).get(invoice.customerId);
   return validateFatturaPaBusinessRules(company, counterparty, reading(invoice));
+}
+
+function partiesOf(data: Snapshot, { companyId, customerId }: Invoice) {
+  return {
+    company: recordsById(data.companies).get(companyId),
+    counterparty: recordsById(data.customers).get(customerId),
+  };
 }
 
 function assertValid({ issues }: FatturaPaValidation, check = "Validazione FatturaPA"): void {
@@ -71,8 +77,7 @@ function assertValid({ issues }: FatturaPaValidation, check = "Validazione Fattu
 
 /** The document of an invoice as its records stand now; refused when they break the business rules. */
 export function buildXml(data: Snapshot, invoice: Invoice): string {
-  const company = recordsById(data.companies).get(invoice.companyId);
-  const counterparty = recordsById(data.customers).get(invoice.customerId);
+  const { company, counterparty } = partiesOf(data, invoice);
   if (!company || !counterparty) throw new Error("Dati anagrafici incompleti per generare XML.");
   const document = reading(invoice);
   assertValid(validateFatturaPaBusinessRules(company, counterparty, document));
@@ -121,8 +126,7 @@ export async function exportInvoiceXml(services: AppServices, scope: Scope, { in
 export async function exportInvoicePdf(services: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
   const data = await services.store.load();
   const invoice = requireInvoice(data, invoiceId, scope);
-  const company = recordsById(data.companies).get(invoice.companyId);
-  const counterparty = recordsById(data.customers).get(invoice.customerId);
+  const { company, counterparty } = partiesOf(data, invoice);
   return exportInvoice(services, invoice, "pdf", buildInvoicePdf(invoice, company, counterparty));
 }
 

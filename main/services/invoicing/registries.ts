@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { isVatNumber, noVatNumber } from "../../../shared/companies";
-import type { Commands, Counterparty, Product, Scope, Snapshot } from "../../../shared/contracts";
+import type { Commands, Counterparty, Invoice, Product, Scope, Snapshot } from "../../../shared/contracts";
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
@@ -41,6 +41,10 @@ function validateCustomerPayload({ denominazione, partitaIva, codiceFiscale, cod
   }
   if (partitaIva && !isVatNumber(partitaIva)) throw new Error("Partita IVA formalmente non valida.");
   if (!filledText(codiceSdi) && !filledText(pec)) throw new Error("Serve codice SDI o PEC.");
+}
+
+export function invoiceCounterpartyName(data: Snapshot, invoice: Invoice): string {
+  return invoice.supplierName || recordById(data.customers, invoice.customerId)?.denominazione || invoice.customerId;
 }
 
 // Articles and services
