@@ -1,17 +1,18 @@
 import type { Commands, CompanySelection, ConservationSettings, Scope, Snapshot } from "../../../shared/contracts";
 import { findRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { canAccessCompany, primaryCompanyId } from "../common/company-scope";
+import { primaryCompanyId } from "../common/company-scope";
 import { failureReason } from "../common/failures";
+import { listCompanies } from "../invoicing/companies";
 import { callProvider } from "./provider";
 
 const defaultNames = { agenzia_entrate: "Agenzia delle Entrate", esterno: "Provider esterno" };
 
 /** The settings of every company in reach, saved or not. */
 export function listConservationSettings(data: Snapshot, scope: Scope): ConservationSettings[] {
-  return data.companies
-    .filter((company) => canAccessCompany(scope, company.id))
-    .map(({ id }) => sanitizeConservationSettings(settingsOf(data, id) ?? defaultConservationSettings(id)));
+  return listCompanies(data, scope).map(({ id }) =>
+    sanitizeConservationSettings(settingsOf(data, id) ?? defaultConservationSettings(id)),
+  );
 }
 
 function defaultConservationSettings(companyId: string): ConservationSettings {

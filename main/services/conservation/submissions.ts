@@ -10,15 +10,13 @@ import type {
 import { descending } from "../../../shared/lists";
 import { putRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { canAccessCompany, requireInvoice } from "../common/company-scope";
+import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { failureReason } from "../common/failures";
 import { callProvider } from "./provider";
 import { settingsOf } from "./settings";
 
 export function listConservationSubmissions(data: Snapshot, scope: Scope): ConservationSubmission[] {
-  return data.conservationSubmissions
-    .filter((submission) => canAccessCompany(scope, submission.companyId))
-    .sort(descending((submission) => submission.updatedAt));
+  return scopedByCompany(data, data.conservationSubmissions, scope).sort(descending(({ updatedAt }) => updatedAt));
 }
 
 /** Hands the XML of an invoice over to preservation. One record for each version of the XML tells how far it got. */

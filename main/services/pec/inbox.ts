@@ -11,7 +11,7 @@ import { descending } from "../../../shared/lists";
 import { findRecord, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
-import { canAccessCompany, primaryCompanyId } from "../common/company-scope";
+import { primaryCompanyId, scopedByCompany } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
 import { fetchRecentPecHeaders } from "./imap";
 import { requireMailbox } from "./mailbox";
@@ -20,9 +20,9 @@ import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId } from "./
 
 export function listPecMessages(data: Snapshot, scope: Scope, { companyId }: CompanySelection): PecMessage[] {
   if (isStudioPecRestricted(scope)) return [];
-  return data.pecMessages
-    .filter((message) => canAccessCompany(scope, message.companyId) && (!companyId || message.companyId === companyId))
-    .sort(descending((message) => message.receivedAt));
+  return scopedByCompany(data, data.pecMessages, scope)
+    .filter((message) => !companyId || message.companyId === companyId)
+    .sort(descending(({ receivedAt }) => receivedAt));
 }
 
 /** Asks both servers whether they answer; nobody signs in, so it works without a password. */

@@ -1,16 +1,17 @@
 import { randomUUID } from "node:crypto";
 import type { Commands, PecMailboxSettings, Scope, Snapshot } from "../../../shared/contracts";
 import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
-import { findRecord, recordById } from "../../storage/draft";
+import { findRecord, putRecord, recordById } from "../../storage/draft";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
-import { canAccessCompany, primaryCompanyId } from "../common/company-scope";
+import { primaryCompanyId } from "../common/company-scope";
+import { listCompanies } from "../invoicing/companies";
 
 /** The mailbox of every company in reach, saved or not. */
 export function listPecSettings(data: Snapshot, scope: Scope): PecMailboxSettings[] {
   if (isStudioPecRestricted(scope)) return [];
-  return data.companies
-    .filter((company) => canAccessCompany(scope, company.id))
-    .map(({ id, pec }) => sanitizePecSettings(mailboxOf(data, id) ?? defaultPecSettings(id, pec || "")));
+  return listCompanies(data, scope).map(({ id, pec }) =>
+    sanitizePecSettings(mailboxOf(data, id) ?? defaultPecSettings(id, pec || "")),
+  );
 }
 
 /** A mailbox as it may leave this process: without its password. */
@@ -58,9 +59,7 @@ export function updatePecSettings(
     smtpSecure: Boolean(payload.smtpSecure),
   };
   validatePecSettings(settings);
-  if (existing) Object.assign(existing, settings);
-  else draft.pecMailboxSettings.unshift(settings);
-  return sanitizePecSettings(existing ?? settings);
+  return sanitizePecSettings(putRecord(draft.pecMailboxSettings, settings));
 }
 
 /** The id that the page proposes, unless it belongs to another company's mailbox. */

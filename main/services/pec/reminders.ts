@@ -8,7 +8,7 @@ import { recordById } from "../../storage/draft";
 import { installmentResidual, invoiceResidual } from "../accounting/settlement";
 import type { AppServices } from "../app-services";
 import { userName } from "../common/audit";
-import { canAccessCompany, requireInvoice } from "../common/company-scope";
+import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { failureReason } from "../common/failures";
 import { mailboxOf } from "./mailbox";
 import { sendSmtpMessage } from "./smtp";
@@ -16,9 +16,7 @@ import { sendSmtpMessage } from "./smtp";
 type ReminderRequest = Commands["reminder.create"]["payload"];
 
 export function listPaymentReminders(data: Snapshot, scope: Scope): PaymentReminder[] {
-  return data.paymentReminders
-    .filter((reminder) => canAccessCompany(scope, reminder.companyId))
-    .sort(descending((reminder) => reminder.createdAt));
+  return scopedByCompany(data, data.paymentReminders, scope).sort(descending(({ createdAt }) => createdAt));
 }
 
 /** Records a reminder, and sends it at once when asked to. An attempt that fails is recorded too. */
