@@ -14,7 +14,6 @@ import {
   timestampForFile,
 } from "../common/files";
 import { recordsById } from "../common/remember";
-import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { accountingMovementsForPeriod } from "./movements";
 
@@ -121,7 +120,6 @@ export async function exportAccountingJournalPdf(
         `Quadratura ${difference === 0 ? "OK" : formatPdfAmount(difference)}`,
       ],
       note: "Registro gestionale prodotto da Telvara Nimbra. Verificare e validare con il professionista.",
-      logo: parseLogoDataUrl(company.logoDataUrl),
     }),
     companyId: company.id,
     action: "accounting.exportJournalPdf",

@@ -17,7 +17,6 @@ import { primaryCompany } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatPdfAmount, formatPdfDate, mapInSteps, timestampForFile } from "../common/files";
 import { recordsById } from "../common/remember";
-import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf, type TablePdfColumn } from "../documents/pdf-writer";
 import { accountsOf } from "./journal-exports";
 import { accountingMovementsForPeriod } from "./movements";
@@ -192,6 +191,5 @@ function ledgerPdf(
       `Saldo finale ${formatPdfAmount(finalBalance)}`,
     ],
     note: "Scheda contabile gestionale da verificare con il professionista.",
-    logo: parseLogoDataUrl(company.logoDataUrl),
   });
 }

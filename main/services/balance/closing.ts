@@ -5,7 +5,6 @@ import type { AppServices } from "../app-services";
 import { onlyCompany, primaryCompany } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, timestampForFile } from "../common/files";
-import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { computeBalanceFromMovements } from "./balance";
 
@@ -69,7 +68,6 @@ export async function exportBalanceReport(
           ]),
           totals: [`Risultato d'esercizio ${formatPdfAmount(resultOf(balance))}`],
           note: "Documento gestionale, da validare dal professionista. Non sostituisce il bilancio civilistico definitivo.",
-          logo: parseLogoDataUrl(company.logoDataUrl),
         });
 
   const path = await exportWithAudit(services, scope, {

@@ -1,5 +1,5 @@
 import type { Company } from "../../../shared/contracts";
-import { type PdfLogoImage, pdfImageObject, pdfMaskObject } from "./pdf-logo";
+import { type PdfLogoImage, parseLogoDataUrl, pdfImageObject, pdfMaskObject } from "./pdf-logo";
 import { pdfNumber, pdfTextWidth, showPdfText, wrapPdfLine } from "./pdf-text";
 
 // File
@@ -141,7 +141,8 @@ export interface TablePdfColumn {
 
 export interface AccountingTablePdfOptions {
   title: string;
-  company: Pick<Company, "ragioneSociale" | "partitaIva" | "accountantName" | "accountantEmail">;
+  /** Whose logo and name stand at the head of every page. */
+  company: Pick<Company, "ragioneSociale" | "partitaIva" | "accountantName" | "accountantEmail" | "logoDataUrl">;
   /** Printed after the company on every page. */
   period: string;
   columns: TablePdfColumn[];
@@ -151,7 +152,6 @@ export interface AccountingTablePdfOptions {
   totals: string[];
   /** Printed at the foot of every page. */
   note: string;
-  logo?: PdfLogoImage;
 }
 
 const margin = 34;
@@ -179,7 +179,7 @@ export function buildAccountingTablePdf(options: AccountingTablePdfOptions): Ite
 }
 
 function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
-  const { logo } = options;
+  const logo = parseLogoDataUrl(options.company.logoDataUrl);
   const pages = tablePages(options.rows, options.totals);
   const columns = layOutColumns(options.columns);
   const generatedAt = new Date().toLocaleString("it-IT");
@@ -191,7 +191,7 @@ function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
   for (const [index, page] of pages.entries()) {
     yield pageObject("842 595", "/F1 3 0 R /F2 4 0 R", logo && logoNumber, 6 + index * 2);
     yield contentObject([
-      ...pageHead(options, `Generato il ${generatedAt} | Pagina ${index + 1} di ${pages.length}`),
+      ...pageHead(options, logo, `Generato il ${generatedAt} | Pagina ${index + 1} di ${pages.length}`),
       ...tableHead(options.columns, columns),
       ...page.rows.flatMap((row, position) => tableRow(row, position, columns)),
       ...totalsBox(page, columns),
@@ -229,7 +229,11 @@ function layOutColumns(columns: TablePdfColumn[]): Cell[] {
   });
 }
 
-function pageHead({ title, company, period, logo }: AccountingTablePdfOptions, generation: string): string[] {
+function pageHead(
+  { title, company, period }: AccountingTablePdfOptions,
+  logo: PdfLogoImage | undefined,
+  generation: string,
+): string[] {
   const accountant = `Studio/Commercialista: ${company.accountantName || "non indicato"}`;
   const accountantEmail = company.accountantEmail ? ` | ${company.accountantEmail}` : "";
   const companyLine = `${company.ragioneSociale} | P.IVA ${company.partitaIva} | ${period}`;

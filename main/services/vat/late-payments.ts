@@ -18,7 +18,6 @@ import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
 import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
-import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 
 type Request = RavvedimentoInput & { companyId?: string };
@@ -202,6 +201,5 @@ export function buildRavvedimentoPdf(result: RavvedimentoResult, company: Compan
         : "ESITO: predisposto, da validare prima dell'invio F24",
     ],
     note: `${result.normativeReference} Calcolo operativo da verificare con il professionista prima dell'invio F24.`,
-    logo: parseLogoDataUrl(company.logoDataUrl),
   });
 }

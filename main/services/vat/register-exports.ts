@@ -12,7 +12,6 @@ import {
   mapInSteps,
   timestampForFile,
 } from "../common/files";
-import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { computeVatRegisters } from "./registers";
 
@@ -125,7 +124,6 @@ export async function exportVatRegistersPdf(
         `Totale ${formatPdfAmount(roundMoney(taxable + vat))}`,
       ],
       note: "Registro IVA gestionale da verificare con il professionista prima degli adempimenti.",
-      logo: parseLogoDataUrl(company.logoDataUrl),
     }),
     companyId: company.id,
     action: "vat.exportRegistersPdf",

@@ -7,6 +7,7 @@ import {
   buildSimplePdf,
 } from "../../../main/services/documents/pdf-writer";
 import { readPdf } from "../../support/pdf";
+import { pngUrl } from "../../support/png";
 
 const maskedLogo: PdfLogoImage = {
   width: 100,
@@ -17,12 +18,14 @@ const maskedLogo: PdfLogoImage = {
   smask: { width: 100, height: 50, data: Buffer.from([255, 1]) },
 };
 
+const company = { ragioneSociale: "Caffè Rossi", partitaIva: "01234567897", accountantName: "", accountantEmail: "" };
+
 const table = (options: Partial<AccountingTablePdfOptions>) =>
   readPdf(
     Buffer.concat([
       ...buildAccountingTablePdf({
         title: "LIBRO GIORNALE",
-        company: { ragioneSociale: "Caffè Rossi", partitaIva: "01234567897", accountantName: "", accountantEmail: "" },
+        company,
         period: "2026",
         columns: [
           { label: "Descrizione", width: 45 },
@@ -122,7 +125,11 @@ describe("table document", () => {
   });
 
   it("places the logo within the band at the head", () => {
-    const { pages, objects } = table({ rows: numbered(20, "Voce").map((text) => [text]), logo: maskedLogo });
+    const logoDataUrl = pngUrl({ colorType: 6, pixels: 2, samples: [1, 2, 3, 255, 1, 2, 3, 0] });
+    const { pages, objects } = table({
+      company: { ...company, logoDataUrl },
+      rows: numbered(20, "Voce").map((text) => [text]),
+    });
     expect(pages[1]!.content).toContain("q 52.00 0 0 26.00 34.00 561.00 cm /Logo Do Q");
     expect(pages[1]!.body).toContain("/Logo 9 0 R");
     expect(objects[8]).toContain("/SMask 10 0 R");
