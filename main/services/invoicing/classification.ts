@@ -34,7 +34,7 @@ export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload:
   validateClassificationRulePayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   const rules = reading(draft.classificationRules);
-  const existing = recordById(rules, payload.id || undefined);
+  const existing = recordById(rules, payload.id);
   assertCompanyAccess(scope, existing?.companyId);
 
   const rule = { ...existing, ...payload, id: payload.id || randomUUID(), companyId };

@@ -15,7 +15,7 @@ export function listCompanies(data: Snapshot, scope: Scope): Company[] {
 
 /** The platform drafts a company from its name and a tax number; every later save asks for the complete record. */
 export function upsertCompany(draft: Snapshot, scope: Scope, payload: CompanyPayload): Company {
-  const existing = recordById(draft.companies, payload.id || undefined);
+  const existing = recordById(draft.companies, payload.id);
   const company = withOpenQuestions(payload);
   return existing || scope.scope !== "platform"
     ? updateCompany(draft, scope, existing, company)

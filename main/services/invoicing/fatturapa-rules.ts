@@ -9,6 +9,7 @@ import type {
   Invoice,
   InvoiceLine,
 } from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures } from "../../../shared/fiscal-catalogs";
 import { isAdjustmentNote } from "../../../shared/invoices";
 import { agree, isAmount, roundMoney, sumMoney } from "../../../shared/money";
@@ -95,7 +96,7 @@ function documentRules(invoice: Invoice): Rule[] {
       `Condizioni pagamento ${invoice.paymentTerms} non valide.`,
     ],
     [!filledText(number), "numero", "Numero documento obbligatorio."],
-    [!/^\d{4}-\d{2}-\d{2}$/.test(issueDate), "data", "Data emissione non valida."],
+    [!isValidIsoDate(issueDate), "data", "Data emissione non valida."],
     [lines.length === 0, "righe", "Almeno una riga documento e obbligatoria."],
   ];
 }

@@ -103,11 +103,8 @@ export function normalizeInvoiceInstallments(
     }))
     .sort(ascending(({ dueDate }) => dueDate));
 
-  installments.forEach(({ dueDate, amount }, index) => {
-    if (!isValidIsoDate(dueDate) || dueDate < issueDate) {
-      throw new Error(`La data della rata ${index + 1} non e valida.`);
-    }
-    if (!(amount > 0)) throw new Error(`L'importo della rata ${index + 1} deve essere maggiore di zero.`);
+  installments.forEach((installment, index) => {
+    validateInstallment(installment, index + 1, issueDate);
   });
   const sum = sumMoney(installments, ({ amount }) => amount);
   if (agree(sum, amountDue)) return installments;

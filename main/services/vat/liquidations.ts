@@ -1,16 +1,8 @@
 import { randomUUID } from "node:crypto";
-import type {
-  Commands,
-  Company,
-  Invoice,
-  Scope,
-  SecurityEvent,
-  Snapshot,
-  VatLiquidation,
-} from "../../../shared/contracts";
+import type { Commands, Company, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { reading, recordById } from "../../storage/draft";
-import { appendAuditEvent, userName } from "../common/audit";
+import { appendOperationalAudit, userName } from "../common/audit";
 import { assertCompanyAccess, primaryCompany } from "../common/company-scope";
 import { recordsOfCompany } from "../common/remember";
 import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
@@ -70,11 +62,7 @@ export function closeVatLiquidation(
   delete liquidation.reopenedByUserId;
   delete liquidation.reopenedByName;
   delete liquidation.reopenReason;
-  recordPeriodEvent(draft, scope, liquidation, {
-    action: "vat.closePeriod",
-    message: `Periodo IVA ${liquidation.period} chiuso da ${closedByName}.`,
-    occurredAt: closedAt,
-  });
+  auditPeriod(draft, scope, "vat.closePeriod", liquidation, `chiuso da ${closedByName}.`);
   return liquidation;
 }
 
@@ -112,11 +100,7 @@ export function reopenVatLiquidation(
     reopenedByName: userName(draft, scope.id),
     reopenReason: reason,
   });
-  recordPeriodEvent(draft, scope, liquidation, {
-    action: "vat.reopenPeriod",
-    message: `Periodo IVA ${liquidation.period} riaperto. Motivo: ${reason}`,
-    occurredAt: reopenedAt,
-  });
+  auditPeriod(draft, scope, "vat.reopenPeriod", liquidation, `riaperto. Motivo: ${reason}`);
   return liquidation;
 }
 
@@ -127,18 +111,12 @@ function requireLiquidation(draft: Snapshot, scope: Scope, liquidationId: string
   return liquidation;
 }
 
-function recordPeriodEvent(
+function auditPeriod(
   draft: Snapshot,
   scope: Scope,
-  liquidation: VatLiquidation,
-  event: Pick<SecurityEvent, "action" | "message" | "occurredAt">,
+  action: string,
+  { id, companyId, period }: VatLiquidation,
+  outcome: string,
 ): void {
-  appendAuditEvent(draft, {
-    entityType: "vatLiquidation",
-    entityId: liquidation.id,
-    userId: scope.id,
-    companyIds: [liquidation.companyId],
-    status: "success",
-    ...event,
-  });
+  appendOperationalAudit(draft, scope, action, companyId, "vatLiquidation", id, `Periodo IVA ${period} ${outcome}`);
 }
