@@ -72,7 +72,12 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
   const totals = roundTogether(details.map(lineTotal));
   const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
   const issueDate = normalizeDate(readText(document, "Data"));
-  const dueDate = (payment?: XmlElement) => normalizeDate(readText(payment, "DataScadenzaPagamento")) || issueDate;
+  /** What was paid before the document was written, by card for example, is due with it. */
+  const dueDate = (payment?: XmlElement) => {
+    const date = normalizeDate(readText(payment, "DataScadenzaPagamento"));
+    if (date < issueDate) return issueDate;
+    return date;
+  };
   const installments = paymentDetails
     .map((payment) => ({ dueDate: dueDate(payment), amount: readMoney(payment, "ImportoPagamento") }))
     .filter(({ amount }) => amount > 0);

@@ -56,6 +56,14 @@ test("discounts go into the prices, VAT rounded for each rate into the last inst
   ]);
 });
 
+test("what was paid before its invoice was written is due with it", async () => {
+  const prepaid = received("sconti").replace("2026-03-31", "2026-02-10");
+  expect((await importing().take(prepaid)).installments).toMatchObject([
+    { dueDate: "2026-02-28", amount: 72.2 },
+    { dueDate: "2026-04-30" },
+  ]);
+});
+
 test("every pension fund is charged and every withholding kept back", async () => {
   expect(await importing().take(received("professionista"))).toMatchObject({
     supplierName: "Laura Bianchi",
