@@ -1,4 +1,6 @@
 import type { LegalDocument } from "../../shared/contracts";
+import { pill } from "../ui/components";
+import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";
@@ -50,7 +52,7 @@ function renderLegalDocument(document: LegalDocument): Markup {
     <article class="legal-document" data-key="${id}">
       <header>
         <div><strong>${title}</strong><small>Versione ${version}</small></div>
-        ${required ? html`<span class="pill amber">Obbligatorio</span>` : html`<span class="pill blue">Informativo</span>`}
+        ${required ? pill("amber", "Obbligatorio") : pill("blue", "Informativo")}
       </header>
       <p>${summary}</p>
       <details><summary>Leggi il documento</summary><div class="legal-text" tabindex="0">${content}</div></details>
@@ -123,7 +125,7 @@ export function renderLegalNotice(): Markup {
             <p>
               ${
                 blocking
-                  ? `${pending} documenti obbligatori da accettare.`
+                  ? `${counted(pending, "documento obbligatorio", "documenti obbligatori")} da accettare.`
                   : "Puoi aggiornare le preferenze in qualsiasi momento."
               }
             </p>

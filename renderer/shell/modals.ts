@@ -1,3 +1,4 @@
+import { facts, renderInfoField } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { isUnsaved } from "./forms";
@@ -73,9 +74,9 @@ export function renderActiveModal(): Markup {
 /** Where an export has put its file, and how to get there. */
 export function renderExportPathDetail(path: string): Markup {
   return html`
-    <dl class="facts"><div><dt>Percorso</dt><dd>${path || "-"}</dd></div></dl>
+    ${facts(renderInfoField("Percorso", path))}
     <div class="actions">
-      <button type="button" class="button" data-action="open-export" data-path="${path}">Apri file</button>
-      <button type="button" class="button secondary" data-action="show-export" data-path="${path}">Apri cartella</button>
+      <button type="button" class="button primary" data-action="open-export" data-path="${path}">Apri file</button>
+      <button type="button" class="button" data-action="show-export" data-path="${path}">Apri cartella</button>
     </div>`;
 }

@@ -1,7 +1,7 @@
 import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
-import type { Tone } from "../ui/components";
+import { pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { visibleCompanies } from "./access";
@@ -181,7 +181,7 @@ export function renderGlobalSearchResults(): Markup {
         ${results.map(
           ({ type, title, detail, view, tone, invoiceId }) => html`
             <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`}>
-              <span class="pill ${tone}">${type}</span><strong>${title}</strong><small>${detail}</small>
+              ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
             </button>`,
         )}
         ${results.length === 0 && html`<p class="muted">Prova con numero fattura, cliente, partita IVA, F24, scontrino o attivita.</p>`}

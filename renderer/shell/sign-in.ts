@@ -1,9 +1,11 @@
 import { version } from "../../package.json";
 import type { PreloginSupportReceipt, SessionUser } from "../../shared/contracts";
 import { PASSWORD_POLICY_MESSAGE, validateNewPassword } from "../../shared/password-policy";
+import { facts, field, renderInfoField } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";
+import { typedTexts } from "./forms";
 import { renderErrorBox } from "./guidance";
 import { loadAppData } from "./loader";
 import { renderApp } from "./render";
@@ -89,7 +91,7 @@ function renderSupportReceipt({ code, message }: PreloginSupportReceipt): Markup
       ${icon("circle-check")}
       <strong>Richiesta inviata</strong>
       <p>${message}</p>
-      <dl class="facts"><div><dt>Codice pratica</dt><dd>${code}</dd></div></dl>
+      ${facts(renderInfoField("Codice pratica", code))}
       <p class="muted">Conserva il codice: il Customer Care userà l'email indicata per ricontattarti.</p>
       <button type="button" class="button" data-login-support-new>Invia un'altra richiesta</button>
     </div>`;
@@ -101,37 +103,28 @@ function renderSupportForm(): Markup {
   return html`
     <form id="login-support" class="form" data-form="login-support" autocomplete="off">
       <p>Ciao, descrivi il problema di accesso. La richiesta arriverà al Customer Care e sarà assegnata da un responsabile.</p>
-      <label class="field">
-        <span>Nome e cognome</span>
-        <input name="name" required minlength="2" maxlength="80" ${off}>
-      </label>
-      <label class="field">
-        <span>Email</span>
-        <input name="email" type="email" required maxlength="160" value="${appState.loginEmail}" ${off}>
-      </label>
-      <label class="field">
-        <span>Oggetto</span>
-        <input
-          name="subject"
-          required
-          minlength="5"
-          maxlength="120"
-          placeholder="Es. Non riesco ad accedere"
-          ${off}
-        >
-      </label>
-      <label class="field">
-        <span>Messaggio</span>
-        <textarea
-          name="message"
-          rows="4"
-          required
-          minlength="10"
-          maxlength="2000"
-          placeholder="Spiega cosa stavi facendo e quale messaggio compare."
-          ${off}
-        ></textarea>
-      </label>
+      ${field({ label: "Nome e cognome" }, html`<input name="name" required minlength="2" maxlength="80" ${off}>`)}
+      ${field(
+        { label: "Email" },
+        html`<input name="email" type="email" required maxlength="160" value="${appState.loginEmail}" ${off}>`,
+      )}
+      ${field(
+        { label: "Oggetto" },
+        html`<input name="subject" required minlength="5" maxlength="120" placeholder="Es. Non riesco ad accedere" ${off}>`,
+      )}
+      ${field(
+        { label: "Messaggio" },
+        html`
+          <textarea
+            name="message"
+            rows="4"
+            required
+            minlength="10"
+            maxlength="2000"
+            placeholder="Spiega cosa stavi facendo e quale messaggio compare."
+            ${off}
+          ></textarea>`,
+      )}
       <label class="sr-only" aria-hidden="true">
         Sito web <input name="website" tabindex="-1" autocomplete="off" ${off}>
       </label>
@@ -164,92 +157,66 @@ function renderSupportPanel(): Markup {
     </section>`;
 }
 
-function renderBackdrop(): Markup {
-  return html`<img class="sign-in-backdrop" src="/assets/login-nimbra-bg.png" alt="">`;
+/** A page without the shell: a card in the middle of the window, and what stands around it. */
+function renderSignInPage(name: "login" | "password", card: Markup, around: Markup = nothing): Markup {
+  return html`
+    <main id="${name}-screen" class="sign-in">
+      <img class="sign-in-backdrop" src="/assets/login-nimbra-bg.png" alt="">
+      <div id="${name}-card" class="sign-in-card">
+        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
+        ${card}
+      </div>
+      ${around}
+    </main>`;
 }
 
 export function renderLoginScreen(): Markup {
   const { error, loginSupportOpen } = appState;
-  return html`
-    <main id="login-screen" class="sign-in">
-      ${renderBackdrop()}
-      <div id="login-card" class="sign-in-card">
-        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
-        <h1>Bentornato!</h1>
-        <p class="muted">Accedi al tuo account per continuare</p>
-        ${renderErrorBox("login-error", error)}${renderLoginForm()}
-      </div>
-      <footer class="sign-in-foot">
-        <span role="group" aria-label="Versione applicazione">Telvara Nimbra v${version}</span>
-        <span>${icon("shield-check")} Sicuro. <strong>Affidabile. Sempre con te.</strong></span>
-      </footer>
-      <button
-        type="button"
-        class="support-launcher"
-        data-login-support-open
-        aria-expanded="${String(loginSupportOpen)}"
-      >
-        ${icon("life-buoy")}<span><small>Serve aiuto?</small>Contatta l'assistenza</span>
-      </button>
-      ${loginSupportOpen && renderSupportPanel()}
-    </main>`;
+  const card = html`
+    <h1>Bentornato!</h1>
+    <p class="muted">Accedi al tuo account per continuare</p>
+    ${renderErrorBox("login-error", error)}${renderLoginForm()}`;
+  const around = html`
+    <footer class="sign-in-foot">
+      <span role="group" aria-label="Versione applicazione">Telvara Nimbra v${version}</span>
+      <span>${icon("shield-check")} Sicuro. <strong>Affidabile. Sempre con te.</strong></span>
+    </footer>
+    <button
+      type="button"
+      class="support-launcher"
+      data-login-support-open
+      aria-expanded="${String(loginSupportOpen)}"
+    >
+      ${icon("life-buoy")}<span><small>Serve aiuto?</small>Contatta l'assistenza</span>
+    </button>
+    ${loginSupportOpen && renderSupportPanel()}`;
+  return renderSignInPage("login", card, around);
 }
 
 /** Between the sign-in and the first data. */
 export function renderEnteringScreen(): Markup {
-  return html`
-    <main id="login-screen" class="sign-in">
-      ${renderBackdrop()}
-      <div id="login-card" class="sign-in-card">
-        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
-        <h1>Bentornato!</h1>
-        <p class="muted">Accesso in corso...</p>
-        ${renderProgress()}
-      </div>
-    </main>`;
+  const card = html`
+    <h1>Bentornato!</h1>
+    <p class="muted">Accesso in corso...</p>
+    ${renderProgress()}`;
+  return renderSignInPage("login", card);
 }
 
 export function renderPasswordChangeScreen(): Markup {
-  return html`
-    <main id="password-screen" class="sign-in">
-      ${renderBackdrop()}
-      <div id="password-card" class="sign-in-card">
-        <img class="sign-in-logo" src="/assets/brand-logo.png" alt="Telvara" width="56" height="56">
-        <h1>Cambia password</h1>
-        ${renderErrorBox("password-error", appState.error)}
-        <form id="password-change" class="sign-in-form" data-form="password-change">
-          <label class="sr-only" for="current-password">Password temporanea</label>
-          ${brandedField(
-            "lock-keyhole",
-            html`
-              <input
-                id="current-password"
-                name="currentPassword"
-                type="password"
-                placeholder="Password temporanea"
-                required
-              >`,
-          )}
-          <label class="sr-only" for="new-password">Nuova password</label>
-          ${brandedField(
-            "lock-keyhole",
-            html`
-              <input
-                id="new-password"
-                name="newPassword"
-                type="password"
-                placeholder="Nuova password"
-                minlength="12"
-                aria-describedby="password-policy"
-                required
-              >`,
-          )}
-          <p id="password-policy" class="muted">${PASSWORD_POLICY_MESSAGE}</p>
-          <button class="button primary large">Aggiorna password</button>
-        </form>
-        <button type="button" class="link-button" data-action="logout">Esci</button>
-      </div>
-    </main>`;
+  const passwordField = (name: string, label: string, attributes: Markup = nothing) => html`
+    <label class="sr-only" for="${name}">${label}</label>
+    ${brandedField("lock-keyhole", html`<input id="${name}" name="${name}" type="password" placeholder="${label}" required ${attributes}>`)}`;
+  const card = html`
+    <h1>Cambia password</h1>
+    ${renderErrorBox("password-error", appState.error)}
+    <form id="password-change" class="sign-in-form" data-form="password-change">
+      ${passwordField("currentPassword", "Password temporanea")}
+      ${passwordField("newPassword", "Nuova password", html`minlength="12" aria-describedby="password-policy"`)}
+      <p id="password-policy" class="muted">${PASSWORD_POLICY_MESSAGE}</p>
+      <button class="button primary large">Aggiorna password</button>
+    </form>
+    <button type="button" class="link-button" data-action="logout">Esci</button>`;
+  return renderSignInPage("password", card);
 }
 
 // Handlers
@@ -318,19 +285,18 @@ export async function submitPasswordChange(form: HTMLFormElement): Promise<void>
 }
 
 export async function submitPreloginSupportRequest(form: HTMLFormElement): Promise<void> {
-  const fields = new FormData(form);
-  const email = textOf(fields, "email").trim();
+  const text = typedTexts(form);
   Object.assign(appState, { loginSupportSubmitting: true, loginSupportError: undefined });
   renderApp();
   try {
     appState.loginSupportReceipt = await telvara.command("support.createPreloginTicket", {
-      name: textOf(fields, "name").trim(),
-      email,
-      subject: textOf(fields, "subject").trim(),
-      message: textOf(fields, "message").trim(),
-      website: textOf(fields, "website"),
+      name: text("name"),
+      email: text("email"),
+      subject: text("subject"),
+      message: text("message"),
+      website: text("website"),
     });
-    appState.loginEmail ||= email;
+    appState.loginEmail ||= text("email");
   } catch (failure) {
     appState.loginSupportError = failureMessage(failure);
   }

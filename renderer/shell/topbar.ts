@@ -1,5 +1,6 @@
 import type { Company } from "../../shared/contracts";
 import { formatLocalIsoDate, monthLabel } from "../../shared/dates";
+import { searchBox } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import {
@@ -98,18 +99,11 @@ export function renderTopbar(): Markup {
         <nav class="breadcrumb" aria-label="Percorso">
           <span>${viewGroup(view)}</span><span aria-hidden="true">›</span><span aria-current="page">${viewTitle(view)}</span>
         </nav>
-        <label class="search-box global-search">
-          ${icon("search")}
-          <input
-            id="global-search"
-            type="search"
-            data-global-search
-            aria-label="Ricerca globale"
-            placeholder="Cerca fatture, fornitori, F24, PEC, attivita..."
-            autocomplete="off"
-            value="${globalSearch}"
-          >
-        </label>
+        ${searchBox(
+          "Ricerca globale",
+          html`id="global-search" data-global-search value="${globalSearch}"`,
+          "Cerca fatture, fornitori, F24, PEC, attivita...",
+        )}
         <div class="topbar-tools">
           <span class="period">${monthLabel(formatLocalIsoDate(new Date()))}</span>
           <span class="pill ${busy ? "amber" : "green"}" role="status">${busy ? "Sincronizzo" : "Pronto"}</span>

@@ -272,8 +272,12 @@ export function checkbox(name: string, label: Content, checked = false): Markup 
 }
 
 /** `attributes` names the input and says what it filters: html`name="q" data-kanban-search value="${text}"`. */
-export function searchBox(label: string, attributes: Markup): Markup {
-  return html`<label class="search-box">${icon("search")}<input type="search" aria-label="${label}" placeholder="${label}" ${attributes}></label>`;
+export function searchBox(label: string, attributes: Markup, placeholder = label): Markup {
+  return html`
+    <label class="search-box">
+      ${icon("search")}
+      <input type="search" aria-label="${label}" placeholder="${placeholder}" autocomplete="off" ${attributes}>
+    </label>`;
 }
 
 /** The last row of a form; it stays in sight while the form is longer than its dialog. */
