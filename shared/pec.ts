@@ -1,4 +1,4 @@
-import type { PecMailboxSettings } from "./contracts";
+import type { PecMailboxSettings, PecMessage } from "./contracts";
 
 /** The mail servers of a certified-mail provider. */
 export interface PecProviderPreset {
@@ -81,6 +81,16 @@ export function defaultPecSettings(companyId: string, address: string): PecMailb
     smtpPort,
     smtpSecure: true,
   };
+}
+
+/** A receipt of the exchange system, not just any message. */
+export function isPecReceipt({ receiptType }: PecMessage): boolean {
+  return receiptType !== undefined && receiptType !== "altro";
+}
+
+/** Something did not arrive, or was refused. */
+export function isCriticalPecMessage({ status, receiptType }: PecMessage): boolean {
+  return status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
 }
 
 export function isMailAddress(text: string): boolean {

@@ -1,6 +1,6 @@
 import type { PecMailboxSettings, PecMessage } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
-import { defaultPecSettings } from "../../shared/pec";
+import { defaultPecSettings, isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
 import { isStudioOnlyUser, visibleCompanies } from "../shell/access";
 import { companyDisplayName } from "../shell/labels";
 import { recordById } from "../shell/records";
@@ -29,10 +29,7 @@ import { renderPecSettingsForm } from "./pec-mailbox";
 type Test = (message: PecMessage) => boolean;
 
 const isUnread: Test = ({ status }) => status === "da_leggere";
-const isReceipt: Test = ({ receiptType }) => receiptType !== undefined && receiptType !== "altro";
 const isLinked: Test = ({ linkedInvoiceId }) => Boolean(linkedInvoiceId);
-const isCritical: Test = ({ status, receiptType }) =>
-  status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
 
 // The view
 
@@ -50,9 +47,9 @@ export function renderPecView(): Markup {
     <div class="kpis">
       ${renderKpiCard("Messaggi", String(messages.length))}
       ${renderKpiCard("Da leggere", count(isUnread))}
-      ${renderKpiCard("Ricevute", count(isReceipt))}
+      ${renderKpiCard("Ricevute", count(isPecReceipt))}
       ${renderKpiCard("Collegate", count(isLinked))}
-      ${renderKpiCard("Attenzione", count(isCritical))}
+      ${renderKpiCard("Attenzione", count(isCriticalPecMessage))}
     </div>
     ${renderSyncResult(company?.id)}
     <div class="grid">
@@ -158,8 +155,8 @@ interface Group {
 }
 
 function renderPecControlPanel(messages: PecMessage[], settings: PecMailboxSettings | undefined): Markup {
-  const critical = messages.filter(isCritical);
-  const unlinked = messages.filter((message) => isReceipt(message) && !isLinked(message));
+  const critical = messages.filter(isCriticalPecMessage);
+  const unlinked = messages.filter((message) => isPecReceipt(message) && !isLinked(message));
   const unread = messages.filter(isUnread);
   const groups: Group[] = [
     {

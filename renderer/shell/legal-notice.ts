@@ -154,7 +154,8 @@ export async function submitLegalAcceptance(form: HTMLFormElement): Promise<void
     appState.session = await telvara.command("legal.accept", { acceptances, telemetryEnabled });
     const missing = pendingRequiredLegalDocuments().length;
     if (missing > 0) {
-      throw new Error(`Il server non ha confermato ${missing} accettazioni obbligatorie. Riprova tra pochi secondi.`);
+      const unconfirmed = counted(missing, "accettazione obbligatoria", "accettazioni obbligatorie");
+      throw new Error(`Il server non ha confermato ${unconfirmed}. Riprova tra pochi secondi.`);
     }
     appState.legalNoticeOpen = false;
     appState.legalNoticeDismissible = false;

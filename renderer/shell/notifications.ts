@@ -1,6 +1,9 @@
-import type { Invoice, PecMessage } from "../../shared/contracts";
+import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
+import { emptyState } from "../ui/components";
+import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import {
@@ -32,7 +35,7 @@ type Notice = OperationalNotification | false;
 function companySetup(): Notice {
   if (!needsCompanySetup()) return false;
   const missing = missingRequiredSetupItems(visibleCompanies()[0]).length;
-  const detail = `${missing} dati obbligatori mancanti prima di usare l'app.`;
+  const detail = `${counted(missing, "dato obbligatorio mancante", "dati obbligatori mancanti")} prima di usare l'app.`;
   return { title: "Completa dati azienda", detail, view: "companies", tone: "red" };
 }
 
@@ -54,7 +57,7 @@ function urgentWork(): Notice {
   const critical = items.filter(({ priority }) => priority === "critical").length;
   const high = items.filter(({ priority }) => priority === "high").length;
   if (critical + high === 0) return false;
-  const detail = `${critical} critiche, ${high} alte da gestire oggi.`;
+  const detail = `${counted(critical, "critica", "critiche")}, ${counted(high, "alta", "alte")} da gestire oggi.`;
   return { title: "Priorita operative", detail, view: "tasks", tone: critical > 0 ? "red" : "amber" };
 }
 
@@ -63,7 +66,7 @@ function sdiAlerts(): Notice {
   if (alerts === 0 || !canSendSdi()) return false;
   return {
     title: "Alert SDI",
-    detail: `${alerts} segnalazioni da verificare sulle fatture.`,
+    detail: `${counted(alerts, "segnalazione", "segnalazioni")} da verificare sulle fatture.`,
     view: "sdi",
     tone: "amber",
   };
@@ -82,7 +85,7 @@ function dueInvoices(): Notice {
   if (overdue === 0) return false;
   return {
     title: "Fatture scadute",
-    detail: `${overdue} documenti richiedono attenzione.`,
+    detail: `${counted(overdue, "documento richiede", "documenti richiedono")} attenzione.`,
     view: "invoices",
     tone: "red",
   };
@@ -91,26 +94,20 @@ function dueInvoices(): Notice {
 function flaggedCash(): Notice {
   const flagged = canUseCash() ? activeCompanyCashDocuments().filter(({ risk }) => risk.level !== "verde").length : 0;
   if (flagged === 0) return false;
-  const detail = `${flagged} documenti con semaforo giallo/rosso.`;
+  const detail = `${counted(flagged, "documento", "documenti")} con semaforo giallo/rosso.`;
   return { title: "Prima nota da controllare", detail, view: "cash", tone: flagged > 2 ? "red" : "amber" };
-}
-
-function isCritical({ status, receiptType }: PecMessage): boolean {
-  return status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
 }
 
 function certifiedMail(): Notice {
   if (!isModuleEnabled("pec")) return false;
-  const critical = appState.pecMessages.filter(isCritical).length;
+  const critical = appState.pecMessages.filter(isCriticalPecMessage).length;
   if (critical > 0) {
-    const detail = `${critical} messaggi richiedono controllo immediato.`;
+    const detail = `${counted(critical, "messaggio richiede", "messaggi richiedono")} controllo immediato.`;
     return { title: "PEC critica", detail, view: "pec", tone: "red" };
   }
-  const unlinked = appState.pecMessages.filter(
-    ({ receiptType, linkedInvoiceId }) => receiptType && receiptType !== "altro" && !linkedInvoiceId,
-  ).length;
+  const unlinked = appState.pecMessages.filter((message) => isPecReceipt(message) && !message.linkedInvoiceId).length;
   if (unlinked === 0) return false;
-  const detail = `${unlinked} ricevute non collegate a fatture.`;
+  const detail = `${counted(unlinked, "ricevuta non collegata", "ricevute non collegate")} a fatture.`;
   return { title: "Ricevute PEC da collegare", detail, view: "pec", tone: "amber" };
 }
 
@@ -118,7 +115,8 @@ function professionalCases(): Notice {
   const cases = canSeeStudioCaseAlerts() ? (registry.places.professionalCases?.(visibleCompanyIdSet()) ?? []) : [];
   if (cases.length === 0) return false;
   const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
-  const detail = `${red} rossi, ${cases.length - red} gialli in coda professionale.`;
+  const yellow = counted(cases.length - red, "giallo", "gialli");
+  const detail = `${counted(red, "rosso", "rossi")}, ${yellow} in coda professionale.`;
   return { title: "Casi da validare", detail, view: "studio", tone: red > 0 ? "red" : "amber" };
 }
 
@@ -148,7 +146,7 @@ export function renderNotificationPanel(notifications: OperationalNotification[]
       <section class="drawer" role="dialog" aria-modal="true" aria-label="Notifiche operative" tabindex="-1">
         <header class="drawer-head">
           <h2>Notifiche</h2>
-          <span>${notifications.length} elementi</span>
+          <span>${counted(notifications.length, "elemento", "elementi")}</span>
           <button type="button" class="icon-button" data-action="close-notifications" aria-label="Chiudi notifiche" title="Chiudi">
             ${icon("x")}
           </button>
@@ -161,7 +159,7 @@ export function renderNotificationPanel(notifications: OperationalNotification[]
         )}
         ${
           notifications.length === 0 &&
-          html`<div class="empty"><strong>Tutto in ordine</strong><p>Nessuna urgenza operativa in questo momento.</p></div>`
+          emptyState({ title: "Tutto in ordine", text: "Nessuna urgenza operativa in questo momento." })
         }
       </section>
     </div>`;
