@@ -3,7 +3,6 @@ import { telvara } from "./bridge";
 import { openEntityDetail } from "./detail";
 import { dispatchButtonAction } from "./events";
 import { showInvoice } from "./invoices";
-import { pendingRequiredLegalDocuments } from "./legal-documents";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
 import { loadAppData } from "./loader";
 import { lengthenList } from "./long-list";
@@ -49,10 +48,7 @@ export const shell: Area = {
       document.getElementById("global-search")?.focus();
     },
     "demo-notice-ack": sets(() => ({ demoNoticeOpen: false })),
-    "open-legal": sets(() => ({
-      legalNoticeOpen: true,
-      legalNoticeDismissible: pendingRequiredLegalDocuments().length === 0,
-    })),
+    "open-legal": sets(() => ({ legalNoticeOpen: true })),
     "close-legal": closeLegalNotice,
     refresh: () => loadAppData(),
     logout,

@@ -68,10 +68,9 @@ function renderLegalDocument(document: LegalDocument): Markup {
 }
 
 export function renderLegalNotice(): Markup {
-  const { session, legalNoticeOpen, legalNoticeDismissible, legalDocuments, legalAcceptanceError } = appState;
+  const { session, legalNoticeOpen, legalDocuments, legalAcceptanceError } = appState;
   if (!session || !legalNoticeOpen) return nothing;
   const pending = pendingRequiredLegalDocuments().length;
-  const blocking = pending > 0 && !legalNoticeDismissible;
   return html`
     <div id="legal-notice" class="overlay blurred">
       <section class="dialog" role="dialog" aria-modal="true" aria-labelledby="legal-title" tabindex="-1">
@@ -82,7 +81,7 @@ export function renderLegalNotice(): Markup {
             <p>Le accettazioni sono registrate per documento e versione. I consensi facoltativi restano separati.</p>
           </div>
           ${
-            !blocking &&
+            pending === 0 &&
             html`
               <button type="button" class="icon-button" data-action="close-legal" aria-label="Chiudi" title="Chiudi">
                 ${icon("x")}
@@ -124,7 +123,7 @@ export function renderLegalNotice(): Markup {
           <footer class="dialog-foot">
             <p>
               ${
-                blocking
+                pending > 0
                   ? `${counted(pending, "documento obbligatorio", "documenti obbligatori")} da accettare.`
                   : "Puoi aggiornare le preferenze in qualsiasi momento."
               }
@@ -136,10 +135,9 @@ export function renderLegalNotice(): Markup {
     </div>`;
 }
 
+/** It stays as long as something must still be accepted. */
 export function closeLegalNotice(): void {
-  if (pendingRequiredLegalDocuments().length > 0 && !appState.legalNoticeDismissible) return;
-  appState.legalNoticeOpen = false;
-  appState.legalNoticeDismissible = false;
+  appState.legalNoticeOpen = pendingRequiredLegalDocuments().length > 0;
 }
 
 export async function submitLegalAcceptance(form: HTMLFormElement): Promise<void> {
@@ -158,7 +156,6 @@ export async function submitLegalAcceptance(form: HTMLFormElement): Promise<void
       throw new Error(`Il server non ha confermato ${unconfirmed}. Riprova tra pochi secondi.`);
     }
     appState.legalNoticeOpen = false;
-    appState.legalNoticeDismissible = false;
     appState.demoNoticeOpen = shouldOpenDemoNotice();
   } catch (failure) {
     appState.legalAcceptanceError = failureMessage(failure);

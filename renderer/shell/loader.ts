@@ -120,7 +120,6 @@ function showLoaded(loaded: Partial<Loaded>): void {
   appState.studioActiveCompanyId = activeStudioCompanyId();
   if (pendingRequiredLegalDocuments().length > 0) {
     appState.legalNoticeOpen = true;
-    appState.legalNoticeDismissible = false;
     appState.demoNoticeOpen = false;
   }
   const invoices = activeCompanyInvoices();

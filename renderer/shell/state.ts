@@ -122,7 +122,6 @@ export interface AppState extends LoadedLists, LoadedRecords {
   loginSupportError?: string;
   demoNoticeOpen: boolean;
   legalNoticeOpen: boolean;
-  legalNoticeDismissible: boolean;
   legalAcceptanceError?: string;
 
   // Guided tutorial
@@ -381,7 +380,6 @@ export function initialState(today: string): AppState {
     loginSupportSubmitting: false,
     demoNoticeOpen: false,
     legalNoticeOpen: false,
-    legalNoticeDismissible: false,
 
     tutorialOpen: false,
     tutorialCatalogOpen: false,
