@@ -232,7 +232,7 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
       tools: pill("amber", "da registrare"),
       content: panelBody(
         canUseAccounting()
-          ? html`<div class="actions">${renderPostAccountingButton(invoice, "", "Registra ora")}</div>`
+          ? html`<div class="actions">${renderPostAccountingButton(invoice, "button", "Registra ora")}</div>`
           : html`<p>${unavailable}</p>`,
       ),
     });

@@ -23,10 +23,10 @@ export function sdiSendBlocker(invoice: Invoice): string | undefined {
  * A button that cannot be used now, with the reason in sight. Like the buttons beside it, it is known by its label, so
  * that none of them turns into another under the user's finger when the invoice moves on.
  */
-function blockedButton(label: string, reason: string, look?: string): Markup {
+function blockedButton(label: string, reason: string): Markup {
   return html`
     <span class="blocked" data-key="${label}">
-      <button type="button" class="button ${look}" disabled title="${reason}">${label}</button>
+      <button type="button" class="button" disabled title="${reason}">${label}</button>
       <small>${reason}</small>
     </span>`;
 }
@@ -41,13 +41,13 @@ export function renderSendSdiButton(invoice: Invoice): Markup {
 
 export function renderPostAccountingButton(
   invoice: Invoice,
-  look = "primary",
+  look = "button primary",
   label = "Registra in contabilita",
 ): Markup {
   if (!canUseAccounting()) return nothing;
   const reason = postingBlocker(invoice);
-  if (reason) return blockedButton(label, reason, look === "primary" ? "" : look);
-  return html`<button type="button" class="button ${look}" data-key="${label}" data-action="post" data-id="${invoice.id}">${label}</button>`;
+  if (reason) return blockedButton(label, reason);
+  return html`<button type="button" class="${look}" data-key="${label}" data-action="post" data-id="${invoice.id}">${label}</button>`;
 }
 
 export function renderIssueButton(invoice: Invoice): Markup {
@@ -68,7 +68,7 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
 
 export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
   if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
-  if (invoiceResidual(invoice) <= 0.009) return pill("green", "partita chiusa");
+  if (invoiceResidual(invoice) === 0) return pill("green", "partita chiusa");
   const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
   return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
 }

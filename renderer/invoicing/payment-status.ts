@@ -12,8 +12,8 @@ export interface InvoicePaymentStatus {
 export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   const sale = invoice.cycle === "attiva";
   if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
-  if (invoiceResidual(invoice) <= 0.009) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
-  if (settledAmountForInvoice(invoice) > 0.009) {
+  if (invoiceResidual(invoice) === 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
+  if (settledAmountForInvoice(invoice) > 0) {
     return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };
   }
   if (invoice.dueDate < todayUtc()) return { label: "Scaduto", tone: "red" };

@@ -50,7 +50,7 @@ export function renderPaymentReminderForm(): Markup {
   const number = `${invoice.number}/${invoice.year}`;
   const open = invoice.installments
     .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
-    .filter(({ residual }) => residual > 0.009);
+    .filter(({ residual }) => residual > 0);
   const installments = open.map(({ id, dueDate, residual }, index): [string, string] => [
     id,
     `Rata ${index + 1} - ${formatDate(dueDate)} - ${formatEuro(residual)}`,

@@ -29,7 +29,7 @@ export function buildCounterpartyAccount(
   documents: Invoice[],
   today: string,
 ): CounterpartyAccount {
-  const open = documents.filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0.009);
+  const open = documents.filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0);
   return {
     kind,
     id,

@@ -30,7 +30,7 @@ export function creditNoteOffsetForInvoice(invoice: Invoice): number {
   return sumMoney(postedCreditNotes(activeCompanyInvoices()).get(invoice.id) ?? [], invoicePayableAmount);
 }
 
-/** Up to 0.009 euro counts as settled. */
+/** In whole cents, never below zero. */
 export function invoiceResidual(invoice: Invoice): number {
   if (invoice.type === "TD04") return 0;
   const settled = settledAmountForInvoice(invoice) + creditNoteOffsetForInvoice(invoice);
@@ -44,7 +44,7 @@ export function installmentResidual(invoice: Invoice, installment: InvoiceInstal
 
 const openRegistered = remembered((invoices: Invoice[], _movements: AccountingMovement[]) =>
   invoices
-    .filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0.009)
+    .filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0)
     .sort(
       ascending(
         ({ dueDate }) => dueDate,
