@@ -7,7 +7,7 @@ import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../shell/access";
 import { activeCompanyInvoices, activeCompanyMovements } from "../shell/active-client";
-import { customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
+import { customerDisplayName, invoiceTitle, riskLevelTone } from "../shell/labels";
 import { isMovementBalanced, movementTotals } from "../shell/movements";
 import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
 import { recordById } from "../shell/records";
@@ -45,7 +45,7 @@ export function openInvoiceDocument(id: string): Detail | undefined {
   if (appState.detailRecord?.id !== id) appState.validationResult = undefined;
   appState.selectedInvoiceId = id;
   return {
-    title: `${invoiceTypeLabel(invoice.type)} ${invoice.number}/${invoice.year}`,
+    title: invoiceTitle(invoice),
     body: renderInvoiceDetail(invoice),
     layout: "wide",
   };

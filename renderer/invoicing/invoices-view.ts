@@ -7,8 +7,8 @@ import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCompanies } from "../shell/access";
 import { activeCompanyInvoices } from "../shell/active-client";
-import { invoiceMatchesSearch, registrationStatusLabel } from "../shell/invoices";
-import { companyDisplayName, customerDisplayName, invoiceTypeLabel, riskLevelTone } from "../shell/labels";
+import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../shell/invoices";
+import { companyDisplayName, customerDisplayName, riskLevelTone } from "../shell/labels";
 import { invoiceResidual } from "../shell/receivables";
 import { appState } from "../shell/state";
 import {
@@ -301,13 +301,11 @@ function columns(passive: boolean): Column<Invoice>[] {
     {
       title: "Documento",
       kind: "fit",
-      cell: ({ id, type, number, year, relatedInvoiceNumber }) => {
+      cell: (invoice) => {
+        const { type, relatedInvoiceNumber } = invoice;
         const badge = passive ? "PASSIVA RICEVUTA" : (badges[type] ?? "ATTIVA EMESSA");
         const reference = relatedInvoiceNumber ? ` - rif. ${relatedInvoiceNumber}` : "";
-        return twoLines(
-          html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${id}">${invoiceTypeLabel(type)} ${number}/${year}</button>`,
-          html`<span class="eyebrow">${badge}</span> ${type}${reference}`,
-        );
+        return twoLines(invoiceLink(invoice), html`<span class="eyebrow">${badge}</span> ${type}${reference}`);
       },
     },
     {

@@ -2,7 +2,7 @@ import type { SdiLogEntry, SdiProviderSettings } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
-import { invoiceTypeLabel } from "../shell/labels";
+import { invoiceLink } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import { longList } from "../shell/long-list";
 import { recordById } from "../shell/records";
@@ -49,7 +49,7 @@ export function renderSdiChannelView(): Markup {
         tools: pill("amber", "In attesa provider"),
         content:
           sdiLogs.length > 0
-            ? panelBody(longList("sdi-log", sdiLogs, (entries) => renderSdiLog(entries, invoiceLink)))
+            ? panelBody(longList("sdi-log", sdiLogs, (entries) => renderSdiLog(entries, concernedInvoice)))
             : emptyState({
                 title: "Nessuna notifica",
                 text: "Qui compaiono XML generati, invii in coda e documenti importati.",
@@ -90,11 +90,9 @@ const operations: Record<string, string> = {
   import: "Import",
 };
 
-function invoiceLink({ invoiceId }: SdiLogEntry): Content {
+function concernedInvoice({ invoiceId }: SdiLogEntry): Content {
   const invoice = recordById(appState.invoices, invoiceId);
-  if (!invoice) return undefined;
-  const { id, type, number, year } = invoice;
-  return html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${id}">${invoiceTypeLabel(type)} ${number}/${year}</button>`;
+  return invoice && invoiceLink(invoice);
 }
 
 /** Events of the exchange system, in the order given; `about` tells what each of them concerns. */

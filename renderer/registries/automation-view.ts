@@ -2,7 +2,7 @@ import type { ClassificationRule, ClassificationSuggestion, Invoice } from "../.
 import { activeCompanyInvoices } from "../shell/active-client";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
-import { invoicePartyName, invoiceTypeLabel } from "../shell/labels";
+import { invoicePartyName, invoiceTitle } from "../shell/labels";
 import { loadAppData } from "../shell/loader";
 import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
@@ -127,8 +127,7 @@ function renderSuggestions(): Markup {
     : appState.classificationSuggestions.slice(0, 20);
   return panel({
     title: "Suggerimenti automatici",
-    description:
-      invoice && `${invoiceTypeLabel(invoice.type)} ${invoice.number}/${invoice.year} - ${invoicePartyName(invoice)}`,
+    description: invoice && `${invoiceTitle(invoice)} - ${invoicePartyName(invoice)}`,
     tools:
       invoice &&
       html`<button type="button" class="button" data-action="apply-classification" data-id="${invoice.id}" ${suggestions.length === 0 && "disabled"}>Applica a fattura</button>`,

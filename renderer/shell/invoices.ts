@@ -3,8 +3,9 @@ import type { Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
 import { acceptsNotes, isAdjustmentNote } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
+import { html, type Markup } from "../ui/html";
 import { activeCompanyInvoices } from "./active-client";
-import { customerDisplayName } from "./labels";
+import { customerDisplayName, invoiceTitle } from "./labels";
 import { appState } from "./state";
 
 // What the screens of several areas ask about an invoice.
@@ -19,6 +20,11 @@ export function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
   const { number, year, customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
   const text = `${number}/${year} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
   return text.toLowerCase().includes(query);
+}
+
+/** Its name, which opens it. */
+export function invoiceLink(invoice: Invoice): Markup {
+  return html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${invoice.id}">${invoiceTitle(invoice)}</button>`;
 }
 
 export function isIssuableInvoice({ cycle, state }: Invoice): boolean {

@@ -31,6 +31,11 @@ export function invoiceTypeLabel(type: string): string {
   return labels[type] ?? "Fattura";
 }
 
+/** "Fattura 12/2026". */
+export function invoiceTitle({ type, number, year }: Invoice): string {
+  return `${invoiceTypeLabel(type)} ${number}/${year}`;
+}
+
 export function accountDescription(code: string): string {
   return appState.accounts.find((account) => account.code === code)?.description ?? "Conto non censito";
 }
