@@ -94,16 +94,16 @@ function renderIdentity(company: Company): Markup {
     content: panelBody(html`
       ${missing.length > 0 && html`<div class="notice warning"><p><strong>Dati mancanti</strong> ${missing.join(", ")}</p></div>`}
       <div class="pictured">
-      ${logoDataUrl && html`<div class="logo">${renderLogo(logoDataUrl)}</div>`}
-      ${facts(html`
-        ${renderInfoField("Partita IVA", company.partitaIva)}
-        ${renderInfoField("Codice fiscale", company.codiceFiscale)}
-        ${renderInfoField("Regime fiscale", company.regimeFiscale)}
-        ${renderInfoField("ATECO", company.ateco)}
-        ${renderInfoField("PEC", company.pec)}
-        ${renderInfoField("Codice SDI", company.codiceSdi)}
-        ${renderInfoField("Indirizzo", [indirizzo, cap, comune, provincia].join(" ").trim())}
-        ${renderInfoField("IBAN", company.iban)}`)}
+        ${logoDataUrl && html`<div class="logo">${renderLogo(logoDataUrl)}</div>`}
+        ${facts(html`
+          ${renderInfoField("Partita IVA", company.partitaIva)}
+          ${renderInfoField("Codice fiscale", company.codiceFiscale)}
+          ${renderInfoField("Regime fiscale", company.regimeFiscale)}
+          ${renderInfoField("ATECO", company.ateco)}
+          ${renderInfoField("PEC", company.pec)}
+          ${renderInfoField("Codice SDI", company.codiceSdi)}
+          ${renderInfoField("Indirizzo", [indirizzo, cap, comune, provincia].join(" ").trim())}
+          ${renderInfoField("IBAN", company.iban)}`)}
       </div>`),
   });
 }

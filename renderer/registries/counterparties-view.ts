@@ -181,7 +181,9 @@ function renderCounterpartyColumn(
         ? html`<ul class="accounts">${accounts.map(renderAccount)}</ul>`
         : emptyState({
             title: "Nessuna controparte presente.",
-            text: "Le anagrafiche compariranno con i documenti registrati.",
+            text: appState.globalSearch.trim()
+              ? "Cambia la ricerca per vederne altre."
+              : "Le anagrafiche compariranno con i documenti registrati.",
           }),
   });
 }

@@ -26,7 +26,7 @@ export function invoicePartyName(invoice: Invoice): string {
   return (invoice.cycle === "passiva" && invoice.supplierName?.trim()) || customerDisplayName(invoice.customerId);
 }
 
-export function invoiceTypeLabel(type: string): string {
+function invoiceTypeLabel(type: string): string {
   const labels: Record<string, string> = { TD04: "Nota di credito", TD05: "Nota di debito", TD06: "Parcella" };
   return labels[type] ?? "Fattura";
 }
