@@ -4,6 +4,8 @@ import { appState } from "./state";
 
 /** Shows a title and a body in the detail modal. */
 export function showDetail({ title, body, layout }: Detail): void {
+  // What takes the place of something else is read from its beginning.
+  if (title !== appState.detailTitle) document.getElementById("modal-content")?.scrollTo(0, 0);
   appState.detailTitle = title;
   appState.detailHtml = body;
   appState.detailLayout = layout;
