@@ -57,14 +57,9 @@ function renderCurrentView(): Markup {
 }
 
 function renderShell(): Markup {
-  const { sidebarCollapsed, busy, workQueue, error, view, notificationOpen } = appState;
+  const { sidebarCollapsed, busy, error, view, notificationOpen } = appState;
   return html`
-    <div
-      id="shell"
-      class="shell ${sidebarCollapsed && "collapsed"}"
-      data-user-profile="${workQueue?.profile ?? "cliente"}"
-      aria-busy="${String(busy)}"
-    >
+    <div id="shell" class="shell ${sidebarCollapsed && "collapsed"}" aria-busy="${String(busy)}">
       ${renderSidebar()}
       <div id="workspace" class="workspace">
         ${renderTopbar()}
@@ -81,8 +76,8 @@ function renderShell(): Markup {
 
 /** The whole page, as `appState` describes it. */
 export function drawPage(): Markup {
-  const { uiTheme, session, dataLoaded, busy } = appState;
-  document.documentElement.dataset["theme"] = uiTheme;
+  const { uiTheme, workQueue, session, dataLoaded, busy } = appState;
+  Object.assign(document.documentElement.dataset, { theme: uiTheme, userProfile: workQueue?.profile ?? "cliente" });
   if (!session) return renderLoginScreen();
   if (session.mustChangePassword) return renderPasswordChangeScreen();
   if (!dataLoaded && busy) return renderEnteringScreen();
