@@ -6,7 +6,7 @@ import type {
   RavvedimentoTaxType,
 } from "./contracts";
 import { addDaysIso, daysBetween, isValidIsoDate } from "./dates";
-import { roundMoney } from "./money";
+import { roundMoney, sumMoney } from "./money";
 
 // The voluntary late payment of a tax: reduced penalty, legal interest, F24 lines. The page shows a result and sends
 // back only its input; the main process computes it again, so both must reach the same cents.
@@ -55,6 +55,8 @@ interface Bracket {
   label: string;
   rate: (daysLate: number) => number;
 }
+
+const onTime: Bracket = { until: 0, label: "Pagamento nei termini", rate: () => 0 };
 
 const brackets: Record<Regime, Bracket[]> = {
   ante_2024_09: [
@@ -134,11 +136,11 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
 
   const daysLate = Math.max(0, daysBetween(dueDate, paymentDate));
   const normativeRegime: Regime = dueDate < "2024-09-01" ? "ante_2024_09" : "dal_2024_09";
-  const bracket = brackets[normativeRegime].find(({ until }) => daysLate <= until);
-  const penaltyRate = daysLate === 0 || !bracket ? 0 : roundRate(bracket.rate(daysLate));
+  const bracket = brackets[normativeRegime].find(({ until }) => daysLate > 0 && daysLate <= until) ?? onTime;
+  const penaltyRate = roundRate(bracket.rate(daysLate));
   const penalty = roundMoney((taxAmount * penaltyRate) / 100);
   const interestBreakdown = calculateInterestBreakdown(taxAmount, dueDate, paymentDate, legalInterestRate);
-  const interest = roundMoney(interestBreakdown.reduce((sum, slice) => sum + slice.interest, 0));
+  const interest = sumMoney(interestBreakdown, (slice) => slice.interest);
 
   const blockingReasons = blockingReasonsFor(input);
   const isBlocked = blockingReasons.length > 0;
@@ -155,7 +157,7 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
     taxCode,
     taxYear,
     period,
-    bracket: daysLate === 0 || !bracket ? "Pagamento nei termini" : bracket.label,
+    bracket: bracket.label,
     normativeRegime,
     normativeReference: normativeReferences[normativeRegime],
     penaltyRate,

@@ -126,7 +126,7 @@ function assertSubject(data: Snapshot, companyId: string, { subjectType, subject
 }
 
 /** What a counterparty is by its record and by the invoices exchanged with it. */
-export function customerOperationalKind(
+function customerOperationalKind(
   data: Snapshot,
   customerId: string,
   configuredKind?: CounterpartyKind,
@@ -139,7 +139,7 @@ export function customerOperationalKind(
 }
 
 /** Refuses a document at the first rule it breaks. */
-export function validateCashLedgerPayload(payload: CashLedgerPayload): void {
+function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   const { date, amount, vatRate, vatNature, subjectType, dueDate, paidAt } = payload;
   if (!date) throw new Error("Data documento obbligatoria.");
   if (!isValidIsoDate(date)) throw new Error("Data documento non valida. Usa il formato AAAA-MM-GG.");

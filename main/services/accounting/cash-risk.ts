@@ -112,7 +112,7 @@ function hasTwin(payload: CashLedgerPayload, data: Snapshot, companyId: string):
   );
 }
 
-export function riskMessage(level: RiskLevel): string {
+function riskMessage(level: RiskLevel): string {
   if (level === "rosso") return "Verifica professionale consigliata prima della validazione finale.";
   if (level === "giallo") return "Attenzione: alcuni dati richiedono controllo prima della conferma.";
   return "Operazione ordinaria. Puoi procedere con la registrazione operativa.";

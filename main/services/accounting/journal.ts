@@ -92,7 +92,7 @@ function manualLines(lines: MovementPayload["lines"]): MovementLine[] {
 }
 
 /** Refuses a movement written by hand at the first rule it breaks. */
-export function validateAccountingMovementPayload({ date, cause, description, lines }: MovementPayload): void {
+function validateAccountingMovementPayload({ date, cause, description, lines }: MovementPayload): void {
   if (!date) throw new Error("Data movimento obbligatoria.");
   if (!isValidIsoDate(date)) throw new Error("Data movimento non valida. Usa il formato AAAA-MM-GG.");
   if (!cause?.trim()) throw new Error("Causale movimento obbligatoria.");

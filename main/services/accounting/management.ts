@@ -61,7 +61,7 @@ export function upsertManagementItem(draft: Snapshot, scope: Scope, payload: Ite
   return stored;
 }
 
-export function validateManagementItemPayload(payload: ItemPayload): void {
+function validateManagementItemPayload(payload: ItemPayload): void {
   if (!payload.date) throw new Error("Data voce gestionale obbligatoria.");
   if (!payload.category?.trim()) throw new Error("Categoria obbligatoria.");
   if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");

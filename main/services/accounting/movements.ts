@@ -39,7 +39,7 @@ export function assertKnownAccounts(data: Snapshot, movement: Pick<AccountingMov
   );
 }
 
-export function nextMovementSequence(data: Snapshot, companyId: string): number {
+function nextMovementSequence(data: Snapshot, companyId: string): number {
   let highest = 0;
   for (const movement of reading(data.movements)) {
     if (movement.companyId === companyId) highest = Math.max(highest, movement.sequenceNumber ?? 0);

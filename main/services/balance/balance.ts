@@ -3,8 +3,8 @@ import type {
   BalanceIndex,
   BalanceLine,
   BalanceReport,
+  CompanySelection,
   LedgerAccount,
-  Queries,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
@@ -20,7 +20,7 @@ import { buildRegimeControls } from "./regime-controls";
 export function calculateBalanceFromMovements(
   data: Snapshot,
   scope: Scope,
-  { companyId }: NonNullable<Queries["balance.calculated"]["payload"]>,
+  { companyId }: CompanySelection,
 ): BalanceReport {
   return computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), new Date().getFullYear());
 }
@@ -29,7 +29,7 @@ export function calculateBalanceFromMovements(
 export function getCurrentBalance(
   data: Snapshot,
   scope: Scope,
-  { companyId }: NonNullable<Queries["balance.current"]["payload"]>,
+  { companyId }: CompanySelection,
 ): BalanceReport | undefined {
   const selected = scopeForCompanySelection(data, scope, companyId);
   return data.balanceReports.find((report) => canAccessCompany(selected, report.companyId));

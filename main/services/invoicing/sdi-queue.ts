@@ -1,7 +1,6 @@
 import type {
   Invoice,
   InvoiceReference,
-  Queries,
   Scope,
   SdiLogEntry,
   SdiProviderSettings,
@@ -25,11 +24,7 @@ export function updateSdiProvider(draft: Snapshot, _scope: Scope, settings: SdiP
   return draft.sdiProviderSettings;
 }
 
-export function listSdiLogs(
-  data: Snapshot,
-  scope: Scope,
-  { invoiceId }: NonNullable<Queries["sdi.logs"]["payload"]>,
-): SdiLogEntry[] {
+export function listSdiLogs(data: Snapshot, scope: Scope, { invoiceId }: Partial<InvoiceReference>): SdiLogEntry[] {
   const reached = new Set(scopedInvoices(data, scope).map(({ id }) => id));
   return data.sdiLogs.filter((entry) => reached.has(entry.invoiceId) && (!invoiceId || entry.invoiceId === invoiceId));
 }

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type {
   CashLedgerDocument,
   Company,
-  Queries,
+  CompanySelection,
   RavvedimentoCalculation,
   RavvedimentoInput,
   RavvedimentoResult,
@@ -20,12 +20,12 @@ import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/c
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 
-type Request = RavvedimentoInput & { companyId?: string };
+type LatePayment = RavvedimentoInput & CompanySelection;
 
 export function listRavvedimentoHistory(
   data: Snapshot,
   scope: Scope,
-  { companyId }: NonNullable<Queries["accounting.ravvedimentoHistory"]["payload"]>,
+  { companyId }: CompanySelection,
 ): RavvedimentoCalculation[] {
   return selectedByCompany(data, data.ravvedimentoCalculations, scope, companyId).sort(
     descending(({ generatedAt }) => generatedAt),
@@ -35,7 +35,7 @@ export function listRavvedimentoHistory(
 export async function exportRavvedimentoPdf(
   services: AppServices,
   scope: Scope,
-  request: Request,
+  request: LatePayment,
 ): Promise<{ path: string }> {
   const data = await services.store.load();
   const result = calculateRavvedimentoOperoso2026(request);
@@ -48,9 +48,8 @@ export async function exportRavvedimentoPdf(
   );
 
   await services.store.mutate((draft) => {
-    const exportedAt = new Date().toISOString();
     const calculation = findOrAddCalculation(draft, scope, company.id, result);
-    calculation.exportedAt = exportedAt;
+    calculation.exportedAt = new Date().toISOString();
     calculation.pdfPath = path;
     appendOperationalAudit(
       draft,
@@ -66,7 +65,7 @@ export async function exportRavvedimentoPdf(
   return { path };
 }
 
-export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: Request): CashLedgerDocument {
+export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: LatePayment): CashLedgerDocument {
   const result = calculateRavvedimentoOperoso2026(request);
   if (result.isBlocked) {
     throw new Error("Il calcolo presenta elementi bloccanti: serve la verifica professionale prima di creare l'F24.");
@@ -112,12 +111,11 @@ function findOrAddCalculation(
   );
   if (existing) return existing;
 
-  const notes = result.input.notes;
   draft.ravvedimentoCalculations.unshift({
     id: randomUUID(),
     companyId,
     taxType: result.taxType,
-    ...(result.taxCode && { taxCode: result.taxCode }),
+    taxCode: result.taxCode || undefined,
     period: result.period,
     dueDate: result.dueDate,
     paymentDate: result.paymentDate,
@@ -129,7 +127,7 @@ function findOrAddCalculation(
     generatedByUserId: scope.id,
     generatedByName: userName(draft, scope.id),
     status: "calcolato",
-    ...(notes && { notes }),
+    notes: result.input.notes || undefined,
   });
   return draft.ravvedimentoCalculations[0]!;
 }
@@ -173,7 +171,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   };
 }
 
-export function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Iterable<Uint8Array> {
+function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Iterable<Uint8Array> {
   return buildAccountingTablePdf({
     title: "PROSPETTO RAVVEDIMENTO OPEROSO",
     company,

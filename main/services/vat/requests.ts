@@ -1,4 +1,11 @@
-import type { Queries, Scope, Snapshot, VatLiquidation, VatRegisterEntry } from "../../../shared/contracts";
+import type {
+  CompanySelection,
+  Queries,
+  Scope,
+  Snapshot,
+  VatLiquidation,
+  VatRegisterEntry,
+} from "../../../shared/contracts";
 import { scopeForCompanySelection, selectedByCompany } from "../common/company-scope";
 import type { AreaRequests } from "../requests";
 import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory } from "./late-payments";
@@ -16,11 +23,7 @@ function getVatRegisters(
   return entries.filter((entry) => entry.date.startsWith(period));
 }
 
-function listVatLiquidations(
-  data: Snapshot,
-  scope: Scope,
-  { companyId }: NonNullable<Queries["vat.liquidations"]["payload"]>,
-): VatLiquidation[] {
+function listVatLiquidations(data: Snapshot, scope: Scope, { companyId }: CompanySelection): VatLiquidation[] {
   return selectedByCompany(data, data.vatLiquidations, scope, companyId);
 }
 
