@@ -1,5 +1,5 @@
-import { createHash } from "node:crypto";
 import type { CollectionKey, SettingsKey } from "../../shared/contracts";
+import { sha256 } from "../sha256";
 
 export type SnapshotKey = CollectionKey | SettingsKey;
 
@@ -44,8 +44,4 @@ export function canonicalText(value: unknown): string {
     .sort(([one], [other]) => (one < other ? -1 : 1))
     .map(([name, part]) => `${JSON.stringify(name)}:${canonicalText(part)}`);
   return `{${entries.join()}}`;
-}
-
-function sha256(text: string): string {
-  return createHash("sha256").update(text).digest("hex");
 }

@@ -1,11 +1,11 @@
-import { createHash } from "node:crypto";
+import { sha256 } from "../../sha256";
 
 /**
  * The identity of a record that takes a number of a series. Two workstations that give out the same number at the same
  * moment make the same identity of it, and the central server refuses the second: no number is ever given out twice.
  */
 export function numberedId(...series: (string | number)[]): string {
-  const digits = createHash("sha256").update(series.join("/")).digest("hex");
+  const digits = sha256(series.join("/"));
   return [
     digits.slice(0, 8),
     digits.slice(8, 12),

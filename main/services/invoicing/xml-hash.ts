@@ -1,6 +1,4 @@
-import { createHash } from "node:crypto";
+import { sha256 } from "../../sha256";
 
-/** The SHA-256 digest of a text in UTF-8, in small hexadecimal digits. */
-export function calculateXmlHash(text: string): string {
-  return createHash("sha256").update(text).digest("hex");
-}
+/** By which an invoice, its log and its preservation know the XML that was written or read for it. */
+export const calculateXmlHash = sha256;

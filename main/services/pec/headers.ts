@@ -1,4 +1,4 @@
-import { calculateXmlHash } from "../invoicing/xml-hash";
+import { sha256 } from "../../sha256";
 
 /** What is read of a message in the inbox: no body and no attachment. */
 export interface FetchedPecHeader {
@@ -18,7 +18,7 @@ export function parseFetchedPecHeaders(response: string): FetchedPecHeader[] {
     const field = (name: string) => decodeMimeHeader(headerValue(block, name) ?? "");
     const subject = field("Subject") || "(senza oggetto)";
     return {
-      messageUid: block.match(/\bUID\s+(\d+)/i)?.[1] ?? calculateXmlHash(block).slice(0, 16),
+      messageUid: block.match(/\bUID\s+(\d+)/i)?.[1] ?? sha256(block).slice(0, 16),
       subject,
       from: field("From"),
       to: splitEmailList(field("To")),

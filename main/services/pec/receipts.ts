@@ -1,7 +1,7 @@
 import type { Invoice, PecReceiptType, Snapshot } from "../../../shared/contracts";
 import { withoutAccents } from "../../../shared/text";
+import { sha256 } from "../../sha256";
 import { recordsOfCompany, remembered } from "../common/remember";
-import { calculateXmlHash } from "../invoicing/xml-hash";
 
 /** A text without accents, punctuation and capitals, in which words are looked for. Slashes stay: they join numbers. */
 function normalizeLooseText(text: string): string {
@@ -67,5 +67,5 @@ export function pecMessageId(
   receivedAt: string,
 ): string {
   const identity = [companyId, mailboxId, messageUid, subject, receivedAt].join("|");
-  return `pec-${calculateXmlHash(identity).slice(0, 24)}`;
+  return `pec-${sha256(identity).slice(0, 24)}`;
 }

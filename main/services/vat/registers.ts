@@ -87,7 +87,7 @@ const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntr
 });
 
 /** Output VAT, as against the input VAT of purchases. */
-export function isSalesVatEntry(entry: VatRegisterEntry): boolean {
+function isSalesVatEntry(entry: VatRegisterEntry): boolean {
   return entry.registerType !== "acquisti";
 }
 
