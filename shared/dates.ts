@@ -49,6 +49,11 @@ export function isValidPeriod(value: unknown): value is string {
   return typeof value === "string" && /^\d{4}-(0[1-9]|1[0-2])$/.test(value);
 }
 
+/** A year that books are kept for. */
+export function isBookYear(year: number): boolean {
+  return Number.isInteger(year) && year >= 2000 && year <= 2100;
+}
+
 /** The calendar date; a month or day out of range rolls over. */
 export function dateIso(year: number, month: number, dayOfMonth: number): string {
   return new Date(Date.UTC(year, month - 1, dayOfMonth)).toISOString().slice(0, 10);

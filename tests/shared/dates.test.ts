@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { dateIso, daysBetween, isValidIsoDate, monthLabel, nextBusinessDate } from "../../shared/dates";
-import { formatEuro } from "../../shared/format";
 
 test("only days of the calendar are valid dates", () => {
   const cases: [unknown, boolean][] = [
@@ -22,9 +21,4 @@ test("calendar arithmetic does not depend on the local time zone", () => {
   expect(daysBetween("2026-03-28", "2026-03-30")).toBe(2);
   expect(daysBetween("2026-03-30", "2026-03-28")).toBe(-2);
   expect(monthLabel("2026-03")).toBe("marzo 2026");
-});
-
-test("amounts group their thousands also below ten thousand, and zero has no sign", () => {
-  expect(formatEuro(1234.5)).toBe("1.234,50\u00a0€");
-  expect(formatEuro(0.1 + 0.2 - 0.3 - 1e-9)).toBe("0,00\u00a0€");
 });

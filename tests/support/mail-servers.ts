@@ -1,22 +1,35 @@
 import type { AddressInfo } from "node:net";
 import tls from "node:tls";
-import { vi } from "vitest";
+import { afterEach, beforeEach, vi } from "vitest";
 import { makeCertificate } from "./certificate";
 
 const certificate = makeCertificate();
 
-/** Lets every TLS connection of a test trust the servers below, as it would a certificate of the system. */
-export function trustMailServers(): void {
+/** What closes the servers of the running test. */
+const running: (() => Promise<void>)[] = [];
+
+/**
+ * For tests that start the servers below: every TLS connection trusts them, as it would a certificate of the system, and
+ * each test closes its own.
+ */
+export function useMailServers(): void {
+  beforeEach(trustMailServers);
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    await Promise.all(running.splice(0).map((close) => close()));
+  });
+}
+
+function trustMailServers(): void {
   const connect = tls.connect as (options: tls.ConnectionOptions) => tls.TLSSocket;
   vi.spyOn(tls, "connect").mockImplementation(((options: tls.ConnectionOptions) =>
     connect({ ...options, ca: certificate.cert })) as typeof tls.connect);
 }
 
-export interface MailServer {
+interface MailServer {
   port: number;
   /** The lines that clients sent. */
   lines: string[];
-  close(): Promise<void>;
 }
 
 type Answer = (line: string) => string | undefined;
@@ -50,14 +63,12 @@ async function serveLines(
   });
   server.on("tlsClientError", () => {});
   await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
-  return {
-    port: (server.address() as AddressInfo).port,
-    lines,
-    close: () => {
-      for (const socket of sockets) socket.destroy();
-      return new Promise((resolve) => server.close(() => resolve()));
-    },
-  };
+  const { port } = server.address() as AddressInfo;
+  running.push(async () => {
+    for (const socket of sockets) socket.destroy();
+    await new Promise((resolve) => server.close(resolve));
+  });
+  return { port, lines };
 }
 
 const decode = (text: string) => Buffer.from(text, "base64").toString();

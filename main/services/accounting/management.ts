@@ -11,7 +11,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { shortMonthNames } from "../../../shared/dates";
+import { isBookYear, shortMonthNames } from "../../../shared/dates";
 import { isAmount, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { latestActivityYear } from "../common/activity";
@@ -171,7 +171,7 @@ export function saveManagementBudget(
   scope: Scope,
   { companyId: requested, year, months }: Commands["management.saveBudget"]["payload"],
 ): ManagementSeriesPoint[] {
-  if (!Number.isInteger(year) || year < 2000 || year > 2100) throw new Error("Anno budget non valido.");
+  if (!isBookYear(year)) throw new Error("Anno budget non valido.");
   if (months?.length !== 12 || !shortMonthNames.every((name) => months.some(({ month }) => month === name))) {
     throw new Error("Il budget deve contenere tutti i dodici mesi.");
   }

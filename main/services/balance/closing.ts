@@ -1,4 +1,5 @@
 import type { BalanceLine, BalanceReport, Commands, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
+import { isBookYear } from "../../../shared/dates";
 import { sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import type { AppServices } from "../app-services";
@@ -14,7 +15,7 @@ export function saveBalanceClosing(
   scope: Scope,
   { companyId, year = new Date().getFullYear() }: NonNullable<Commands["balance.saveClosing"]["payload"]>,
 ): BalanceReport {
-  if (!Number.isInteger(year) || year < 2000 || year > 2100) throw new Error("Anno di chiusura non valido.");
+  if (!isBookYear(year)) throw new Error("Anno di chiusura non valido.");
   const data = reading(draft);
   const company = primaryCompany(data, scope, companyId);
   const balance = computeBalanceFromMovements(data, onlyCompany(company.id), year);

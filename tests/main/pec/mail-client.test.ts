@@ -1,25 +1,14 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { escapeImapQuoted, fetchRecentPecHeaders } from "../../../main/services/pec/imap";
 import { testMailEndpoint } from "../../../main/services/pec/probe";
 import { sendSmtpMessage } from "../../../main/services/pec/smtp";
 import type { PecMailboxSettings } from "../../../shared/contracts";
 import { defaultPecSettings } from "../../../shared/pec";
-import { type MailServer, startImapServer, startSmtpServer, trustMailServers } from "../../support/mail-servers";
+import { startImapServer, startSmtpServer, useMailServers } from "../../support/mail-servers";
 
 const credentials = { username: "ditta@pec.it", password: 'Pà"ss\\w' };
-const servers: MailServer[] = [];
 
-beforeEach(trustMailServers);
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await Promise.all(servers.splice(0).map((server) => server.close()));
-});
-
-async function running<Server extends MailServer>(start: Promise<Server>): Promise<Server> {
-  const server = await start;
-  servers.push(server);
-  return server;
-}
+useMailServers();
 
 const mailbox = (parts: Partial<PecMailboxSettings>): PecMailboxSettings => ({
   ...defaultPecSettings("alfa", "ditta@pec.it"),
@@ -34,7 +23,7 @@ describe("sending", () => {
     sendSmtpMessage(mailbox(settings), "cliente@pec.it", "Fattura è scaduta", `Città\n${"lungo ".repeat(30)}`);
 
   it("hands a message over", async () => {
-    const server = await running(startSmtpServer(credentials));
+    const server = await startSmtpServer(credentials);
     const { reference } = await send({ smtpPort: server.port });
     const [head, body] = server.messages[0]!.split("\r\n\r\n");
     expect(head!.split("\r\n")).toEqual([
@@ -52,7 +41,7 @@ describe("sending", () => {
   });
 
   it("takes the server's word for it once the message is accepted", async () => {
-    const server = await running(startSmtpServer({ ...credentials, refusals: { QUIT: "500 no\r\n" } }));
+    const server = await startSmtpServer({ ...credentials, refusals: { QUIT: "500 no\r\n" } });
     await expect(send({ smtpPort: server.port })).resolves.toBeDefined();
   });
 
@@ -65,15 +54,15 @@ describe("sending", () => {
     ["a refused message", { ".": "554 5.7.1 rifiutato\r\n" }, "PEC SMTP 554: 554 5.7.1 rifiutato"],
     ["no password", { MAIL: `503 ${credentials.password} UMOgInNzXHc=\r\n` }, "PEC SMTP 503: 503 *** ***"],
   ])("reports %s", async (_, refusals, message) => {
-    const server = await running(startSmtpServer({ ...credentials, refusals }));
+    const server = await startSmtpServer({ ...credentials, refusals });
     await expect(send({ smtpPort: server.port })).rejects.toThrow(message);
   });
 
   it("gives no credentials to a server that does not want to talk or can't be trusted", async () => {
-    const busy = await running(startSmtpServer({ ...credentials, greeting: "421 occupato\r\n" }));
+    const busy = await startSmtpServer({ ...credentials, greeting: "421 occupato\r\n" });
     await expect(send({ smtpPort: busy.port })).rejects.toThrow("PEC SMTP: 421 occupato");
     vi.restoreAllMocks();
-    const unknown = await running(startSmtpServer(credentials));
+    const unknown = await startSmtpServer(credentials);
     await expect(send({ smtpPort: unknown.port })).rejects.toThrow("self-signed certificate");
     expect([...busy.lines, ...unknown.lines]).toEqual([]);
   });
@@ -99,7 +88,7 @@ describe("reading the inbox", () => {
       "To: ditta@pec.it, studio@pec.it",
       "Subject: CONSEGNA: fattura=?UTF-8?B?IMOo?=\r\n =?UTF-8?Q?_arrivata?= IT01_1.xml",
     ].join("\r\n");
-    const server = await running(startImapServer({ ...credentials, messages }));
+    const server = await startImapServer({ ...credentials, messages });
     const headers = await read(server.port);
     expect(headers).toHaveLength(25);
     expect(headers[0]).toMatchObject({ messageUid: "60", subject: "Messaggio 6", attachmentNames: [] });
@@ -116,25 +105,25 @@ describe("reading the inbox", () => {
   });
 
   it("asks for nothing more when the inbox is empty", async () => {
-    const server = await running(startImapServer({ ...credentials, messages: [] }));
+    const server = await startImapServer({ ...credentials, messages: [] });
     expect(await read(server.port)).toEqual([]);
     expect(server.lines.filter((line) => line.includes("FETCH"))).toEqual([]);
   });
 
   it("reports a refusal, but not the password that it repeats", async () => {
-    const server = await running(startImapServer({ ...credentials, messages: [] }));
+    const server = await startImapServer({ ...credentials, messages: [] });
     await expect(read(server.port, { password: 'al"tra' })).rejects.toThrow(
       /^PEC IMAP NO: TLR001 NO \[AUTHENTICATIONFAILED\] LOGIN "ditta@pec\.it" \*\*\* $/,
     );
   });
 
   it.each(["utf8", "latin1"] as const)("reads letters that come as they are, in %s", async (encoding) => {
-    const server = await running(startImapServer({ ...credentials, messages: ["Subject: Città"], encoding }));
+    const server = await startImapServer({ ...credentials, messages: ["Subject: Città"], encoding });
     expect(await read(server.port)).toMatchObject([{ subject: "Città" }]);
   });
 
   it("gives up on a server that does not greet", async () => {
-    const server = await running(startImapServer({ ...credentials, messages: [], greeting: "* BYE chiuso\r\n" }));
+    const server = await startImapServer({ ...credentials, messages: [], greeting: "* BYE chiuso\r\n" });
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     try {
       const reading = expect(read(server.port)).rejects.toThrow("Timeout greeting PEC IMAP.");
@@ -158,7 +147,7 @@ describe("probing", () => {
     ["imap", "* OK pronto\r\n", { ok: true, message: "server IMAP raggiunto" }],
     ["imap", "* BYE chiuso\r\n", { ok: false, message: "server IMAP raggiunto" }],
   ] as const)("judges an %s server by its greeting %j", async (protocol, greeting, result) => {
-    const server = await running(startSmtpServer({ ...credentials, greeting }));
+    const server = await startSmtpServer({ ...credentials, greeting });
     expect(await testMailEndpoint({ protocol, host: "localhost", port: server.port, secure: true })).toEqual(result);
   });
 

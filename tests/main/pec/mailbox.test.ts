@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { describe, expect, it } from "vitest";
 import type { Commands, PecMailboxSettings } from "../../../shared/contracts";
 import { defaultPecSettings } from "../../../shared/pec";
 import { invoice } from "../../support/books";
-import { type MailServer, startImapServer, startSmtpServer, trustMailServers } from "../../support/mail-servers";
+import { startImapServer, startSmtpServer, useMailServers } from "../../support/mail-servers";
 import { application } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -75,12 +75,7 @@ describe("settings", () => {
 });
 
 describe("servers", () => {
-  const servers: MailServer[] = [];
-  beforeEach(trustMailServers);
-  afterEach(async () => {
-    vi.restoreAllMocks();
-    await Promise.all(servers.splice(0).map((server) => server.close()));
-  });
+  useMailServers();
 
   const mailbox = (parts: Partial<PecMailboxSettings>): PecMailboxSettings => ({
     ...defaultPecSettings(companyId, "ditta@pec.it"),
@@ -94,7 +89,6 @@ describe("servers", () => {
 
   it("are tested without signing in, and the outcome is kept", async () => {
     const smtp = await startSmtpServer(credentials);
-    servers.push(smtp);
     const app = application({ pecMailboxSettings: [mailbox({ smtpPort: smtp.port, imapPort: 1 })] });
     const result = await app.command("admin", "pec.testConnection", { companyId });
     expect(result).toMatchObject({ ok: false, imapOk: false, smtpOk: true });
@@ -111,7 +105,6 @@ describe("servers", () => {
       "Date: Tue, 06 Jan 2026 10:00:00 +0100\r\nSubject: CONSEGNA fattura 1/2026 IT01.xml\r\nFrom: gestore@pec.it",
     ];
     const imap = await startImapServer({ ...credentials, messages });
-    servers.push(imap);
     const app = application({
       pecMailboxSettings: [mailbox({ imapPort: imap.port })],
       invoices: [invoice({ companyId })],

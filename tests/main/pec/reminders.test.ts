@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { describe, expect, it } from "vitest";
 import type { AccountingMovement, Commands, Counterparty, Snapshot } from "../../../shared/contracts";
 import { defaultPecSettings } from "../../../shared/pec";
 import { invoice } from "../../support/books";
-import { startSmtpServer, trustMailServers } from "../../support/mail-servers";
+import { startSmtpServer, useMailServers } from "../../support/mail-servers";
 import { application } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -75,8 +75,7 @@ it.each<[Partial<Commands["reminder.create"]["payload"]>, Partial<Snapshot>, str
 });
 
 describe("sending", () => {
-  beforeEach(trustMailServers);
-  afterEach(() => vi.restoreAllMocks());
+  useMailServers();
 
   const mailbox = {
     ...defaultPecSettings(companyId, "ditta@pec.it"),
@@ -90,7 +89,6 @@ describe("sending", () => {
     const server = await startSmtpServer({ username: "ditta", password: "segreta" });
     const app = office({ pecMailboxSettings: [{ ...mailbox, smtpPort: server.port }] });
     const reminder = await app.command("admin", "reminder.create", request({ body: "Città", sendNow: true }));
-    await server.close();
     expect(reminder.status).toBe("inviato");
     expect(server.messages).toEqual([expect.stringContaining(`Message-ID: ${reminder.providerReference}\r\n`)]);
     expect(server.messages[0]).toContain(Buffer.from("Città").toString("base64"));
