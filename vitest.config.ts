@@ -7,6 +7,10 @@ export default defineConfig({
     include: ["tests/**/*.test.ts"],
     // Users live in Italian time; a test that passes only in UTC hides a wrong day.
     env: { TZ: "Europe/Rome" },
-    testTimeout: 20_000,
+    // Some tests start the whole application, on machines that are busy with others. What a test waits for in vain is
+    // reported before the test itself runs out of time.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
   },
 });

@@ -62,11 +62,10 @@ test("a double click does not press what its first half has brought up", async (
 });
 
 test("a refused save says why in the form, keeps what was typed, and closing asks", async () => {
-  let attempts = 0;
+  const attempts: (() => void)[] = [];
   const { page } = await open("admin", {
     "customer.create": async () => {
-      attempts += 1;
-      await new Promise((resolve) => setTimeout(resolve, 50));
+      await new Promise<void>((refuse) => attempts.push(refuse));
       throw new Error("Inserisci la partita IVA.");
     },
   });
@@ -77,9 +76,11 @@ test("a refused save says why in the form, keeps what was typed, and closing ask
   const dialog = page.getByRole("dialog", { name: "Nuovo cliente" });
   await dialog.getByLabel("Nome").fill("Rossi");
   await dialog.getByRole("button", { name: "Salva" }).dblclick();
+  await expect.poll(() => attempts.length).toBe(1);
+  attempts[0]!();
 
   await dialog.getByText("Riferimento FORM_REQUIRED").waitFor();
-  expect(attempts).toBe(1);
+  expect(attempts).toHaveLength(1);
   expect(await dialog.getByLabel("Nome").inputValue()).toBe("Rossi");
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Salva");
 
@@ -121,18 +122,22 @@ test("a long form finds its unsaved input again, each kind of document its own",
 });
 
 test("changes of colleagues wait for an open modal, then appear by themselves", async () => {
-  let news = 0;
+  let news = false;
   const { app, page } = await open("admin", {
-    "sync.refresh": (payload) => ({ syncedAt: "", changed: !(payload as { force: boolean }).force && news-- > 0 }),
+    "sync.refresh": (payload) => {
+      const changed = news && !(payload as { force: boolean }).force;
+      if (changed) news = false;
+      return { syncedAt: "", changed };
+    },
   });
   await page.getByRole("button", { name: "Nuovo cliente" }).click();
   await app.store.mutate((draft) => {
     draft.companies[0]!.ragioneSociale = "Nome nuovo";
   });
-  news = 1;
+  news = true;
   const poll = () => page.evaluate(() => window.dispatchEvent(new Event("focus")));
   await poll();
-  await expect.poll(() => news).toBe(0);
+  await expect.poll(() => news).toBe(false);
   expect(await page.locator(".company").first().textContent()).toBe("Azienda iniziale S.r.l.");
 
   await page.keyboard.press("Escape");

@@ -41,6 +41,7 @@ export function pageOpener(entry?: string) {
 
   return async function open(app: ReturnType<typeof application>, answers: Answers = {}): Promise<Page> {
     const page = await browser.newPage({ viewport: { width: 1380, height: 900 } });
+    page.setDefaultTimeout(20_000);
     const handle: RequestHandler = async (channel, envelope) => {
       const send = () => app.handle(channel, envelope);
       return answers[envelope.name]?.(envelope.payload, send) ?? send();

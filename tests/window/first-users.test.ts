@@ -1,17 +1,10 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DesktopBridge } from "../../shared/contracts";
-import { administrator, passFirstNotices, signIn, startApplication } from "./application";
+import { addUser, administrator, enter, passFirstNotices, signIn, startApplication } from "./application";
 
 declare const telvara: DesktopBridge;
 
 const colleague = { email: "collega@esempio.test", password: "Provvisoria-Password-1" };
-
-async function enter(page: Page, { email, password }: typeof colleague): Promise<void> {
-  await page.getByLabel("Email", { exact: true }).fill(email);
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.keyboard.press("Enter");
-}
 
 test("from the first start to the second user", async () => {
   const application = await startApplication();
@@ -27,19 +20,7 @@ test("from the first start to the second user", async () => {
 
   await signIn(application);
   await page.getByRole("navigation", { name: "Navigazione principale" }).waitFor();
-  await page.evaluate(
-    ({ email, password }) =>
-      telvara.command("user.upsert", {
-        email,
-        password,
-        fullName: "Una Collega",
-        scope: "company",
-        companyIds: ["company-initial"],
-        roleIds: ["role-operator"],
-        active: true,
-      }),
-    colleague,
-  );
+  await addUser(page, { ...colleague, fullName: "Una Collega", roleId: "role-operator" });
 
   // A reload forgets the session, not the address that was to be remembered.
   await page.reload();

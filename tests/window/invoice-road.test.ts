@@ -2,25 +2,13 @@ import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validator";
-import type { DesktopBridge } from "../../shared/contracts";
 import { installationWithSchema } from "../support/official-schema";
 import { readPdf } from "../support/pdf";
-import { administrator, passFirstNotices, signIn, startApplication } from "./application";
-
-declare const telvara: DesktopBridge;
+import { addUser, administrator, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
 
 const owner = { email: "titolare@officina.example", password: "Provvisoria-Password-1" };
 
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
-
-async function fill(page: Page, values: Record<string, string>): Promise<void> {
-  for (const [label, value] of Object.entries(values)) await page.getByLabel(label, { exact: true }).fill(value);
-}
-
-async function enter(page: Page, { email, password }: typeof owner): Promise<void> {
-  await fill(page, { Email: email, Password: password });
-  await press(page, "Accedi");
-}
 
 /** Presses a button that writes a file, and reads what it wrote. */
 async function exported(page: Page, name: string): Promise<Buffer> {
@@ -31,7 +19,7 @@ async function exported(page: Page, name: string): Promise<Buffer> {
   return content;
 }
 
-test("from an empty company to the journal", { timeout: 60_000 }, async (context) => {
+test("from an empty company to the journal", async (context) => {
   const installation = installationWithSchema(context);
   const application = await startApplication();
   const { page } = application;
@@ -40,28 +28,16 @@ test("from an empty company to the journal", { timeout: 60_000 }, async (context
 
   // The platform's administrator opens an account for the owner of a company.
   await signIn(application);
-  await page.evaluate(
-    ({ email, password }) =>
-      telvara.command("user.upsert", {
-        email,
-        password,
-        fullName: "Paola Bellini",
-        scope: "company",
-        companyIds: ["company-initial"],
-        roleIds: ["role-admin"],
-        active: true,
-      }),
-    owner,
-  );
+  await addUser(page, { ...owner, fullName: "Paola Bellini", roleId: "role-admin" });
   await press(page, "Esci");
   await enter(page, owner);
-  await fill(page, { "Password temporanea": owner.password, "Nuova password": "Definitiva-Password-2" });
+  await fillIn(page, { "Password temporanea": owner.password, "Nuova password": "Definitiva-Password-2" });
   await press(page, "Aggiorna password");
   await passFirstNotices(page);
 
   // She is led to what is missing of her company first.
   await press(page, "Completa azienda");
-  await fill(page, {
+  await fillIn(page, {
     "Ragione sociale": "Officina Bellini S.r.l.",
     "Partita IVA": "01234567897",
     "Codice fiscale": "01234567897",
@@ -79,7 +55,7 @@ test("from an empty company to the journal", { timeout: 60_000 }, async (context
 
   // A customer
   await press(page, /^Nuovo cliente/);
-  await fill(page, {
+  await fillIn(page, {
     Denominazione: "Tessitura Nardi S.n.c.",
     "Partita IVA": "07643520567",
     "Codice SDI": "ABC1234",
@@ -123,7 +99,7 @@ test("from an empty company to the journal", { timeout: 60_000 }, async (context
   await press(page, "Invio SDI");
   await page.getByRole("checkbox", { name: "Abilita invio automatico" }).check();
   await page.getByLabel("Canale").selectOption("PEC automatizzata");
-  await fill(page, { PEC: "sdi01@pec.example" });
+  await fillIn(page, { PEC: "sdi01@pec.example" });
   await press(page, "Salva canale SDI");
   await page.getByText("Provider attivo").waitFor();
   await press(page, "Fatture e documenti");

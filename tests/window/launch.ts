@@ -3,7 +3,10 @@ import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { chromium, type Page } from "playwright-core";
+import { chromium, type Locator, type Page } from "playwright-core";
+import type { DesktopBridge } from "../../shared/contracts";
+
+declare const telvara: DesktopBridge;
 
 export interface Application {
   page: Page;
@@ -16,8 +19,13 @@ export interface Application {
   close(): Promise<void>;
 }
 
+export interface Credentials {
+  email: string;
+  password: string;
+}
+
 /** The administrator of every archive that starts here, unless a test sets another password. */
-export const administrator = { email: "admin@telvara.local", password: "Prova-Telvara-1" };
+export const administrator: Credentials = { email: "admin@telvara.local", password: "Prova-Telvara-1" };
 
 const running = new Set<Application>();
 
@@ -66,10 +74,33 @@ export async function startApplication({
 
 /** Signs the administrator in as he would do it himself, past what a first sign-in shows. */
 export async function signIn({ page }: Application): Promise<void> {
-  await page.getByPlaceholder("Email").fill(administrator.email);
-  await page.getByPlaceholder("Password").fill(administrator.password);
-  await page.getByRole("button", { name: "Accedi" }).click();
+  await enter(page, administrator);
   await passFirstNotices(page);
+}
+
+/** Types an address and a password on the sign-in page, right or wrong. */
+export async function enter(page: Page, { email, password }: Credentials): Promise<void> {
+  await fillIn(page, { Email: email, Password: password });
+  await page.keyboard.press("Enter");
+}
+
+export async function fillIn(place: Page | Locator, texts: Record<string, string>): Promise<void> {
+  for (const [label, text] of Object.entries(texts)) await place.getByLabel(label, { exact: true }).fill(text);
+}
+
+/** Gives the company a user, as the administrator who is signed in. He has to change his password first. */
+export async function addUser(page: Page, user: Credentials & { fullName: string; roleId: string }): Promise<void> {
+  await page.evaluate(
+    ({ roleId, ...account }) =>
+      telvara.command("user.upsert", {
+        ...account,
+        scope: "company",
+        companyIds: ["company-initial"],
+        roleIds: [roleId],
+        active: true,
+      }),
+    user,
+  );
 }
 
 /** Accepts the legal documents and takes note of the demonstration, as every new user does. */
@@ -113,8 +144,7 @@ async function openPage(address: string): Promise<Page> {
   const browser = await chromium.connectOverCDP(address);
   const context = browser.contexts()[0]!;
   const page = context.pages()[0] ?? (await context.waitForEvent("page"));
-  // Shorter than a test may take, so that a test says what it has waited for in vain.
-  page.setDefaultTimeout(8_000);
+  page.setDefaultTimeout(20_000);
   await page.waitForURL("https://telvara/");
   return page;
 }

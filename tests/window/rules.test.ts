@@ -1,7 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./application";
 
 let folder: string;
@@ -82,14 +82,14 @@ test.runIf(process.platform === "linux")("links to new windows open in the syste
   }
   await page.evaluate(() => void open("https://example.com/c"));
 
-  const opened = () => readFile(join(folder, "opened"), "utf8");
-  await vi.waitFor(async () => expect(await opened()).toContain("/c"), { timeout: 5000 });
+  const opened = () => readFile(join(folder, "opened"), "utf8").catch(() => "");
+  await expect.poll(opened).toContain("/c");
   expect((await opened()).trim().split("\n").sort()).toEqual([
     "https://example.com/a",
     "https://example.com/c",
     "mailto:a@example.com",
   ]);
-  await vi.waitFor(() => expect(page.context().pages()).toHaveLength(1));
+  await expect.poll(() => page.context().pages()).toHaveLength(1);
   expect(await whereabouts()).toEqual(home);
 });
 
