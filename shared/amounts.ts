@@ -8,8 +8,8 @@ export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPri
   return roundMoney(line.quantity * line.unitPrice);
 }
 
-export function invoiceLineVat(line: Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate">): number {
-  return roundMoney((invoiceLineTaxable(line) * line.vatRate) / 100);
+export function invoiceLineVat(line: Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate" | "vat">): number {
+  return line.vat ?? roundMoney((invoiceLineTaxable(line) * line.vatRate) / 100);
 }
 
 type ChargedFund = Pick<InvoicePensionFund, "contributionAmount" | "vatRate" | "vatNature">;
@@ -21,9 +21,9 @@ export function pensionFundLines(fund: ChargedFund | undefined): Omit<InvoiceLin
   return [{ id: "cassa", quantity: 1, unitPrice: contributionAmount, vatRate, vatNature }];
 }
 
-/** What a document amounts to. VAT is rounded for each line. */
+/** What a document amounts to. VAT is rounded for each line, unless the line states it. */
 export function calculateTotals(
-  lines: readonly Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate">[],
+  lines: readonly Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate" | "vat">[],
   bolloAmount = 0,
   pensionFund?: ChargedFund,
 ): Pick<Invoice, "imponibile" | "imposta" | "totale"> {

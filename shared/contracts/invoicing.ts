@@ -133,6 +133,8 @@ export interface InvoiceLine {
   unitOfMeasure?: string;
   unitPrice: number;
   vatRate: number;
+  /** On imported lines, whose document rounds once for each rate; elsewhere it follows from price and rate. */
+  vat?: number;
   /** Present exactly when the rate is 0. */
   vatNature?: string;
   vatNorm?: string;
@@ -233,7 +235,7 @@ export interface InvoiceDraftPayload
   bolloAmount?: number;
   /** Without instalments the whole amount falls due on `dueDate`. */
   installments?: Omit<InvoiceInstallment, "id">[];
-  lines: Omit<InvoiceLine, "id">[];
+  lines: Omit<InvoiceLine, "id" | "vat">[];
 }
 
 export interface FatturaPaIssue {

@@ -1,6 +1,7 @@
 import { parseXml, XmlElement, XmlText } from "@rgrove/parse-xml";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
+import { groupBy } from "../../../shared/lists";
 import { cents, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
 
 export interface ParsedFatturaPaParty {
@@ -69,7 +70,7 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
   const payments = children(body, "DatiPagamento");
   const paymentDetails = payments.flatMap((payment) => children(payment, "DettaglioPagamento"));
   const details = children(child(body, "DatiBeniServizi"), "DettaglioLinee");
-  const totals = roundTogether(details.map(lineTotal));
+  const charges = chargesOf(details);
   const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
   const issueDate = normalizeDate(readText(document, "Data"));
   /** What was paid before the document was written, by card for example, is due with it. */
@@ -97,7 +98,7 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
     installments: installments.length ? installments : undefined,
     withholding: readWithholding(document),
     pensionFund: funds[0] && readPensionFund(funds[0]),
-    lines: [...details.map((line, index) => readLine(line, totals[index]!)), ...funds.slice(1).map(lineOfFund)].map(
+    lines: [...details.map((line) => readLine(line, charges.get(line)!)), ...funds.slice(1).map(lineOfFund)].map(
       (line) => ({ ...line, ...lineAccount }),
     ),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
@@ -168,11 +169,27 @@ function readPensionFund(fund: XmlElement): Invoice["pensionFund"] {
   };
 }
 
+interface Charge {
+  total: number;
+  vat: number;
+}
+
+/** What each line charges, in whole cents that add up to the sums of its rate: a document rounds only these. */
+function chargesOf(details: XmlElement[]): Map<XmlElement, Charge> {
+  const rates = groupBy(details, (line) => readNumber(line, "AliquotaIVA"));
+  const charges = [...rates].flatMap(([rate, lines]) => {
+    const totals = roundTogether(lines.map(lineTotal));
+    const vats = roundTogether(totals.map((total) => (total * rate) / 100));
+    return lines.map((line, index) => [line, { total: totals[index]!, vat: vats[index]! }] as const);
+  });
+  return new Map(charges);
+}
+
 function lineTotal(line: XmlElement): number {
   return readNumber(line, "PrezzoTotale", readNumber(line, "Quantita", 1) * readNumber(line, "PrezzoUnitario"));
 }
 
-function readLine(line: XmlElement, total: number): Omit<InvoiceLine, "id"> {
+function readLine(line: XmlElement, { total, vat }: Charge): Omit<InvoiceLine, "id"> {
   const [article] = children(line, "CodiceArticolo");
   return {
     productCode: readText(article, "CodiceValore") || textOf(article) || undefined,
@@ -180,6 +197,7 @@ function readLine(line: XmlElement, total: number): Omit<InvoiceLine, "id"> {
     ...readPrice(line, total),
     unitOfMeasure: readText(line, "UnitaMisura") || "pz",
     vatRate: readNumber(line, "AliquotaIVA"),
+    vat,
     vatNature: readText(line, "Natura") || undefined,
   };
 }

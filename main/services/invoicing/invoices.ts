@@ -60,7 +60,8 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
 
   const { issueDate, type, withholding, pensionFund, bolloVirtuale = false } = payload;
   const bolloAmount = (bolloVirtuale && payload.bolloAmount) || 0;
-  const totals = calculateTotals(payload.lines, bolloAmount, pensionFund);
+  const lines = payload.lines.map(newLine);
+  const totals = calculateTotals(lines, bolloAmount, pensionFund);
   if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);
   const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
   if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
@@ -94,7 +95,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     amountDue,
     state: "bozza",
     sdiState: "non_inviata",
-    lines: payload.lines.map(newLine),
+    lines,
     ...totals,
     createdAt: now,
     updatedAt: now,
@@ -121,7 +122,7 @@ function assertNoOrdinaryVat({ lines, pensionFund }: InvoiceDraftPayload): void 
   );
 }
 
-function newLine(line: Omit<InvoiceLine, "id">): InvoiceLine {
+function newLine(line: InvoiceDraftPayload["lines"][number]): InvoiceLine {
   return {
     id: randomUUID(),
     productCode: line.productCode,

@@ -4,7 +4,7 @@ import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-re
 import { validateFatturaPaBusinessRules } from "../../../main/services/invoicing/fatturapa-rules";
 import { buildFatturaPaXml } from "../../../main/services/invoicing/fatturapa-writer";
 import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-validator";
-import { calculateTotals } from "../../../shared/amounts";
+import { calculateTotals, invoiceLineTaxable } from "../../../shared/amounts";
 import { startingCompany } from "../../../shared/companies";
 import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
@@ -135,13 +135,17 @@ test("texts are written in the characters that the schema knows, long ones as fa
   expect(parseFatturaPaXml(xml)[0]?.causale).toBe(causale);
 });
 
-test("many lines of less than a cent amount to what their document charges", () => {
-  const line =
-    "<DettaglioLinee><Descrizione>Scatti\n  del mese</Descrizione><PrezzoTotale>0.014</PrezzoTotale></DettaglioLinee>";
-  const body = `<FatturaElettronicaBody><DatiBeniServizi>${line.repeat(60)}</DatiBeniServizi></FatturaElettronicaBody>`;
-  const lines = parseFatturaPaXml(`<FatturaElettronica>${body}</FatturaElettronica>`)[0]?.lines ?? [];
-  expect(calculateTotals(lines).imponibile).toBe(0.84);
-  expect(lines[0]?.description).toBe("Scatti del mese");
+test("fractions of a cent amount to what their document charges under each rate", () => {
+  const line = (total: number, rate: number) =>
+    `<DettaglioLinee><Descrizione>Scatti\n  del mese</Descrizione><PrezzoTotale>${total}</PrezzoTotale><AliquotaIVA>${rate}</AliquotaIVA></DettaglioLinee>`;
+  const read = (...details: string[]) => {
+    const body = `<FatturaElettronicaBody><DatiBeniServizi>${details.join("")}</DatiBeniServizi></FatturaElettronicaBody>`;
+    return parseFatturaPaXml(`<FatturaElettronica>${body}</FatturaElettronica>`)[0]!.lines;
+  };
+  const clicks = read(line(0.014, 22).repeat(60));
+  expect(calculateTotals(clicks)).toEqual({ imponibile: 0.84, imposta: 0.18, totale: 1.02 });
+  expect(clicks[0]?.description).toBe("Scatti del mese");
+  expect(read(line(10.004, 22), line(10.004, 10)).map(invoiceLineTaxable)).toEqual([10, 10]);
 });
 
 test("a received invoice names the supplier as seller", () => {

@@ -15,7 +15,7 @@ const importing = (app = application()) => ({
   take: (xml: string, cycle?: "attiva" | "passiva") => app.command("admin", "invoice.importXml", { xml, cycle }),
 });
 
-test("discounts go into the prices, VAT rounded for each rate into the last instalment", async () => {
+test("discounts go into the prices, VAT is rounded once for each rate as in the document", async () => {
   const { app, take } = importing();
   const taken = await take(`\uFEFF${received("sconti").replaceAll("\n", "\r\n")}`);
 
@@ -30,11 +30,11 @@ test("discounts go into the prices, VAT rounded for each rate into the last inst
     state: "xml_generato",
     sdiState: "consegnata",
     imponibile: 118.36,
-    imposta: 26.02,
-    totale: 144.38,
+    imposta: 26.04,
+    totale: 144.4,
     installments: [
       { dueDate: "2026-03-31", amount: 72.2 },
-      { dueDate: "2026-04-30", amount: 72.18 },
+      { dueDate: "2026-04-30", amount: 72.2 },
     ],
   });
   const [screws, , , , note] = taken.lines;
@@ -54,6 +54,11 @@ test("discounts go into the prices, VAT rounded for each rate into the last inst
       message: "XML passivo importato da Ferramenta & Colori S.n.c.. Fornitore creato automaticamente in anagrafica.",
     },
   ]);
+});
+
+test("the last instalment takes the cents of a supplier who rounds VAT for each line", async () => {
+  const perLine = received("sconti").replaceAll("72.20", "72.19");
+  expect((await importing().take(perLine)).installments).toMatchObject([{ amount: 72.19 }, { amount: 72.21 }]);
 });
 
 test("what was paid before its invoice was written is due with it", async () => {
@@ -191,6 +196,6 @@ test("a long attachment does not hold the import up", async () => {
   const attachment = `${"QUJD".repeat(19)}\r\n`.repeat(50_000);
   const start = performance.now();
   const taken: Invoice = await importing().take(received("sconti").replace("RG9jdW1l", `${attachment}RG9jdW1l`));
-  expect(taken.totale).toBe(144.38);
+  expect(taken.totale).toBe(144.4);
   expect(performance.now() - start).toBeLessThan(2000);
 });
