@@ -1,3 +1,5 @@
+import { failureReason } from "../services/common/failures";
+
 /** Where the central server is, without a trailing slash, and how long to wait for it. */
 export interface ApiConfig {
   baseUrl: string;
@@ -27,7 +29,7 @@ export function isRefusal(error: unknown, status: number): boolean {
   return error instanceof RemoteApiRequestError && error.status === status;
 }
 
-/** Sends one request to the central server and answers with the JSON it gave, an empty object for no answer; the time-out covers the whole answer. */
+/** Sends one request to the central server and gives the JSON of its answer, for an empty one an empty object. */
 export async function requestApi<Answer>(config: ApiConfig, request: ApiRequest): Promise<Answer> {
   const { status, text } = await exchange(config, request);
   if (status < 200 || status > 299) throw refusal(status, text, request.token !== undefined);
@@ -52,9 +54,10 @@ async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) 
 }
 
 function unreachable(error: unknown): Error {
-  const { name, cause } = error as Error & { cause?: { code?: string } };
-  if (name === "TimeoutError") return new Error("API Telvara non raggiungibile: timeout connessione.");
-  return new Error(`Server non raggiungibile (${cause?.code ?? name}).`, { cause: error });
+  if (error instanceof Error && error.name === "TimeoutError") {
+    return new Error("API Telvara non raggiungibile: timeout connessione.");
+  }
+  return new Error(`Server non raggiungibile: ${failureReason(error)}.`, { cause: error });
 }
 
 function refusal(status: number, text: string, isSignedIn: boolean): RemoteApiRequestError {

@@ -341,7 +341,7 @@ describe("connection", () => {
     await expect(newStore(50).checkHealth()).rejects.toThrow("API Telvara non raggiungibile: timeout connessione.");
     const store = newStore();
     await server.close();
-    await expect(store.checkHealth()).rejects.toThrow("Server non raggiungibile (ECONNREFUSED).");
+    await expect(store.checkHealth()).rejects.toThrow("Server non raggiungibile: connessione rifiutata");
     server = await CentralServer.start(office());
   });
 
