@@ -2,30 +2,38 @@ import { rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
+import { esbuildThreads } from "./threads.mjs";
 
 /** The application, what it runs in a process of its own, and what the set-up asks it. */
 const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/platform/browser.ts"];
 
+const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
+
+/** Bundles programs for Node, each into one file of a folder. */
+export async function bundlePrograms(entryPoints, outdir) {
+  const { build: bundle } = await import("esbuild");
+  await bundle({
+    ...common,
+    entryPoints,
+    entryNames: "[name]",
+    outdir,
+    outExtension: { ".js": ".mjs" },
+    platform: "node",
+    target: "node20",
+    format: "esm",
+    packages: "external",
+    plugins: [esbuildThreads],
+  });
+}
+
 /**
- * Bundles the application into `dist`: `main` holds one file for each program, side by side, `page` what the window
- * loads. Files are replaced where they stand: the application may be running on them.
+ * Bundles the application into `dist`: `main` holds its programs side by side, `page` what the window loads. Files are
+ * replaced where they stand: the application may be running on them.
  */
 export async function build() {
-  const [{ build: bundle }, { esbuildThreads }] = await Promise.all([import("esbuild"), import("./threads.mjs")]);
-  const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
+  const { build: bundle } = await import("esbuild");
   await Promise.all([
-    bundle({
-      ...common,
-      entryPoints: mainPrograms,
-      entryNames: "[name]",
-      outdir: "dist/main",
-      outExtension: { ".js": ".mjs" },
-      platform: "node",
-      target: "node20",
-      format: "esm",
-      packages: "external",
-      plugins: [esbuildThreads],
-    }),
+    bundlePrograms(mainPrograms, "dist/main"),
     bundle({ ...common, entryPoints: ["bridge/index.ts"], outfile: "dist/bridge.js", target: "chrome120" }),
     bundle({
       ...common,
