@@ -1,7 +1,7 @@
 import { accountingProtocol } from "../main/services/accounting/movements";
 import { createSeedData } from "../main/storage/seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "../main/storage/seed/journal";
-import { invoiceLineTaxable, invoiceLineVat } from "../shared/amounts";
+import { calculateTotals, invoiceLineTaxable } from "../shared/amounts";
 import type {
   AccountingMovement,
   Company,
@@ -240,12 +240,9 @@ function createInvoice(
   const lines = Array.from({ length: random.integer(1, 4) }, () => createLine(random, cycle, products));
   const taxable = sumMoney(lines, invoiceLineTaxable);
   const isProfessional = cycle === "passiva" && random.chance(0.15);
-  const contribution = isProfessional ? roundMoney(taxable * 0.04) : 0;
-  const withheld = isProfessional ? roundMoney(taxable * 0.2) : 0;
-  const imponibile = roundMoney(taxable + contribution);
-  const imposta = roundMoney(sumMoney(lines, invoiceLineVat) + roundMoney(contribution * 0.22));
-  const totale = roundMoney(imponibile + imposta);
-  const amountDue = roundMoney(totale - withheld);
+  const professional = isProfessional ? professionalFee(taxable) : undefined;
+  const totals = calculateTotals(lines, 0, professional?.pensionFund);
+  const amountDue = roundMoney(totals.totale - (professional?.withholding.amount ?? 0));
   const dueDates = [addDaysIso(issueDate, 30), addDaysIso(issueDate, 60)].slice(0, random.integer(1, 2));
   const share = roundMoney(amountDue / dueDates.length);
   return {
@@ -265,27 +262,36 @@ function createInvoice(
       dueDate,
       amount: index === 0 ? share : roundMoney(amountDue - share),
     })),
-    ...(isProfessional && {
-      withholding: { type: "RT01", taxableAmount: taxable, rate: 20, amount: withheld, paymentReason: "A" },
-      pensionFund: {
-        fundType: "TC03",
-        rate: 4,
-        contributionAmount: contribution,
-        taxableAmount: taxable,
-        vatRate: 22,
-        withholdingApplied: false,
-      },
-    }),
+    ...professional,
     amountDue,
     state: isDraft ? "bozza" : cycle === "attiva" ? "consegnata" : "xml_generato",
     sdiState: isDraft ? "non_inviata" : "consegnata",
     lines,
-    imponibile,
-    imposta,
-    totale,
+    ...totals,
     ...(!isDraft && { xmlHash: random.hex(64) }),
     createdAt: at(issueDate),
     updatedAt: at(issueDate),
+  };
+}
+
+/** What a professional adds to his fee, and what is withheld from it. */
+function professionalFee(taxableAmount: number) {
+  return {
+    withholding: {
+      type: "RT01",
+      taxableAmount,
+      rate: 20,
+      amount: roundMoney(taxableAmount * 0.2),
+      paymentReason: "A",
+    },
+    pensionFund: {
+      fundType: "TC03",
+      rate: 4,
+      contributionAmount: roundMoney(taxableAmount * 0.04),
+      taxableAmount,
+      vatRate: 22,
+      withholdingApplied: false,
+    },
   };
 }
 

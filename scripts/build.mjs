@@ -9,6 +9,8 @@ const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mj
 
 const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
 
+// The bundler is imported where it is used: its package may have yet to be installed.
+
 /** Bundles programs for Node, each into one file of a folder. */
 export async function bundlePrograms(entryPoints, outdir) {
   const { build: bundle } = await import("esbuild");

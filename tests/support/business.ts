@@ -1,5 +1,5 @@
 import { Random } from "../../bench/random";
-import { invoiceLineTaxable, invoiceLineVat, invoicePayableAmount } from "../../shared/amounts";
+import { calculateTotals, invoiceLineTaxable, invoicePayableAmount } from "../../shared/amounts";
 import type {
   CashLedgerPayload,
   Counterparty,
@@ -52,13 +52,13 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
   if (cycle === "passiva" && random.chance(0.3)) lines.push(discountLine(random, `${id}-sconto`, taxable));
 
   const net = sumMoney(lines, invoiceLineTaxable);
-  const contribution = random.chance(0.3) ? roundMoney(net * 0.04) : 0;
+  const contributionAmount = random.chance(0.3) ? roundMoney(net * 0.04) : 0;
   const withheld = random.chance(0.3) ? roundMoney(net * 0.2) : 0;
   const bolloAmount = random.chance(0.2) ? 2 : 0;
-  const imponibile = roundMoney(net + contribution);
-  const imposta = roundMoney(sumMoney(lines, invoiceLineVat) + roundMoney(contribution * 0.22));
-  const totale = roundMoney(imponibile + imposta + bolloAmount);
-  const amountDue = roundMoney(totale - withheld);
+  const fund = { fundType: "TC04", rate: 4, taxableAmount: net, vatRate: 22, withholdingApplied: false };
+  const pensionFund = contributionAmount > 0 ? { ...fund, contributionAmount } : undefined;
+  const totals = calculateTotals(lines, bolloAmount, pensionFund);
+  const amountDue = roundMoney(totals.totale - withheld);
   return {
     id,
     companyId,
@@ -77,23 +77,12 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
     ...(withheld > 0 && {
       withholding: { type: "RT01", taxableAmount: net, rate: 20, amount: withheld, paymentReason: "A" },
     }),
-    ...(contribution > 0 && {
-      pensionFund: {
-        fundType: "TC04",
-        rate: 4,
-        contributionAmount: contribution,
-        taxableAmount: net,
-        vatRate: 22,
-        withholdingApplied: false,
-      },
-    }),
+    ...(pensionFund && { pensionFund }),
     amountDue,
     state: "consegnata",
     sdiState: "consegnata",
     lines,
-    imponibile,
-    imposta,
-    totale,
+    ...totals,
     createdAt: `${issueDate}T09:00:00.000Z`,
     updatedAt: `${issueDate}T09:00:00.000Z`,
   };
@@ -130,8 +119,7 @@ function installments(id: string, issueDate: string, amount: number, count: numb
 function createCreditNote(random: Random, origin: Invoice): Invoice {
   const unitPrice = roundMoney((invoicePayableAmount(origin) * random.integer(1, 80)) / 100 / 1.22);
   const line = { id: `${origin.id}-nota`, description: "Storno", quantity: 1, unitPrice, vatRate: 22 };
-  const imposta = invoiceLineVat(line);
-  const totale = roundMoney(unitPrice + imposta);
+  const totals = calculateTotals([line]);
   const { withholding: _, pensionFund: __, ...document } = origin;
   return {
     ...document,
@@ -141,12 +129,10 @@ function createCreditNote(random: Random, origin: Invoice): Invoice {
     relatedInvoiceId: origin.id,
     bolloVirtuale: false,
     bolloAmount: 0,
-    installments: installments(`n${origin.number}`, origin.issueDate, totale, 1),
+    installments: installments(`n${origin.number}`, origin.issueDate, totals.totale, 1),
     lines: [line],
-    imponibile: unitPrice,
-    imposta,
-    totale,
-    amountDue: totale,
+    ...totals,
+    amountDue: totals.totale,
   };
 }
 
