@@ -1,4 +1,3 @@
-import { performance } from "node:perf_hooks";
 import { calculateDashboardFromData } from "../main/services/accounting/dashboard";
 import { accountLedger } from "../main/services/accounting/ledger-export";
 import { computeBalanceFromMovements } from "../main/services/balance/balance";
@@ -6,7 +5,7 @@ import type { Reach } from "../main/services/common/company-scope";
 import { computeVatRegisters } from "../main/services/vat/registers";
 import type { Snapshot } from "../shared/contracts";
 import { groupBy } from "../shared/lists";
-import { type Benchmark, median, milliseconds } from "./measure";
+import { type Benchmark, medianTime } from "./measure";
 
 type Work = (data: Snapshot) => unknown;
 
@@ -28,22 +27,12 @@ export const books: Benchmark = {
       [`mastrino del conto ${accountCode}`, (changed) => accountLedger(changed, companyId, { accountCode })],
       ["cruscotto di tutte le 100 aziende", (changed) => calculateDashboardFromData(changed, everyone)],
     ];
+    const change = () => ({ ...data, invoices: [...data.invoices], movements: [...data.movements] });
     const figures = [];
-    for (const [label, work] of works) figures.push({ label, value: await timeAfterChange(data, work) });
+    for (const [label, work] of works) figures.push({ label, value: await medianTime(change, work) });
     return figures;
   },
 };
-
-async function timeAfterChange(data: Snapshot, work: Work): Promise<string> {
-  const times: number[] = [];
-  while (times.length < 15) {
-    const changed = { ...data, invoices: [...data.invoices], movements: [...data.movements] };
-    const start = performance.now();
-    await work(changed);
-    times.push(performance.now() - start);
-  }
-  return milliseconds(median(times));
-}
 
 function onePass({ invoices, movements }: Snapshot): number {
   return [...invoices, ...movements].filter(({ companyId }) => companyId === "").length;

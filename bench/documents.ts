@@ -1,19 +1,19 @@
 import { readFile } from "node:fs/promises";
-import { performance } from "node:perf_hooks";
 import { buildAccountingTablePdf } from "../main/services/documents/pdf-writer";
 import { parseFatturaPaXml } from "../main/services/invoicing/fatturapa-reader";
 import { buildFatturaPaXml } from "../main/services/invoicing/fatturapa-writer";
 import { validateFatturaPaXsd } from "../main/services/invoicing/xsd-validator";
 import type { Snapshot } from "../shared/contracts";
-import { type Benchmark, median, milliseconds } from "./measure";
+import { type Benchmark, medianTime } from "./measure";
 import { officialSchemaRoot } from "./official-schema";
 
 export const documents: Benchmark = {
   name: "Documenti",
   async run(archive) {
+    const same = () => archive;
     return [
-      { label: "PDF di 200 righe", value: await timed(async () => tableOfMovements(archive)) },
-      { label: "1.000 fatture di 10 righe, scritte e rilette", value: await timed(async () => writeAndRead(archive)) },
+      { label: "PDF di 200 righe", value: await medianTime(same, tableOfMovements) },
+      { label: "1.000 fatture di 10 righe, scritte e rilette", value: await medianTime(same, writeAndRead) },
       { label: "controllo di una fattura sullo schema ufficiale", value: await schemaCheck() },
     ];
   },
@@ -48,18 +48,9 @@ async function schemaCheck(): Promise<string> {
   const resourcesDir = officialSchemaRoot();
   if (!resourcesDir) return "senza schema";
   const invoice = await readFile("tests/fixtures/fattura.xml", "utf8");
-  return timed(async () => {
-    const { issues } = await validateFatturaPaXsd({ isPackaged: true, resourcesDir }, invoice);
+  const check = async (xml: string) => {
+    const { issues } = await validateFatturaPaXsd({ isPackaged: true, resourcesDir }, xml);
     if (issues.length) throw new Error(issues.map(({ message }) => message).join(" "));
-  });
-}
-
-async function timed(work: () => Promise<unknown>): Promise<string> {
-  const times: number[] = [];
-  while (times.length < 9) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
-  }
-  return milliseconds(median(times));
+  };
+  return medianTime(() => invoice, check);
 }

@@ -39,6 +39,18 @@ export async function mainThreadCost(work: () => Promise<unknown>): Promise<Main
   return { busy: active, longestPause: Math.max(0, delay.max / 1e6 - resolution), elapsed };
 }
 
+/** The median time of some work. It is given what `prepare` makes anew for each run, whose time does not count. */
+export async function medianTime<Input>(prepare: () => Input, work: (input: Input) => unknown): Promise<string> {
+  const times: number[] = [];
+  while (times.length < 15) {
+    const input = prepare();
+    const start = performance.now();
+    await work(input);
+    times.push(performance.now() - start);
+  }
+  return milliseconds(median(times));
+}
+
 export function milliseconds(value: number): string {
   return `${value.toFixed(1)} ms`;
 }
