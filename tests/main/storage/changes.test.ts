@@ -1,16 +1,8 @@
 import { expect, test } from "vitest";
 import { applyChange, withSecurityEvent } from "../../../main/storage/changes";
-import type { SecurityEvent } from "../../../shared/contracts";
-import { archive } from "../../support/archive";
+import { archive, fullSecurityLog } from "../../support/archive";
 
 const user = (id: string) => ({ id, fullName: id, companyIds: ["c1"], passwordHash: "digest" });
-const event = (minute: number): SecurityEvent => ({
-  id: `event-${minute}`,
-  occurredAt: new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString(),
-  action: "invoice.create",
-  status: "success",
-  message: "",
-});
 
 test("a change copies what it touches and returns records of the next document", () => {
   const before = archive({ users: [user("anna"), user("bruno")] });
@@ -42,8 +34,7 @@ test("a change that alters nothing, or throws, leaves the very same document", (
 });
 
 test("a full log gives up its oldest event, wherever that stands", () => {
-  const oldestFirst = Array.from({ length: 500 }, (_, minute) => event(minute));
-  const { next } = applyChange(archive({ securityEvents: oldestFirst }), (draft) => {
+  const { next } = applyChange(archive({ securityEvents: fullSecurityLog() }), (draft) => {
     withSecurityEvent(draft, { action: "auth.login", status: "success", message: "new" });
   });
   expect(next.securityEvents).toHaveLength(500);

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { parseStoredSnapshot } from "../../../main/storage/snapshot-file";
-import type { Company, ManagementSeriesPoint, SecurityEvent, Snapshot } from "../../../shared/contracts";
+import type { Company, ManagementSeriesPoint, Snapshot } from "../../../shared/contracts";
+import { fullSecurityLog } from "../../support/archive";
 import { CentralServer, centralHash, centralPassword, routes } from "../../support/central-server";
 import { office } from "../../support/requests";
 
@@ -192,15 +193,8 @@ describe("two workstations", () => {
   });
 
   test("a full log takes the events of both and gives up its oldest", async () => {
-    const event = (minute: number): SecurityEvent => ({
-      id: `event-${minute}`,
-      occurredAt: new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString(),
-      action: "invoice.create",
-      status: "success",
-      message: "",
-    });
     server.edit((snapshot) => {
-      snapshot.securityEvents = Array.from({ length: 500 }, (_, minute) => event(minute));
+      snapshot.securityEvents = fullSecurityLog();
     });
     const stores = [await workstation(), await workstation("admin@telvara.test")];
     expect((await stores[1]!.load()).securityEvents[0]!.id).toBe("event-499");
