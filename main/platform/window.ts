@@ -48,11 +48,13 @@ export async function openWindow(
     devtools.on("Fetch.requestPaused", (request, session) =>
       answer(devtools, settings.source, handle, request, session),
     );
-    const rules = {
+    const opened = keepOneWindow(devtools, {
       developerTools: settings.developerTools,
       closed: process.platform === "darwin" ? undefined : close,
-    };
-    await showPage(devtools, settings, keepOneWindow(devtools, { ...rules, activate }));
+      activate,
+    });
+    const endedEarly = ended.then(() => Promise.reject(new Error("Il browser si e chiuso.")));
+    await Promise.race([showPage(devtools, settings, opened), endedEarly]);
   } catch (cause) {
     browser.kill();
     throw new Error(`La finestra non si apre. ${await ended}`, { cause });
@@ -83,7 +85,7 @@ function lastWords(browser: ChildProcess): Promise<string> {
   });
 }
 
-async function showPage(devtools: DevTools, settings: WindowSettings, window: Promise<string>): Promise<void> {
+async function showPage(devtools: DevTools, settings: WindowSettings, opened: Promise<string>): Promise<void> {
   await Promise.all([
     devtools.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] }),
     // Whatever is not granted is refused without a question.
@@ -91,7 +93,7 @@ async function showPage(devtools: DevTools, settings: WindowSettings, window: Pr
     devtools.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
   ]);
 
-  const page = await window;
+  const page = await opened;
   const bridge = await readFile(settings.bridgeFile, "utf8");
   const source = `((bridgeArguments) => {${bridge}\n})(${JSON.stringify(settings.bridgeArguments)})`;
   await Promise.all([

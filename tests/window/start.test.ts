@@ -1,6 +1,6 @@
 import { copyFile, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { DesktopBridge } from "../../shared/contracts";
 import { runApplication, startApplication } from "./application";
@@ -67,3 +67,17 @@ test.runIf(process.platform === "linux")("an installed application does not star
   expect(await run.ended).toBe(1);
   expect(run.output()).toContain("Configurazione server mancante");
 });
+
+test.runIf(process.platform === "linux")(
+  "a browser that ends before it shows the page is named as the reason",
+  async () => {
+    const answers = [1, 2, 3].map((id) => `{"id":${id},"result":{}}\\0`).join("");
+    const script = `#!/bin/sh\nhead -c 1 <&3 >/dev/null\nprintf '${answers}' >&4\necho "Memoria esaurita" >&2\n`;
+    await writeFile(join(userDataDir, "google-chrome"), script, { mode: 0o755 });
+    const env = { PATH: userDataDir + delimiter + process.env["PATH"] };
+    const run = runApplication(["--headless", `--user-data-dir=${userDataDir}`], env);
+
+    expect(await run.ended).toBe(1);
+    expect(run.output()).toContain("La finestra non si apre. Memoria esaurita");
+  },
+);
