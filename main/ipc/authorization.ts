@@ -117,7 +117,7 @@ export function authorizeQuery(session: Scope, name: string): void {
     );
   }
   requirePermission(session, queryPermission(name));
-  requireModule(session, queryModule(name));
+  requireModule(session, moduleOfQuery.get(name));
 }
 
 /** Refuses a command that the session's rights do not reach. */
@@ -127,25 +127,21 @@ export function authorizeCommand(session: Scope, name: string): void {
   requireModule(session, commandModule(name));
 }
 
-export function queryPermission(name: string): string[] {
+function queryPermission(name: string): string[] {
   return includes(securityQueries, name) ? ["security:manage"] : [];
 }
 
-export function queryModule(name: string): string | undefined {
-  return moduleOfQuery.get(name);
-}
-
-export function commandPermission(name: string): string[] {
+function commandPermission(name: string): string[] {
   const [, ...permissions] = commandPermissions.find(([patterns]) => fits(patterns, name)) ?? [];
   return permissions;
 }
 
-export function commandModule(name: string): string | undefined {
+function commandModule(name: string): string | undefined {
   return commandModules.find(([patterns]) => fits(patterns, name))?.[1];
 }
 
 /** Whether a session holds one of the permissions; none asked for suits everybody. */
-export function hasRequiredPermission(session: Scope, permissions: string[]): boolean {
+function hasRequiredPermission(session: Scope, permissions: string[]): boolean {
   return permissions.length === 0 || permissions.some((permission) => sessionHasPermission(session, permission));
 }
 

@@ -16,9 +16,9 @@ export function requireSession(sessions: Sessions, token: string | undefined): S
 }
 
 export function registerSession(sessions: Sessions, session: CentralSession, reportedRevision?: number): SessionUser {
-  const token = randomUUID();
-  sessions.set(token, { user: { ...session, token }, reportedRevision });
-  return requireSession(sessions, token);
+  const user = { ...session, token: randomUUID() };
+  sessions.set(user.token, { user, reportedRevision });
+  return user;
 }
 
 /** Puts a newer record of the user in place, unless he has signed out in the meantime. */
@@ -33,7 +33,7 @@ export async function refreshRemoteSession(
   sessions: Sessions,
   store: CentralStore,
   token: string,
-  force = false,
+  force: boolean,
 ): Promise<SessionUser> {
   return replaceSession(sessions, token, await store.refreshSession(force));
 }

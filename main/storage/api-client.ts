@@ -15,7 +15,7 @@ export interface ApiRequest {
 }
 
 /** The central server answered, and refused. */
-export class RemoteApiRequestError extends Error {
+class RemoteApiRequestError extends Error {
   constructor(
     message: string,
     readonly status: number,

@@ -21,7 +21,7 @@ export interface SnapshotDelta {
   settings: SettingsChange[];
 }
 
-export interface RecordChange {
+interface RecordChange {
   collection: CollectionKey;
   id: string;
   operation: "upsert" | "delete";
@@ -30,7 +30,7 @@ export interface RecordChange {
   value?: object;
 }
 
-export interface SettingsChange {
+interface SettingsChange {
   setting: SettingsKey;
   beforeHash: string;
   value: object;
@@ -42,7 +42,7 @@ interface Place {
   id: string;
 }
 
-export class SnapshotDeltaConflictError extends Error {
+class SnapshotDeltaConflictError extends Error {
   override readonly name = "SnapshotDeltaConflictError";
 
   constructor({ key, id }: Place) {
@@ -98,18 +98,18 @@ export function snapshotDeltaConflicts(snapshot: Snapshot, delta: SnapshotDelta)
 }
 
 /** What a record is known by. Rows without an id of their own go by their position. */
-export function snapshotRecordId(collection: CollectionKey, record: object, position: number): string {
+function snapshotRecordId(collection: CollectionKey, record: object, position: number): string {
   if (collection === "managementSeries") return monthId(record, position);
-  return filledText(Reflect.get(record, "id")) ?? `${collection}-${position}`;
+  return nonBlank(Reflect.get(record, "id")) ?? `${collection}-${position}`;
 }
 
 function monthId(point: Partial<ManagementSeriesPoint>, position: number): string {
   const { companyId, year, month } = point;
-  const yearText = Number.isFinite(year) ? String(year) : filledText(year);
-  return [filledText(companyId) ?? "global", yearText ?? "legacy", filledText(month) ?? `row-${position}`].join(":");
+  const yearText = Number.isFinite(year) ? String(year) : nonBlank(year);
+  return [nonBlank(companyId) ?? "global", yearText ?? "legacy", nonBlank(month) ?? `row-${position}`].join(":");
 }
 
-function filledText(value: unknown): string | undefined {
+function nonBlank(value: unknown): string | undefined {
   return typeof value === "string" && value.trim() !== "" ? value : undefined;
 }
 
@@ -126,8 +126,8 @@ function recordHash(key: CollectionKey, record: object | undefined): string | nu
 function recordChanges(collection: CollectionKey, before: readonly object[], after: readonly object[]): RecordChange[] {
   if (before === after) return [];
   const { start, beforeEnd, afterEnd } = changedStretch(collection, before, after);
-  const old = recordsById(collection, before, start, beforeEnd);
-  const current = recordsById(collection, after, start, afterEnd);
+  const old = recordsByIdentity(collection, before, start, beforeEnd);
+  const current = recordsByIdentity(collection, after, start, afterEnd);
   return [...new Set([...old.keys(), ...current.keys()])]
     .filter((id) => snapshotValueChanged(collection, old.get(id), current.get(id)))
     .flatMap((id) => changesOfRecord(collection, id, old.get(id), current.get(id)));
@@ -153,7 +153,7 @@ function changedStretch(collection: CollectionKey, before: readonly object[], af
 }
 
 /** Of two records with one identity the first counts, as for every other reader. */
-function recordsById(collection: CollectionKey, records: readonly object[], start: number, end: number) {
+function recordsByIdentity(collection: CollectionKey, records: readonly object[], start: number, end: number) {
   const found = new Map<string, object>();
   for (let position = start; position < end; position += 1) {
     const id = snapshotRecordId(collection, records[position]!, position);

@@ -17,7 +17,7 @@ export async function exportSecurityData({ store }: AppServices, scope: Scope): 
 }
 
 /** The document as a user takes it with him: what he reaches of it, without credentials. */
-export function exportedData(data: Snapshot, scope: Scope): Snapshot {
+function exportedData(data: Snapshot, scope: Scope): Snapshot {
   const reached = scope.scope === "platform" ? data : withinReach(data, scope);
   return {
     ...reached,

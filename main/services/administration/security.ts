@@ -43,7 +43,7 @@ export function updateSecuritySettings(draft: Snapshot, _scope: Scope, settings:
 }
 
 /** The absolute path of an export; anything outside the exports folder is refused. */
-export function assertExportPath({ store }: AppServices, path: string): string {
+function assertExportPath({ store }: AppServices, path: string): string {
   const target = resolve(path);
   const root = resolve(exportDirectory(store));
   if (target === root || target.startsWith(root + sep)) return target;

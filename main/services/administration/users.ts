@@ -76,7 +76,7 @@ export function deleteUser(draft: Snapshot, scope: Scope, { userId }: { userId: 
 }
 
 /** Nobody locks himself out, and one platform administrator always stays. */
-export function ensureUserCanBeDisabled(data: Snapshot, user: UserAccount, currentUserId: string): void {
+function ensureUserCanBeDisabled(data: Snapshot, user: UserAccount, currentUserId: string): void {
   if (user.id === currentUserId) {
     throw new Error("Non puoi bloccare o eliminare l'account con cui sei collegato.");
   }

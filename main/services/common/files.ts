@@ -27,7 +27,7 @@ export function formatPdfDate(value: string | undefined): string {
   return parts.length === 3 ? parts.reverse().join("/") : value;
 }
 
-export function safeFileName(name: string): string {
+function safeFileName(name: string): string {
   return name.replace(/[<>:"/\\|?*]+/g, "-").replace(/\s+/g, "-");
 }
 
