@@ -1,4 +1,5 @@
 import { parseXml, XmlElement, XmlText } from "@rgrove/parse-xml";
+import { invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
@@ -69,9 +70,9 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
   const stampDuty = child(document, "DatiBollo");
   const payments = children(body, "DatiPagamento");
   const paymentDetails = payments.flatMap((payment) => children(payment, "DettaglioPagamento"));
-  const details = children(child(body, "DatiBeniServizi"), "DettaglioLinee");
-  const charges = chargesOf(details);
   const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
+  const goods = child(body, "DatiBeniServizi");
+  const charges = chargesOf(goods, funds);
   const issueDate = normalizeDate(readText(document, "Data"));
   /** What was paid before the document was written, by card for example, is due with it. */
   const dueDate = (payment?: XmlElement) => {
@@ -98,9 +99,10 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
     installments: installments.length ? installments : undefined,
     withholding: readWithholding(document),
     pensionFund: funds[0] && readPensionFund(funds[0]),
-    lines: [...details.map((line) => readLine(line, charges.get(line)!)), ...funds.slice(1).map(lineOfFund)].map(
-      (line) => ({ ...line, ...lineAccount }),
-    ),
+    lines: [
+      ...children(goods, "DettaglioLinee").map((line) => readLine(line, charges.get(line)!)),
+      ...funds.slice(1).map(lineOfFund),
+    ].map((line) => ({ ...line, ...lineAccount })),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };
@@ -163,7 +165,7 @@ function readPensionFund(fund: XmlElement): Invoice["pensionFund"] {
     rate: readNumber(fund, "AlCassa"),
     contributionAmount: readMoney(fund, "ImportoContributoCassa"),
     taxableAmount: readMoney(fund, "ImponibileCassa"),
-    vatRate: readNumber(fund, "AliquotaIVA"),
+    vatRate: rateOf(fund),
     vatNature: readText(fund, "Natura") || undefined,
     withholdingApplied: isYes(fund, "Ritenuta"),
   };
@@ -174,15 +176,30 @@ interface Charge {
   vat: number;
 }
 
-/** What each line charges, in whole cents that add up to the sums of its rate: a document rounds only these. */
-function chargesOf(details: XmlElement[]): Map<XmlElement, Charge> {
-  const rates = groupBy(details, (line) => readNumber(line, "AliquotaIVA"));
+/** What each line charges, in whole cents that add up to what the document states for the rate of the line. */
+function chargesOf(goods: XmlElement | undefined, funds: XmlElement[]): Map<XmlElement, Charge> {
+  const rates = groupBy(children(goods, "DettaglioLinee"), rateOf);
   const charges = [...rates].flatMap(([rate, lines]) => {
     const totals = roundTogether(lines.map(lineTotal));
     const vats = roundTogether(totals.map((total) => (total * rate) / 100));
+    const fundLines = funds.filter((fund) => rateOf(fund) === rate).map(lineOfFund);
+    const expected = sumMoney(vats, (vat) => vat) + sumMoney(fundLines, invoiceLineVat);
+    vats[0] = roundMoney(vats[0]! + vatRounding(goods, rate, expected, lines.length));
     return lines.map((line, index) => [line, { total: totals[index]!, vat: vats[index]! }] as const);
   });
   return new Map(charges);
+}
+
+/** By how much the stated VAT of a rate differs from the expected one: some programs round it for each line. */
+function vatRounding(goods: XmlElement | undefined, rate: number, expected: number, mostCents: number): number {
+  const summaries = children(goods, "DatiRiepilogo").filter((summary) => rateOf(summary) === rate);
+  if (summaries.length === 0) return 0;
+  const difference = sumMoney(summaries, (summary) => readMoney(summary, "Imposta")) - expected;
+  return Math.abs(cents(difference)) <= mostCents ? difference : 0;
+}
+
+function rateOf(element: XmlElement): number {
+  return readNumber(element, "AliquotaIVA");
 }
 
 function lineTotal(line: XmlElement): number {
@@ -196,7 +213,7 @@ function readLine(line: XmlElement, { total, vat }: Charge): Omit<InvoiceLine, "
     description: readText(line, "Descrizione") || "Riga importata",
     ...readPrice(line, total),
     unitOfMeasure: readText(line, "UnitaMisura") || "pz",
-    vatRate: readNumber(line, "AliquotaIVA"),
+    vatRate: rateOf(line),
     vat,
     vatNature: readText(line, "Natura") || undefined,
   };
@@ -220,7 +237,7 @@ function lineOfFund(fund: XmlElement): Omit<InvoiceLine, "id"> {
     quantity: 1,
     unitOfMeasure: "pz",
     unitPrice: readMoney(fund, "ImportoContributoCassa"),
-    vatRate: readNumber(fund, "AliquotaIVA"),
+    vatRate: rateOf(fund),
     vatNature: readText(fund, "Natura") || undefined,
   };
 }

@@ -138,7 +138,7 @@ function relatedInvoice(data: Snapshot, note: Invoice): Invoice | undefined {
 
 // Amounts that the document states
 
-/** Some suppliers round VAT for each line: a cent of difference for each of them is no error. */
+/** Programs round in ways of their own: a cent of difference for each line is no error. */
 function agreesWith(stated: number, computed: number, { lines }: ParsedFatturaPa): boolean {
   return Math.abs(cents(stated) - cents(computed)) <= Math.max(1, lines.length);
 }

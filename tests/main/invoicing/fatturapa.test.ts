@@ -68,11 +68,13 @@ test("a year of invoices of all kinds satisfies the official schema and reads ba
   documents.forEach((xml, index) => {
     const written = invoices[index]!;
     const read = parseFatturaPaXml(xml)[0]!;
-    const { type, issueDate, installments, lines } = written;
+    const { type, issueDate, installments, lines, imponibile, imposta, totale } = written;
     expect(read).toMatchObject({ type, issueDate, statedTotal: written.totale || undefined });
     expect(read.installments ?? []).toEqual(
       installments.filter(({ amount }) => amount > 0).map(({ dueDate, amount }) => ({ dueDate, amount })),
     );
+    const totals = calculateTotals(read.lines, read.bolloAmount, read.pensionFund);
+    expect(totals, `invoice ${written.id}`).toEqual({ imponibile, imposta, totale });
     expect(read.lines).toMatchObject(
       lines.map(({ quantity, unitPrice, vatRate }) => ({ quantity, unitPrice, vatRate })),
     );

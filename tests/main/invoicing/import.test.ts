@@ -15,7 +15,7 @@ const importing = (app = application()) => ({
   take: (xml: string, cycle?: "attiva" | "passiva") => app.command("admin", "invoice.importXml", { xml, cycle }),
 });
 
-test("discounts go into the prices, VAT is rounded once for each rate as in the document", async () => {
+test("discounts go into the prices, VAT comes to what the document states for its rate", async () => {
   const { app, take } = importing();
   const taken = await take(`\uFEFF${received("sconti").replaceAll("\n", "\r\n")}`);
 
@@ -56,9 +56,9 @@ test("discounts go into the prices, VAT is rounded once for each rate as in the 
   ]);
 });
 
-test("the last instalment takes the cents of a supplier who rounds VAT for each line", async () => {
-  const perLine = received("sconti").replaceAll("72.20", "72.19");
-  expect((await importing().take(perLine)).installments).toMatchObject([{ amount: 72.19 }, { amount: 72.21 }]);
+test("the last instalment takes the cents by which the payments miss the total", async () => {
+  const missing = received("sconti").replaceAll("72.20", "72.19");
+  expect((await importing().take(missing)).installments).toMatchObject([{ amount: 72.19 }, { amount: 72.21 }]);
 });
 
 test("what was paid before its invoice was written is due with it", async () => {
