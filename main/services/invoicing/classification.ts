@@ -85,23 +85,32 @@ export function applyInvoiceClassification(
 
 function suggestInvoiceClassification(data: Snapshot, invoice: Invoice): ClassificationSuggestion[] {
   const rules = activeRules(recordsOfCompany(data.classificationRules, invoice.companyId));
-  if (rules.length === 0) return [];
-  const counterparty = recordsById(data.customers).get(invoice.customerId);
-  return invoice.lines.flatMap((line) => {
+  return rules.length > 0 ? applyRules(rules, invoice, recordsById(data.customers).get(invoice.customerId)) : [];
+}
+
+interface ActiveRule {
+  rule: ClassificationRule;
+  /** The words that it looks for. */
+  keywords: string[];
+}
+
+/** The rules of a company that take part, the most important first. */
+const activeRules = remembered((rules: ClassificationRule[]): ActiveRule[] =>
+  rules
+    .filter(({ active }) => active)
+    .sort(byPriority)
+    .map((rule) => ({ rule, keywords: keywordsOf(rule) })),
+);
+
+/** Remembered, so that the suggestions for an unchanged invoice stay the same records. */
+const applyRules = remembered((rules: ActiveRule[], invoice: Invoice, counterparty: Counterparty | undefined) =>
+  invoice.lines.flatMap((line) => {
     const found = rules.find(({ rule, keywords }) => {
       const text = sourceValueForRule(rule, invoice, line, counterparty).toLowerCase();
       return keywords.some((keyword) => text.includes(keyword));
     });
     return found ? [suggestion(found.rule, invoice, line)] : [];
-  });
-}
-
-/** The rules of a company that take part, the most important first, with the words that each looks for. */
-const activeRules = remembered((rules: ClassificationRule[]) =>
-  rules
-    .filter(({ active }) => active)
-    .sort(byPriority)
-    .map((rule) => ({ rule, keywords: keywordsOf(rule) })),
+  }),
 );
 
 function keywordsOf({ match }: ClassificationRule): string[] {
