@@ -13,7 +13,6 @@ export interface DesktopPlatform {
   readonly isPackaged: boolean;
   readonly edition: DesktopBridge["edition"];
   readonly version: string;
-  readonly executableName: string;
   readonly userDataDir: string;
   readonly resourcesDir: string;
   readonly encryption: UserEncryption;
@@ -21,8 +20,6 @@ export interface DesktopPlatform {
   readonly updateClient?: UpdateClient;
   /** Shows a blocking error message, and writes it to the terminal. */
   showErrorBox(title: string, message: string): Promise<void>;
-  /** Opens an address with the system's program for it. */
-  openExternal(address: string): Promise<void>;
   /** Opens a file with its default application; fails with the system's own message. */
   openPath(path: string): Promise<void>;
   showInFolder(path: string): Promise<void>;
