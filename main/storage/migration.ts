@@ -1,3 +1,4 @@
+import { companyDefaults } from "../../shared/companies";
 import type {
   AiSettings,
   CashLedgerDocument,
@@ -43,7 +44,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
 
   const companyIds = data.companies.map(idOf);
   data.users = updateAll(data.users, (user) => completeUser(user, companyIds));
-  data.companies = updateAll(data.companies, (company) => completeCompany(company, seed.companies[0]!));
+  data.companies = updateAll(data.companies, completeCompany);
   data.costCenters = withMissing(data.costCenters, companyIds.flatMap(defaultCostCenters), companyAndCode);
 
   const companyId = companyIds[0] ?? "company-initial";
@@ -111,9 +112,13 @@ function completeUser(stored: UserAccount, companyIds: string[]): UserAccount {
   return { ...user, roleIds: ["role-platform"] };
 }
 
+/** Nobody but the company can tell how it is taxed and where its invoices arrive. */
+const { regimeFiscale: _regime, codiceSdi: _code, ...ordinarySettings } = companyDefaults;
+
 /** What is unknown about a company stays empty: an address of another one would end up on its invoices. */
-function completeCompany(company: Company, { chartOfAccountsTemplate }: Company): Company {
+function completeCompany(company: Company): Company {
   return withDefaults(company, {
+    ...ordinarySettings,
     email: "",
     telefono: "",
     indirizzo: "",
@@ -121,17 +126,7 @@ function completeCompany(company: Company, { chartOfAccountsTemplate }: Company)
     provincia: "",
     cap: "",
     ateco: "",
-    chartOfAccountsTemplate,
-    paese: "IT",
-    fiscalYearStart: "01-01",
-    fiscalYearEnd: "12-31",
-    ivaPeriodicity: "mensile",
-    accountingRegime: "ordinaria",
     inpsManagement: "nessuna",
-    defaultVatAccount: "260.001",
-    defaultCustomerAccount: "120.001",
-    defaultSupplierAccount: "220.001",
-    sdiChannel: "manuale",
     deductibilityRules: defaultDeductibilityRules(),
   });
 }
