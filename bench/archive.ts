@@ -1,4 +1,4 @@
-import { accountingProtocol } from "../main/services/accounting/movements";
+import { accountingProtocol, invoiceRegistration } from "../main/services/accounting/movements";
 import { createSeedData } from "../main/storage/seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "../main/storage/seed/journal";
 import { calculateTotals, invoiceLineTaxable } from "../shared/amounts";
@@ -17,7 +17,6 @@ import type {
 import { addDaysIso, daysBetween } from "../shared/dates";
 import { ascending, descending } from "../shared/lists";
 import { roundMoney, sumMoney } from "../shared/money";
-import { vatSectional } from "../shared/vat-sectional";
 import { Random } from "./random";
 
 export interface ArchiveSize {
@@ -314,18 +313,8 @@ function createLine(random: Random, cycle: InvoiceCycle, products: Product[]): I
 
 function registered(invoice: Invoice, movement: AccountingMovement | undefined, customers: Counterparty[]): Invoice {
   if (!movement) return invoice;
-  return {
-    ...invoice,
-    accountingMovementId: movement.id,
-    accountingProtocol: movement.protocolNumber,
-    accountingRegisteredAt: movement.validatedAt,
-    accountingProtocolDate: movement.date,
-    accountingRegister: invoice.cycle === "attiva" ? "iva_vendite" : "iva_acquisti",
-    accountingSectional: vatSectional(invoice.cycle, customers.find(({ id }) => id === invoice.customerId)?.paese),
-    accountingAnnualSequence: movement.sequenceNumber,
-    accountingRegisteredByName: movement.validatedByName,
-    accountingRegistrationStatus: "registrato",
-  };
+  const country = customers.find(({ id }) => id === invoice.customerId)?.paese;
+  return { ...invoice, ...invoiceRegistration(invoice, movement, country) };
 }
 
 function deliveryLog(random: Random, { id, issueDate }: Invoice): SdiLogEntry {

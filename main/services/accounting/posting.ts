@@ -3,14 +3,11 @@ import type {
   AccountingMovement,
   Invoice,
   InvoiceReference,
-  InvoiceRegistration,
   MovementLine,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { vatSectional } from "../../../shared/vat-sectional";
 import { reading, recordById } from "../../storage/draft";
-import { userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../invoicing/registries";
 import {
@@ -18,6 +15,7 @@ import {
   automaticMovement,
   creditLine,
   debitLine,
+  invoiceRegistration,
   type MovementEntry,
   partyAccount,
   storeMovement,
@@ -52,23 +50,13 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
   assertCanBePosted(invoice);
 
   const now = new Date().toISOString();
-  const purchase = invoice.cycle === "passiva";
   const movement = invoiceMovement(draft, invoice, now);
-  const { id, date, sequenceNumber } = movement;
-  const protocolNumber = accountingProtocol(date, sequenceNumber, purchase ? "ACQ" : "VEN");
-  const registration: InvoiceRegistration = {
-    accountingMovementId: id,
-    accountingProtocol: protocolNumber,
-    accountingRegisteredAt: now,
-    accountingProtocolDate: date,
-    accountingRegister: purchase ? "iva_acquisti" : "iva_vendite",
-    accountingSectional: vatSectional(invoice.cycle, recordById(draft.customers, invoice.customerId)?.paese),
-    accountingAnnualSequence: sequenceNumber,
-    accountingRegisteredByName: userName(draft, scope.id),
-    accountingRegistrationStatus: "registrato",
-  };
-  Object.assign(record, registration, { updatedAt: now });
-  return storeMovement(draft, scope, { ...movement, protocolNumber });
+  const register = invoice.cycle === "passiva" ? "ACQ" : "VEN";
+  const protocolNumber = accountingProtocol(movement.date, movement.sequenceNumber, register);
+  const stored = storeMovement(draft, scope, { ...movement, protocolNumber });
+  const country = recordById(draft.customers, invoice.customerId)?.paese;
+  Object.assign(record, invoiceRegistration(invoice, stored, country), { updatedAt: now });
+  return stored;
 }
 
 function assertCanBePosted({ cycle, state, sdiState }: Invoice): void {

@@ -7,7 +7,7 @@ import type {
   InvoiceLine,
 } from "../../../shared/contracts";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { vatSectional } from "../../../shared/vat-sectional";
+import { invoiceRegistration } from "../../services/accounting/movements";
 import { recordsById } from "../../services/common/remember";
 import { keepEqual, updateAll, withDefaults } from "./records";
 
@@ -74,16 +74,6 @@ export function completeRegistrations(
     const { accountingMovementId } = invoice;
     const movement = accountingMovementId ? movementsById.get(accountingMovementId) : postings.get(invoice.id);
     if (!movement) return invoice;
-    return withDefaults(invoice, {
-      accountingMovementId: movement.id,
-      accountingProtocol: movement.protocolNumber,
-      accountingRegisteredAt: movement.validatedAt ?? movement.createdAt,
-      accountingProtocolDate: movement.date,
-      accountingRegister: invoice.cycle === "attiva" ? "iva_vendite" : "iva_acquisti",
-      accountingSectional: vatSectional(invoice.cycle, customersById.get(invoice.customerId)?.paese),
-      accountingAnnualSequence: movement.sequenceNumber,
-      accountingRegisteredByName: movement.validatedByName ?? movement.createdByName,
-      accountingRegistrationStatus: "registrato",
-    });
+    return withDefaults(invoice, invoiceRegistration(invoice, movement, customersById.get(invoice.customerId)?.paese));
   });
 }
