@@ -90,7 +90,6 @@ interface Ledger {
   period: Totals;
   current: Totals;
   rows: string[][];
-  finalBalance: number;
 }
 
 /** The lines of an account in a period, with the balance after each of them. */
@@ -105,7 +104,7 @@ export async function accountLedger(data: Snapshot, companyId: string, selection
     balance = roundMoney(balance + entry.line.debit - entry.line.credit);
     return ledgerRow(data, entry, balance);
   });
-  return { previous, period: totalsOf(shown), current: totalsOf(entries), rows, finalBalance: balance };
+  return { previous, period: totalsOf(shown), current: totalsOf(entries), rows };
 }
 
 /** The account's lines up to the end of the period, of one centre or party where these are asked for. */
@@ -176,7 +175,7 @@ function ledgerPdf(
   company: Company,
   subject: string,
   { fromDate, toDate }: Selection,
-  { previous, period, current, rows, finalBalance }: Ledger,
+  { previous, period, current, rows }: Ledger,
 ): Iterable<Uint8Array> {
   return buildAccountingTablePdf({
     title: `STAMPA MASTRINO CONTO DAL ${formatPdfDate(fromDate)} AL ${formatPdfDate(toDate)}`,
@@ -188,7 +187,7 @@ function ledgerPdf(
       `Totale precedente ${sidesText(previous)} | Saldo ${formatPdfAmount(previous.balance)}`,
       `Totale al periodo ${sidesText(period)}`,
       `Totale attuale ${sidesText(current)}`,
-      `Saldo finale ${formatPdfAmount(finalBalance)}`,
+      `Saldo finale ${formatPdfAmount(current.balance)}`,
     ],
     note: "Scheda contabile gestionale da verificare con il professionista.",
   });

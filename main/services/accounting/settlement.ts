@@ -63,7 +63,7 @@ export function confirmedSettlementAmount(data: Snapshot, invoiceId: string): nu
 }
 
 /** What an instalment is settled for: only by movements that name it. */
-export function confirmedInstallmentAmount(data: Snapshot, invoiceId: string, installmentId: string): number {
+function confirmedInstallmentAmount(data: Snapshot, invoiceId: string, installmentId: string): number {
   const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
   return sumMoney(
     movements.filter((movement) => movement.installmentId === installmentId),
@@ -99,7 +99,7 @@ export function confirmedCashDocumentAllocation(data: Snapshot, cashDocumentId: 
 }
 
 /** What a cash document still has to give to invoices. */
-export function cashDocumentResidual(data: Snapshot, document: CashLedgerDocument): number {
+function cashDocumentResidual(data: Snapshot, document: CashLedgerDocument): number {
   return Math.max(0, roundMoney(Math.abs(document.total) - confirmedCashDocumentAllocation(data, document.id)));
 }
 
