@@ -9,15 +9,21 @@ export interface ListChange {
 }
 
 export function describeList(old: readonly unknown[], list: readonly unknown[]): ListChange {
-  const places = new Map(old.map((record, place) => [record, place]));
   const change: ListChange = { pieces: [], added: [] };
+  let places: Map<unknown, number> | undefined;
+  const placeOf = (record: unknown) => {
+    places ??= new Map(old.map((known, place) => [known, place]));
+    return places.get(record) ?? -1;
+  };
+  let next = 0;
   for (const record of list) {
-    const place = places.get(record) ?? -1;
+    // Most records follow one another as before, and most lists need no look-up at all.
+    const place = old[next] === record ? next : placeOf(record);
     if (place < 0) change.added.push(record);
     const last = change.pieces.at(-1);
-    const next = last && (last[0] < 0 ? -1 : last[0] + last[1]);
     if (last && place === next) last[1] += 1;
     else change.pieces.push([place, 1]);
+    next = place < 0 ? -1 : place + 1;
   }
   return change;
 }
