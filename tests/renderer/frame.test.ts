@@ -57,7 +57,6 @@ test("a field that nobody has touched follows the data", async () => {
 test("a double click does not press what its first half has brought up", async () => {
   const { page } = await open("admin");
   await page.getByRole("button", { name: "Nuovo cliente" }).dblclick();
-  await page.waitForTimeout(50);
   expect(await page.getByRole("dialog", { name: "Nuovo cliente" }).isVisible()).toBe(true);
 });
 
