@@ -295,7 +295,7 @@ export function renderPecMessage(id: string): Detail | undefined {
             </button>`
         }
         ${!isStudioOnlyUser() && html`<button type="button" class="button" data-view="pec">Torna alla PEC</button>`}
-        ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all AI</button>`}
+        ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all'AI</button>`}
       </div>`,
   };
 }
