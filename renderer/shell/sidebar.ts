@@ -1,4 +1,5 @@
 import type { SessionUser } from "../../shared/contracts";
+import { counted } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import {
@@ -102,7 +103,8 @@ function renderSupportNavBadge(): Markup {
   const counter = isSupportManager() ? "unreadBySupport" : "unreadByCustomer";
   const unread = appState.supportTickets.reduce((sum, ticket) => sum + ticket[counter], 0);
   if (unread === 0) return nothing;
-  return html`<span class="badge red" aria-label="${unread} risposte non lette">${Math.min(unread, 99)}</span>`;
+  const label = counted(unread, "risposta non letta", "risposte non lette");
+  return html`<span class="badge red" aria-label="${label}">${Math.min(unread, 99)}</span>`;
 }
 
 const badges: { [view in ViewId]?: () => Markup } = { updates: renderUpdateNavBadge, support: renderSupportNavBadge };
