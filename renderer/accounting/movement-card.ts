@@ -1,6 +1,7 @@
 import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
+import { canOpenDetail } from "../shell/detail";
 import { accountDescription, companyDisplayName, invoicePartyName } from "../shell/labels";
 import { classifyMovementOrigin, isMovementBalanced, movementTotals } from "../shell/movements";
 import { recordById } from "../shell/records";
@@ -37,6 +38,7 @@ export function renderMovementCard(movement: AccountingMovement): Markup {
   const { debit, credit, difference } = movementTotals([movement]);
   const balanced = isMovementBalanced(movement);
   const origin = movementOriginBadge(movement);
+  const opens = canOpenDetail("movement") && html`data-detail="movement" data-id="${id}"`;
   return panel({
     id: `movement-${id}`,
     title: description,
@@ -45,11 +47,11 @@ export function renderMovementCard(movement: AccountingMovement): Markup {
       ${pill(origin.tone, origin.label)}
       ${pill(balanced ? "green" : "red", balanced ? "quadrata" : "verifica")}
       <strong>${formatEuro(Math.max(debit, credit))}</strong>`,
-    opens: html`data-detail="movement" data-id="${id}"`,
+    opens,
     content: html`
       ${table({ label: "Righe contabili", columns: lineColumns, rows: lines, key: (line) => line.id, empty: nothing })}
       <footer class="panel-foot">
-        <button type="button" class="button small" data-detail="movement" data-id="${id}">Apri dettaglio</button>
+        ${opens && html`<button type="button" class="button small" ${opens}>Apri dettaglio</button>`}
         <span>${lines.length} righe contabili</span>
         <dl class="totals">
           <div><dt>Documento</dt><dd>${movementDocument(movement)}</dd></div>

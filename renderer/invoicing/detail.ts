@@ -7,6 +7,7 @@ import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../shell/access";
 import { activeCompanyInvoices, activeCompanyMovements } from "../shell/active-client";
+import { canOpenDetail } from "../shell/detail";
 import { customerDisplayName, invoiceTitle, riskLevelTone } from "../shell/labels";
 import { isMovementBalanced, movementTotals } from "../shell/movements";
 import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
@@ -244,9 +245,13 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
     content: panelBody(html`
       <p>Movimento collegato del ${formatDate(movement.date)}: ${closeSentence(movement.description)}</p>
       <p class="muted">Quadratura Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}</p>
-      <div class="actions">
-        <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>
-      </div>`),
+      ${
+        canOpenDetail("movement") &&
+        html`
+          <div class="actions">
+            <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>
+          </div>`
+      }`),
   });
 }
 

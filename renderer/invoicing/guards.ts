@@ -2,6 +2,7 @@ import type { Invoice } from "../../shared/contracts";
 import { postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
 import { canManageInvoices, canSendSdi, canUseAccounting } from "../shell/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../shell/invoices";
+import { canOpenModal } from "../shell/modals";
 import { invoiceResidual } from "../shell/receivables";
 import { pill } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -69,6 +70,7 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
 export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
   if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
   if (invoiceResidual(invoice) === 0) return pill("green", "partita chiusa");
+  if (!canOpenModal("settlement")) return nothing;
   const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
   return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
 }

@@ -2,6 +2,11 @@ import type { DetailKind } from "./names";
 import { type Detail, registry } from "./registry";
 import { appState } from "./state";
 
+/** Whether an area shows records of this kind: a button that opens one is drawn only then. */
+export function canOpenDetail(kind: DetailKind): boolean {
+  return kind in registry.details;
+}
+
 /** Shows a title and a body in the detail modal. */
 export function showDetail({ title, body, layout }: Detail): void {
   // What takes the place of something else is read from its beginning.

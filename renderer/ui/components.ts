@@ -20,7 +20,7 @@ export interface Panel {
   /** Buttons and marks at the right of the title. */
   tools?: Content;
   /** What a click anywhere on the panel does, as attributes. */
-  opens?: Markup;
+  opens?: Markup | false;
   /** Filters, tabs, tables and pagination reach the panel's edges; wrap other content in `panelBody`. */
   content: Content;
 }

@@ -8,7 +8,9 @@ import {
 } from "../../../renderer/invoicing/guards";
 import { invoicePaymentStatus } from "../../../renderer/invoicing/payment-status";
 import { assessInvoiceRisk } from "../../../renderer/invoicing/risk";
+import { registerArea } from "../../../renderer/shell/registry";
 import { appState, resetAppState } from "../../../renderer/shell/state";
+import { nothing } from "../../../renderer/ui/html";
 import type { Company, Counterparty, Invoice, ManagementSeriesPoint, SessionUser } from "../../../shared/contracts";
 import { postingBlocker } from "../../../shared/invoices";
 
@@ -180,6 +182,8 @@ test("only an administrator is offered the dispatch", () => {
 
 test("a passive draft shows why it is not issued; a settled invoice shows that it is closed", () => {
   signIn({ scope: "platform" });
+  expect(renderSettlementButton({ ...posted, totale: 0.01 }).text).toBe("");
+  registerArea({ modals: { settlement: { title: () => "", body: () => nothing } } });
 
   expect(renderIssueButton({ ...posted, cycle: "passiva", state: "bozza" }).text).toContain("disabled");
   expect(renderIssueButton(posted).text).toBe("");
