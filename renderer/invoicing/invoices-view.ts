@@ -113,43 +113,33 @@ export function renderInvoicesView(): Markup {
 function renderQuickActions(): Markup {
   const manages = canManageInvoices();
   const imports = canPostOrManageInvoices();
-  const noOrigin = correctableInvoices().length === 0;
+  const shortcuts = [
+    manages && shortcut("+ Fattura attiva", "Documento emesso", html`data-modal="invoice" data-invoice-type="TD01"`),
+    manages &&
+      shortcut("Nota di credito", "Rettifica in diminuzione", html`data-modal="invoice" data-invoice-type="TD04"`),
+    manages && debitNoteShortcut(),
+    imports &&
+      shortcut("Import XML attivo", "Emesso fuori app", html`data-modal="importXml" data-import-cycle="attiva"`),
+    imports &&
+      shortcut("Import XML passivo", "Ricevuto da fornitore", html`data-modal="importXml" data-import-cycle="passiva"`),
+    manages && shortcut("Nuovo cliente", "", html`data-modal="customer"`),
+    manages && shortcut("Nuovo articolo", "", html`data-modal="product"`),
+  ];
   return panel({
     title: manages ? "Operazioni rapide" : "Vista documenti",
     description: "Fatture attive/passive, stato SDI, rischio e dettaglio operativo in un'unica vista.",
     tools: pill("blue", manages ? "workflow guidato" : "revisione"),
-    content:
-      imports &&
-      html`
-        <div class="shortcuts">
-          ${
-            manages &&
-            html`
-              ${shortcut("+ Fattura attiva", "Documento emesso", html`data-modal="invoice" data-invoice-type="TD01"`)}
-              ${shortcut("Nota di credito", "Rettifica in diminuzione", html`data-modal="invoice" data-invoice-type="TD04"`)}
-              ${
-                noOrigin
-                  ? shortcut("Nota di debito", "Nessuna fattura collegabile", html`disabled title="${needsOrigin}"`)
-                  : shortcut(
-                      "Nota di debito",
-                      "Rettifica in aumento",
-                      html`data-modal="invoice" data-invoice-type="TD05"`,
-                    )
-              }`
-          }
-          ${shortcut("Import XML attivo", "Emesso fuori app", html`data-modal="importXml" data-import-cycle="attiva"`)}
-          ${shortcut("Import XML passivo", "Ricevuto da fornitore", html`data-modal="importXml" data-import-cycle="passiva"`)}
-          ${
-            manages &&
-            html`
-              ${shortcut("Nuovo cliente", "", html`data-modal="customer"`)}
-              ${shortcut("Nuovo articolo", "", html`data-modal="product"`)}`
-          }
-        </div>`,
+    content: shortcuts.some(Boolean) && html`<div class="shortcuts">${shortcuts}</div>`,
   });
 }
 
-const needsOrigin = "Serve una fattura attiva originaria da integrare o rettificare in aumento.";
+function debitNoteShortcut(): Markup {
+  if (correctableInvoices().length > 0) {
+    return shortcut("Nota di debito", "Rettifica in aumento", html`data-modal="invoice" data-invoice-type="TD05"`);
+  }
+  const reason = "Serve una fattura attiva originaria da integrare o rettificare in aumento.";
+  return shortcut("Nota di debito", "Nessuna fattura collegabile", html`disabled title="${reason}"`);
+}
 
 function shortcut(title: string, subtitle: string, opens: Markup): Markup {
   return html`<button type="button" class="shortcut" ${opens}><strong>${title}</strong><small>${subtitle}</small></button>`;
