@@ -140,13 +140,13 @@ const searchTexts = remembered(<Item extends object>(items: Item[], words: Sourc
   items.map((item) => words(item).filter(Boolean).join(" ").trim().toLowerCase()),
 );
 
-function search<Item extends object>({ type, items, view, words, hit }: Source<Item>, query: string, most: number) {
+function search<Item extends object>({ type, items, view, words, hit }: Source<Item>, query: string) {
   const target = view();
   if (!canOpenView(target)) return [];
   const found: GlobalSearchResult[] = [];
   const records = items();
   const texts = searchTexts(records, words as Source<object>["words"], appState.customers);
-  for (let position = 0; position < records.length && found.length < most; position += 1) {
+  for (let position = 0; position < records.length && found.length < longestList; position += 1) {
     if (texts[position]!.includes(query)) found.push({ type, view: target, ...hit(records[position]!) });
   }
   return found;
@@ -155,12 +155,12 @@ function search<Item extends object>({ type, items, view, words, hit }: Source<I
 /** The first records that contain the query, in any of the six lists. `query` is trimmed and in lower case. */
 export function runGlobalSearch(query: string): GlobalSearchResult[] {
   const lists = [
-    search(invoices, query, longestList),
-    search(counterparties, query, longestList),
-    search(companies, query, longestList),
-    search(cashDocuments, query, longestList),
-    search(certifiedMail, query, longestList),
-    search(activities, query, longestList),
+    search(invoices, query),
+    search(counterparties, query),
+    search(companies, query),
+    search(cashDocuments, query),
+    search(certifiedMail, query),
+    search(activities, query),
   ];
   return lists.flat().slice(0, longestList);
 }
