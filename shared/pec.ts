@@ -1,7 +1,7 @@
 import type { PecMailboxSettings, PecMessage } from "./contracts";
 
 /** The mail servers of a certified-mail provider. */
-export interface PecProviderPreset {
+interface PecProviderPreset {
   id: string;
   label: string;
   providerName: string;

@@ -147,7 +147,7 @@ const otherwise: Rule = {
 };
 
 /** The message without what the way to the page has put before it. */
-export function cleanErrorMessage(failure: unknown): string {
+function cleanErrorMessage(failure: unknown): string {
   const text = messageOf(failure ?? "");
   const message = text
     .replace(/^Error:\s*/i, "")

@@ -60,7 +60,7 @@ function readLine(line: Element): Omit<InvoiceLine, "id"> {
   };
 }
 
-export function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
+function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
   const fields = new FormData(form);
   const text = typedTexts(form);
   const number = (name: string) => roundMoney(typedNumber(text(name)));

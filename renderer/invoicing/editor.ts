@@ -93,7 +93,7 @@ export function correctableInvoices(): Invoice[] {
 }
 
 /** The invoice that the note being written corrects: the one chosen for it, else the selected one. */
-export function selectedCorrectionTarget(): Invoice | undefined {
+function selectedCorrectionTarget(): Invoice | undefined {
   const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
   return (
     recordById(correctableInvoices(), invoiceDraftRelatedInvoiceId) ??
@@ -147,7 +147,7 @@ function customerChoices(origin: Invoice | undefined): Counterparty[] {
 
 // Lines and instalments
 
-export type EditorLine = Omit<InvoiceLine, "id" | "vatNorm"> & { productId?: string };
+type EditorLine = Omit<InvoiceLine, "id" | "vatNorm"> & { productId?: string };
 
 export function defaultInvoiceLine(): EditorLine {
   const vatRate = appState.catalogs?.vatRates[0]?.rate ?? 22;
@@ -155,7 +155,7 @@ export function defaultInvoiceLine(): EditorLine {
 }
 
 /** The lines of the invoice that is corrected, or one line with the first article. */
-export function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
+function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
   if (!origin) {
     const [product] = products();
     return [product ? { ...defaultInvoiceLine(), ...productLine(product.id) } : defaultInvoiceLine()];

@@ -3,7 +3,7 @@ import { todayUtc } from "../../shared/dates";
 import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
 import type { Tone } from "../ui/components";
 
-export interface InvoicePaymentStatus {
+interface InvoicePaymentStatus {
   label: string;
   tone: Tone;
 }

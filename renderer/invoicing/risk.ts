@@ -13,7 +13,7 @@ import { remembered } from "../../shared/remember";
 import { recordById } from "../shell/records";
 import { appState } from "../shell/state";
 
-export interface InvoiceRisk {
+interface InvoiceRisk {
   level: RiskLevel;
   /** What the level advises. */
   message: string;

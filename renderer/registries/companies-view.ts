@@ -41,7 +41,7 @@ function renderNoCompany(): Markup {
 // How far the set-up is
 
 /** For the company's own people, who are the ones to complete it. */
-export function renderCompanySetupPanel(company: Company): Markup {
+function renderCompanySetupPanel(company: Company): Markup {
   if (!isCompanySideUser()) return nothing;
   const items = buildCompanySetupChecklist(company);
   const required = items.filter((item) => item.required);

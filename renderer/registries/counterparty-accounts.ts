@@ -22,7 +22,7 @@ export interface CounterpartyAccount {
   nextDue?: Invoice;
 }
 
-export function buildCounterpartyAccount(
+function buildCounterpartyAccount(
   kind: CounterpartyAccount["kind"],
   id: string,
   name: string,

@@ -6,7 +6,7 @@ import { appState } from "./state";
 class SessionEnded extends Error {}
 
 /** The page's bridge, or the reason why there is none. */
-export function requireDesktopBridge(): DesktopBridge {
+function requireDesktopBridge(): DesktopBridge {
   const bridge = (globalThis as { telvara?: Partial<DesktopBridge> }).telvara;
   if (bridge?.command && bridge.query) return bridge as DesktopBridge;
   throw new Error(

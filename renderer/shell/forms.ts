@@ -129,7 +129,7 @@ export function settleForms(): void {
  * Runs a form's submission: one at a time, the button busy meanwhile. A failure is shown at the top of the form, which
  * stays as it was typed and counts as unsaved; a success forgets its draft.
  */
-export async function submitWithFeedback(
+async function submitWithFeedback(
   form: HTMLFormElement,
   action: () => void | Promise<void>,
   busyLabel = "Salvataggio sul server...",

@@ -132,7 +132,7 @@ function showLoaded(loaded: Partial<Loaded>): void {
 let loadsStarted = 0;
 let newestShown = 0;
 
-export interface LoadOptions {
+interface LoadOptions {
   /** Without it, the newest data of the central server are fetched first. */
   sync?: boolean;
   /** No busy mark, and no message when it fails. */

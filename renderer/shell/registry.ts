@@ -80,7 +80,7 @@ export interface Form {
 }
 
 /** `value` is what the control holds now; on anything but a field, the text of the attribute. */
-export type ControlHandler = (value: string, element: HTMLElement, event: Event) => Result;
+type ControlHandler = (value: string, element: HTMLElement, event: Event) => Result;
 
 /** The events that reach controls, and whether the page is drawn after their handler. */
 export const controlEvents = {
@@ -138,7 +138,7 @@ export interface Area {
   places?: Partial<Places>;
 }
 
-export interface Places {
+interface Places {
   /** The selector of the active client, in the top bar of a user of an accounting firm. */
   clientSelector: () => Markup;
   /** Takes the place of a view that needs an active client while none is chosen. */

@@ -130,7 +130,7 @@ const activities: Source<KanbanCard> = {
   }),
 };
 
-export interface GlobalSearchResult extends Hit {
+interface GlobalSearchResult extends Hit {
   type: string;
   view: ViewId;
 }
@@ -153,7 +153,7 @@ function search<Item extends object>({ type, items, view, words, hit }: Source<I
 }
 
 /** The first records that contain the query, in any of the six lists. `query` is trimmed and in lower case. */
-export function runGlobalSearch(query: string): GlobalSearchResult[] {
+function runGlobalSearch(query: string): GlobalSearchResult[] {
   const lists = [
     search(invoices, query),
     search(counterparties, query),

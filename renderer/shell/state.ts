@@ -268,7 +268,7 @@ function store(key: string, value: string | undefined): void {
   }
 }
 
-export function readStoredTheme(): "light" | "dark" {
+function readStoredTheme(): "light" | "dark" {
   return readStored(storageKeys.theme) === "dark" ? "dark" : "light";
 }
 
@@ -276,7 +276,7 @@ export function storeTheme(theme: "light" | "dark"): void {
   store(storageKeys.theme, theme);
 }
 
-export function readStoredSidebarCollapsed(): boolean {
+function readStoredSidebarCollapsed(): boolean {
   return readStored(storageKeys.sidebar) === "1";
 }
 
@@ -353,7 +353,7 @@ export function nothingLoaded(): LoadedLists & Record<keyof LoadedRecords, undef
   };
 }
 
-export function initialState(today: string): AppState {
+function initialState(today: string): AppState {
   const [year, month] = today.split("-").map(Number) as [number, number];
   const quarter = Math.ceil(month / 3);
   const [firstDay, lastDay] = [`${year}-01-01`, `${year}-12-31`];

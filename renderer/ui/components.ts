@@ -12,7 +12,7 @@ export function pill(tone: Tone, text: string): Markup {
   return html`<span class="pill ${tone}">${text}</span>`;
 }
 
-export interface Panel {
+interface Panel {
   /** Needed where the panel can come and go beside others. */
   id?: string;
   title: string;
@@ -230,7 +230,7 @@ export function showRemarks(form: HTMLFormElement, remarks: readonly { name: str
   }
 }
 
-export interface FormSection {
+interface FormSection {
   title: string;
   description?: string;
   /** Fields, and what else stands in their rows. */

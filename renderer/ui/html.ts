@@ -13,7 +13,7 @@ export type Content = Markup | string | number | false | null | undefined | read
 const entities: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&#039;" };
 
 /** A value as text of the page; it serves for attribute values between double quotes as well. */
-export function escapeHtml(value: unknown): string {
+function escapeHtml(value: unknown): string {
   return String(value ?? "").replace(/[&<>"']/g, (character) => entities[character]!);
 }
 
