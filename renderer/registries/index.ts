@@ -27,7 +27,14 @@ import {
   submitCounterpartyForm,
 } from "./counterparty-form";
 import { renderProductForm, submitProductForm } from "./product-form";
-import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm, submitXmlImport } from "./xml-import";
+import {
+  chooseImportCycle,
+  importModalTitle,
+  openXmlImport,
+  readXmlFile,
+  renderImportXmlForm,
+  submitXmlImport,
+} from "./xml-import";
 
 /** Companies, customers and suppliers, articles, and the rules that classify invoices. */
 export const registries: Area = {
@@ -71,6 +78,7 @@ export const registries: Area = {
     },
     "data-company-field": { click: goToCompanyField },
     "data-import-xml-cycle": { click: chooseImportCycle },
+    "data-import-xml-file": { change: readXmlFile },
   },
 
   places: { companySetup: (company) => buildCompanySetupChecklist(withoutInventions(company)) },

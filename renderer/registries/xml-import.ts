@@ -6,7 +6,7 @@ import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
 import { appState } from "../shell/state";
-import { formFoot, tabs } from "../ui/components";
+import { field, formFoot, tabs } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
 interface Texts {
@@ -58,9 +58,31 @@ export function renderImportXmlForm(): Markup {
         (other) => html`data-import-xml-cycle="${other}"`,
       )}
       <div class="notice"><p><strong>${heading}</strong> ${purpose}</p></div>
+      ${field(
+        { label: "File XML", hint: "Oppure incolla il suo contenuto qui sotto.", whole: true },
+        html`<input type="file" accept=".xml,.p7m" data-import-xml-file>`,
+      )}
       <textarea class="code" name="xml" rows="14" spellcheck="false" aria-label="Contenuto XML" placeholder="${placeholder}"></textarea>
       ${formFoot(submit)}
     </form>`;
+}
+
+/** Puts the content of a chosen file where it would be pasted. */
+export async function readXmlFile(_path: string, chooser: HTMLElement): Promise<void> {
+  const file = (chooser as HTMLInputElement).files?.[0];
+  const content = chooser.closest("form")?.querySelector("textarea");
+  if (file && content) content.value = decodeXml(await file.arrayBuffer());
+}
+
+/** The text of an XML file in the encoding that it declares: not every program writes UTF-8. */
+export function decodeXml(bytes: ArrayBuffer): string {
+  const head = new TextDecoder("latin1").decode(bytes.slice(0, 200));
+  const [, declared = "utf-8"] = /<\?xml[^>]*\sencoding=["']([\w.:-]+)["']/.exec(head) ?? [];
+  try {
+    return new TextDecoder(declared).decode(bytes);
+  } catch {
+    return new TextDecoder().decode(bytes);
+  }
 }
 
 export async function submitXmlImport(form: HTMLFormElement): Promise<void> {

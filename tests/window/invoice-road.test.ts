@@ -110,7 +110,8 @@ test("from an empty company to the journal", async (context) => {
 
   // What a supplier has sent
   await press(page, /^Import XML passivo/);
-  await page.getByLabel("Contenuto XML").fill(await readFile("tests/fixtures/fatturapa/sconti.xml", "utf8"));
+  await page.getByLabel("File XML").setInputFiles("tests/fixtures/fatturapa/sconti.xml");
+  await expect.poll(() => page.getByLabel("Contenuto XML").inputValue()).toContain("<Numero>0041/B</Numero>");
   await press(page, "Importa XML passivo");
   await page.getByText("Fattura 0041/B/2026 importata.").waitFor();
 
