@@ -67,9 +67,8 @@ export interface DataAuditReport {
 
 // Deadlines and normative radar
 
-export interface ManualFiscalDeadline {
+interface Deadline {
   id: string;
-  companyId: string;
   type: string;
   title: string;
   period: string;
@@ -78,6 +77,11 @@ export interface ManualFiscalDeadline {
   status: string;
   detail: string;
   actionView: string;
+}
+
+/** A deadline entered by hand. */
+export interface ManualFiscalDeadline extends Deadline {
+  companyId: string;
   requestedRole: string;
   createdByUserId: string;
   createdByName: string;
@@ -86,16 +90,8 @@ export interface ManualFiscalDeadline {
   completedAt?: string;
 }
 
-export interface FiscalDeadline extends CompanyItem {
-  id: string;
-  type: string;
-  title: string;
-  period: string;
-  dueDate: string;
-  amount?: number;
-  status: string;
-  detail: string;
-  actionView: string;
+/** A deadline as the list shows it, computed or entered by hand. */
+export interface FiscalDeadline extends CompanyItem, Deadline {
   source: "calcolata" | "calendario" | "manuale";
   applicability: "applicabile" | "non_applicabile" | "da_verificare";
   ruleVersion: string;
