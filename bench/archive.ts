@@ -1,4 +1,3 @@
-import { accountingProtocol, invoiceRegistration } from "../main/services/accounting/movements";
 import { createSeedData } from "../main/storage/seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "../main/storage/seed/journal";
 import { calculateTotals, invoiceLineTaxable } from "../shared/amounts";
@@ -17,6 +16,7 @@ import type {
 import { addDaysIso, daysBetween } from "../shared/dates";
 import { ascending, descending } from "../shared/lists";
 import { roundMoney, sumMoney } from "../shared/money";
+import { accountingProtocol, invoiceRegistration } from "../shared/registration";
 import { Random } from "./random";
 
 export interface ArchiveSize {

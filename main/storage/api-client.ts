@@ -1,4 +1,4 @@
-import { failureReason } from "../services/common/failures";
+import { failureReason } from "../failures";
 
 /** Where the central server is, without a trailing slash, and how long to wait for it. */
 export interface ApiConfig {

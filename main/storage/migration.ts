@@ -11,10 +11,10 @@ import type {
   Snapshot,
   UserAccount,
 } from "../../shared/contracts";
-import { recordsById } from "../services/common/remember";
 import { completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
 import { updateAll, withDefaults, withFields, withMissing } from "./migration/records";
+import { recordsById } from "./remember";
 import { createSeedData } from "./seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
 

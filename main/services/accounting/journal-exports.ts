@@ -2,6 +2,7 @@ import { sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
+import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { primaryCompany } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
@@ -13,7 +14,6 @@ import {
   mapInSteps,
   timestampForFile,
 } from "../common/files";
-import { recordsById } from "../common/remember";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { accountingMovementsForPeriod } from "./movements";
 

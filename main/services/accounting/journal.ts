@@ -10,10 +10,11 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { isAmount, isPositiveAmount, roundTogether } from "../../../shared/money";
+import { accountingProtocol } from "../../../shared/registration";
 import { recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
-import { accountingProtocol, assertKnownAccounts, nextMovementIdentity, storeMovement } from "./movements";
+import { assertKnownAccounts, nextMovementIdentity, storeMovement } from "./movements";
 
 export function listAccountingMovements(
   snapshot: Snapshot,

@@ -12,11 +12,11 @@ import type {
 } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
+import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { primaryCompany } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatPdfAmount, formatPdfDate, mapInSteps, timestampForFile } from "../common/files";
-import { recordsById } from "../common/remember";
 import { buildAccountingTablePdf, type TablePdfColumn } from "../documents/pdf-writer";
 import { accountsOf } from "./journal-exports";
 import { accountingMovementsForPeriod } from "./movements";

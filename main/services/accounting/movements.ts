@@ -4,20 +4,17 @@ import { withCompanyDefaults } from "../../../shared/companies";
 import type {
   AccountingMovement,
   Company,
-  Invoice,
   InvoiceCycle,
-  InvoiceRegistration,
   MovementLine,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { vatSectional } from "../../../shared/vat-sectional";
 import { reading } from "../../storage/draft";
+import { recordsOfCompany, remembered } from "../../storage/remember";
 import { userName } from "../common/audit";
 import { numberedId } from "../common/numbers";
-import { recordsOfCompany, remembered } from "../common/remember";
 
 export function assertBalanced({ lines }: Pick<AccountingMovement, "lines">): void {
   const { debit, credit } = sidesOf(lines);
@@ -57,31 +54,6 @@ export function nextMovementIdentity(
 ): Pick<AccountingMovement, "id" | "sequenceNumber"> {
   const sequenceNumber = nextMovementSequence(data, companyId);
   return { id: numberedId("movement", companyId, sequenceNumber), sequenceNumber };
-}
-
-/** For example "VEN-2025-000007". */
-export function accountingProtocol(date: string, sequenceNumber: number, register: "VEN" | "ACQ" | "GEN"): string {
-  const year = /^\d{4}-/.test(date) ? date.slice(0, 4) : String(new Date().getFullYear());
-  return `${register}-${year}-${String(sequenceNumber).padStart(6, "0")}`;
-}
-
-/** What an invoice notes of the movement that posts it; the country is that of its counterparty. */
-export function invoiceRegistration(
-  { cycle }: Pick<Invoice, "cycle">,
-  movement: AccountingMovement,
-  country: string | undefined,
-): Partial<InvoiceRegistration> {
-  return {
-    accountingMovementId: movement.id,
-    accountingProtocol: movement.protocolNumber,
-    accountingRegisteredAt: movement.validatedAt ?? movement.createdAt,
-    accountingProtocolDate: movement.date,
-    accountingRegister: cycle === "attiva" ? "iva_vendite" : "iva_acquisti",
-    accountingSectional: vatSectional(cycle, country),
-    accountingAnnualSequence: movement.sequenceNumber,
-    accountingRegisteredByName: movement.validatedByName ?? movement.createdByName,
-    accountingRegistrationStatus: "registrato",
-  };
 }
 
 /** The account that holds what customers owe a company, or what it owes its suppliers. */

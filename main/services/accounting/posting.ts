@@ -7,19 +7,11 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../invoicing/registries";
-import {
-  accountingProtocol,
-  automaticMovement,
-  creditLine,
-  debitLine,
-  invoiceRegistration,
-  type MovementEntry,
-  partyAccount,
-  storeMovement,
-} from "./movements";
+import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
 
 /** The accounts of an invoice's parts and how their lines read. */
 const postings = {

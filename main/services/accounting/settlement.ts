@@ -15,8 +15,8 @@ import { formatEuro } from "../../../shared/format";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
+import { remembered } from "../../storage/remember";
 import { requireInvoice } from "../common/company-scope";
-import { remembered } from "../common/remember";
 import { automaticMovement, creditLine, debitLine, partyAccount, storeMovement } from "./movements";
 
 // What is settled

@@ -10,9 +10,9 @@ import type {
 } from "../../../shared/contracts";
 import { compareItalian } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { recordsOfCompany } from "../../storage/remember";
 import { canAccessCompany, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
 import { rememberedFigures } from "../common/figures";
-import { recordsOfCompany } from "../common/remember";
 import { type AccountBalances, balancesOf, inferAccountNature, netDebit } from "./account-balances";
 import { buildBalanceClosingSteps } from "./closing-steps";
 import { buildRegimeControls } from "./regime-controls";

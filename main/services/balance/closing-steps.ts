@@ -9,10 +9,10 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
-import { recordsOfCompany } from "../common/remember";
 import { settlesSamePeriod } from "../vat/liquidations";
 import { computeVatRegisters } from "../vat/registers";
 import { type AccountBalances, creditBalance, debitBalance } from "./account-balances";

@@ -1,8 +1,8 @@
 import type { CashLedgerDocument, RegimeControl } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { onlyMovesMoney } from "../accounting/cash-amounts";
 import type { Books } from "../common/figures";
-import { recordsOfCompany } from "../common/remember";
 
 /** Whether a year's documents fit the tax regime that the company declares. */
 export function buildRegimeControls(data: Books, companyId: string, year: number): RegimeControl[] {

@@ -1,6 +1,6 @@
 import type { Company, Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
 import { reading, recordById } from "../../storage/draft";
-import { recordsOfCompany } from "./remember";
+import { recordsOfCompany } from "../../storage/remember";
 
 /** What decides which companies' records are seen. */
 export type Reach = Pick<Scope, "scope" | "companyIds">;

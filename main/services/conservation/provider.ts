@@ -1,5 +1,5 @@
 import type { ConservationSettings } from "../../../shared/contracts";
-import { withoutSecrets } from "../common/failures";
+import { withoutSecrets } from "../../failures";
 
 interface ProviderCall {
   method: "HEAD" | "POST";

@@ -1,8 +1,8 @@
 import type { Commands, CompanySelection, ConservationSettings, Scope, Snapshot } from "../../../shared/contracts";
+import { failureReason } from "../../failures";
 import { findRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId } from "../common/company-scope";
-import { failureReason } from "../common/failures";
 import { listCompanies } from "../invoicing/companies";
 import { callProvider } from "./provider";
 

@@ -8,10 +8,10 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
+import { failureReason } from "../../failures";
 import { putRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
-import { failureReason } from "../common/failures";
 import { callProvider } from "./provider";
 import { settingsOf } from "./settings";
 

@@ -13,6 +13,7 @@ import type {
 import { descending } from "../../../shared/lists";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
+import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
 import {
   assertCompanyAccess,
   primaryCompanyId,
@@ -20,7 +21,6 @@ import {
   scopedByCompany,
   scopedInvoices,
 } from "../common/company-scope";
-import { recordsById, recordsOfCompany, remembered } from "../common/remember";
 
 type RulePayload = Commands["classification.upsertRule"]["payload"];
 

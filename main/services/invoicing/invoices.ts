@@ -12,10 +12,10 @@ import type {
 import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
+import { remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../accounting/movements";
 import { assertCompanyAccess, primaryCompany, selectedByCompany } from "../common/company-scope";
 import { numberedId } from "../common/numbers";
-import { remembered } from "../common/remember";
 import {
   assertAdjustmentOriginState,
   assertCreditNoteCapacity,

@@ -1,11 +1,11 @@
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
 import { isAdjustmentNote } from "../../../shared/invoices";
 import { reading } from "../../storage/draft";
+import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog, markExported } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
 import { writeExport } from "../common/files";
-import { recordsById } from "../common/remember";
 import { validateFatturaPaBusinessRules } from "./fatturapa-rules";
 import { buildFatturaPaXml } from "./fatturapa-writer";
 import { buildInvoicePdf } from "./invoice-pdf";

@@ -1,7 +1,7 @@
 import { isUtf8 } from "node:buffer";
 import { isIP, type Socket } from "node:net";
 import tls from "node:tls";
-import { failureReason, withoutSecrets } from "../common/failures";
+import { failureReason, withoutSecrets } from "../../failures";
 import { decodeText } from "./headers";
 
 /** The name under which this application greets mail servers and signs messages. It is no host's name. */

@@ -1,5 +1,5 @@
 import { connect } from "node:net";
-import { failureReason } from "../common/failures";
+import { failureReason } from "../../failures";
 import { connectSecurely, localDomain, MailConnection } from "./connection";
 import { isImapGreeting } from "./imap";
 

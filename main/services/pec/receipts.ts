@@ -1,7 +1,7 @@
 import type { Invoice, PecReceiptType, Snapshot } from "../../../shared/contracts";
 import { withoutAccents } from "../../../shared/text";
 import { sha256 } from "../../sha256";
-import { recordsOfCompany, remembered } from "../common/remember";
+import { recordsOfCompany, remembered } from "../../storage/remember";
 
 /** A text without accents, punctuation and capitals, in which words are looked for. Slashes stay: they join numbers. */
 function normalizeLooseText(text: string): string {

@@ -4,12 +4,12 @@ import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { exceeds } from "../../../shared/money";
 import { isMailAddress } from "../../../shared/pec";
+import { failureReason } from "../../failures";
 import { recordById } from "../../storage/draft";
 import { installmentResidual, invoiceResidual } from "../accounting/settlement";
 import type { AppServices } from "../app-services";
 import { userName } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
-import { failureReason } from "../common/failures";
 import { mailboxOf } from "./mailbox";
 import { sendSmtpMessage } from "./smtp";
 

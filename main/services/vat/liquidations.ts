@@ -2,9 +2,9 @@ import { randomUUID } from "node:crypto";
 import type { Commands, Company, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { assertCompanyAccess, primaryCompany } from "../common/company-scope";
-import { recordsOfCompany } from "../common/remember";
 import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
 
 export function generateVatLiquidation(

@@ -9,12 +9,12 @@ import type { CashLedgerDocument, Company, Counterparty, Invoice, VatRegisterEnt
 import { dateIso } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
-import { vatSectional } from "../../../shared/vat-sectional";
+import { recordsById } from "../../storage/remember";
 import { cashLedgerAmounts, onlyMovesMoney } from "../accounting/cash-amounts";
 import { onlyCompany, scopedByCompany, scopedInvoices } from "../common/company-scope";
 import { type Books, rememberedFigures } from "../common/figures";
-import { recordsById } from "../common/remember";
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export const computeVatRegisters = rememberedFigures((data, reach): VatRegisterEntry[] => {

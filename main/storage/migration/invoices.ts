@@ -7,8 +7,8 @@ import type {
   InvoiceLine,
 } from "../../../shared/contracts";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { invoiceRegistration } from "../../services/accounting/movements";
-import { recordsById } from "../../services/common/remember";
+import { invoiceRegistration } from "../../../shared/registration";
+import { recordsById } from "../remember";
 import { keepEqual, updateAll, withDefaults } from "./records";
 
 export function completeInvoice(stored: Invoice): Invoice {

@@ -1,7 +1,7 @@
 import type { AccountingMovement, Invoice, MovementOrigin } from "../../../shared/contracts";
 import { ascending, groupBy } from "../../../shared/lists";
-import { accountingProtocol } from "../../services/accounting/movements";
-import { recordsById } from "../../services/common/remember";
+import { accountingProtocol } from "../../../shared/registration";
+import { recordsById } from "../remember";
 import { updateAll, withDefaults } from "./records";
 
 /** The first row with a word of the cause tells where a movement comes from. */

@@ -4,8 +4,8 @@ import {
   listAccountingMovements,
   updateAccountingMovement,
 } from "../../../main/services/accounting/journal";
-import { accountingProtocol } from "../../../main/services/accounting/movements";
 import type { MovementPayload } from "../../../shared/contracts";
+import { accountingProtocol } from "../../../shared/registration";
 import { accountant, books, keeping } from "../../support/books";
 
 const line = (accountCode: string, debit: number, credit: number) => ({

@@ -1,6 +1,6 @@
 import { create } from "mutative";
 import { expect, test } from "vitest";
-import { recordsOfCompany, remembered } from "../../main/services/common/remember";
+import { recordsOfCompany, remembered } from "../../../main/storage/remember";
 
 test("a computation runs again only when one of its inputs was replaced", () => {
   let runs = 0;

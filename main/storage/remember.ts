@@ -1,6 +1,6 @@
-import { groupBy } from "../../../shared/lists";
-import { remembered as rememberedByIdentity } from "../../../shared/remember";
-import { reading } from "../../storage/draft";
+import { groupBy } from "../../shared/lists";
+import { remembered as rememberedByIdentity } from "../../shared/remember";
+import { reading } from "./draft";
 
 /** Remembers a computation by its inputs. Inside a change a draft counts as what it holds at that moment. */
 export function remembered<Inputs extends [object, ...unknown[]], Result>(
