@@ -1,7 +1,7 @@
-import { calculateDashboardFromData } from "../main/services/accounting/dashboard";
 import { accountLedger } from "../main/services/accounting/ledger-export";
 import { computeBalanceFromMovements } from "../main/services/balance/balance";
 import type { Reach } from "../main/services/common/company-scope";
+import { calculateDashboardFromData } from "../main/services/dashboard/dashboard";
 import { computeVatRegisters } from "../main/services/vat/registers";
 import type { Snapshot } from "../shared/contracts";
 import { groupBy } from "../shared/lists";

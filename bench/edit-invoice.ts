@@ -2,9 +2,9 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
+import type { Desktop } from "../main/desktop";
 import { requestHandler } from "../main/ipc";
 import { registerSession, type Sessions } from "../main/ipc/sessions";
-import type { DesktopPlatform } from "../main/platform";
 import { AppServices } from "../main/services/app-services";
 import { JsonDataStore } from "../main/storage/json-data-store";
 import { serializeSnapshot } from "../main/storage/snapshot-file";
@@ -49,7 +49,7 @@ async function commandCosts(store: JsonDataStore, { invoices, users, roles }: Sn
   const sessions: Sessions = new Map();
   const administrator = users.find(({ id }) => id === "user-admin")!;
   const { token } = registerSession(sessions, createSessionUser({ roles }, administrator));
-  const handle = requestHandler({ services: new AppServices(store, {} as DesktopPlatform), sessions });
+  const handle = requestHandler({ services: new AppServices(store, {} as Desktop), sessions });
 
   const waiting = invoices.filter(({ cycle, accountingMovementId }) => cycle === "passiva" && !accountingMovementId);
   const costs: MainThreadCost[] = [];

@@ -1,10 +1,12 @@
 import { join } from "node:path";
 import { messageOf } from "../shared/text";
 import { loadApiConfig } from "./api-config";
+import type { DesktopShell } from "./desktop";
+import { openDesktop } from "./desktop/desktop";
 import { registerIpcHandlers } from "./ipc";
-import type { Desktop } from "./platform";
-import { openDesktop } from "./platform/desktop";
-import { prepareFirstSignIn } from "./services/administration/first-sign-in";
+import { AppServices } from "./services/app-services";
+import { startAreas } from "./services/registry";
+import { prepareFirstSignIn } from "./services/users/first-sign-in";
 import type { ApiConfig } from "./storage/api-client";
 import type { DataStore } from "./storage/data-store";
 import { JsonDataStore } from "./storage/json-data-store";
@@ -20,7 +22,7 @@ class StartRefused extends Error {
   }
 }
 
-async function start(desktop: Desktop): Promise<void> {
+async function start(desktop: DesktopShell): Promise<void> {
   const config = await loadApiConfig(desktop.userDataDir, join(desktop.resourcesDir, "default-api-config.json"));
   if (desktop.isPackaged && !config) {
     throw new StartRefused(
@@ -29,10 +31,12 @@ async function start(desktop: Desktop): Promise<void> {
     );
   }
   const store = config ? await openCentralStore(desktop, config) : await openLocalStore(desktop);
-  await desktop.createWindow(registerIpcHandlers(store, desktop));
+  const services = new AppServices(store, desktop);
+  await desktop.createWindow(registerIpcHandlers(services));
+  startAreas(services);
 }
 
-async function openLocalStore({ userDataDir, encryption }: Desktop): Promise<DataStore> {
+async function openLocalStore({ userDataDir, encryption }: DesktopShell): Promise<DataStore> {
   const path = join(userDataDir, "telvara-data.json");
   const store = new JsonDataStore(path, encryption);
   await store.load().catch((cause) => {
@@ -42,7 +46,7 @@ async function openLocalStore({ userDataDir, encryption }: Desktop): Promise<Dat
   return store;
 }
 
-async function openCentralStore({ userDataDir, encryption }: Desktop, config: ApiConfig): Promise<DataStore> {
+async function openCentralStore({ userDataDir, encryption }: DesktopShell, config: ApiConfig): Promise<DataStore> {
   const store = new RemoteSnapshotDataStore(config, apiStorageBaseDir(userDataDir), encryption);
   try {
     await store.checkHealth();

@@ -1,4 +1,5 @@
 import { invoicing } from "./invoicing";
+import { pec } from "./pec";
 import { registries } from "./registries";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
@@ -6,4 +7,4 @@ import { studio } from "./studio";
 import { updates } from "./updates";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, registries, invoicing, studio, updates];
+export const areas: Area[] = [shell, registries, invoicing, pec, studio, updates];

@@ -5,7 +5,7 @@ import { ensurePackages, root } from "./setup.mjs";
 import { esbuildThreads } from "./threads.mjs";
 
 /** The application, what it runs in a process of its own, and what the set-up asks it. */
-const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/platform/browser.ts"];
+const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/desktop/browser.ts"];
 
 const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
 

@@ -6,17 +6,17 @@ import {
   type SessionUser,
 } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
-import type { DesktopPlatform, RequestHandler } from "../platform";
-import { AppServices } from "../services/app-services";
+import type { RequestHandler } from "../desktop";
+import type { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
 import { authorizeCommand, authorizeQuery } from "./authorization";
 import { publicCommands, type Reception, refresh, sessionCommands } from "./session-requests";
 import { refreshRemoteSession, requireSession } from "./sessions";
 
-/** Creates the one service object over the store, and what answers the page's requests with it. */
-export function registerIpcHandlers(store: DataStore, platform: DesktopPlatform): RequestHandler {
-  return requestHandler({ services: new AppServices(store, platform), sessions: new Map() });
+/** What answers the page's requests with the one service object. Nobody is signed in yet. */
+export function registerIpcHandlers(services: AppServices): RequestHandler {
+  return requestHandler({ services, sessions: new Map() });
 }
 
 export function requestHandler(reception: Reception): RequestHandler {

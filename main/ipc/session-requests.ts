@@ -1,6 +1,6 @@
 import type { CommandName, Commands, Queries, SessionUser } from "../../shared/contracts";
-import { acceptLegalDocuments, changePassword, login } from "../services/administration/sign-in";
 import type { AppServices } from "../services/app-services";
+import { acceptLegalDocuments, changePassword, login } from "../services/users/sign-in";
 import { isCentralStore } from "../storage/data-store";
 import { refreshRemoteSession, registerSession, replaceSession, reportRevision, type Sessions } from "./sessions";
 
@@ -44,8 +44,8 @@ export const sessionCommands = {
     return replaceSession(sessions, session.token, changed);
   },
 
-  async "legal.accept"({ services: { store, platform }, sessions }, session, { acceptances, telemetryEnabled }) {
-    const { version } = platform;
+  async "legal.accept"({ services: { store, desktop }, sessions }, session, { acceptances, telemetryEnabled }) {
+    const { version } = desktop;
     const changed = isCentralStore(store)
       ? await store.acceptLegalDocuments(acceptances, telemetryEnabled, version)
       : await store.mutate((draft) => acceptLegalDocuments(draft, session, acceptances, telemetryEnabled, version));

@@ -1,10 +1,10 @@
-import type { DesktopPlatform } from "../platform";
+import type { Desktop } from "../desktop";
 import type { DataStore } from "../storage/data-store";
 
 /** The one service object: every request of the page ends here. */
 export class AppServices {
   constructor(
     readonly store: DataStore,
-    readonly platform: DesktopPlatform,
+    readonly desktop: Desktop,
   ) {}
 }

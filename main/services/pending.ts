@@ -52,9 +52,9 @@ export const pendingRequests = {
     "ai.settings": (snapshot) => snapshot.aiSettings,
 
     // Updates and support desk
-    "app.updateStatus": (_snapshot, _scope, _payload, { platform }) => ({
+    "app.updateStatus": (_snapshot, _scope, _payload, { desktop }) => ({
       state: "disabled",
-      currentVersion: platform.version,
+      currentVersion: desktop.version,
       message: "Aggiornamenti automatici disponibili solo nell'app installata.",
     }),
     "support.tickets": none,

@@ -1,25 +1,35 @@
 import type { Scope, Snapshot } from "../../shared/contracts";
 import { accountingRequests } from "./accounting/requests";
-import { administrationRequests } from "./administration/requests";
 import type { AppServices } from "./app-services";
 import { balanceRequests } from "./balance/requests";
+import { cashRequests } from "./cash/requests";
 import { conservationRequests } from "./conservation/requests";
+import { dashboardRequests } from "./dashboard/requests";
 import { invoicingRequests } from "./invoicing/requests";
+import { managementRequests } from "./management/requests";
 import { pecRequests } from "./pec/requests";
 import { pendingRequests } from "./pending";
+import { registriesRequests } from "./registries/requests";
 import type { AreaRequests } from "./requests";
+import { securityRequests } from "./security/requests";
 import { studioRequests } from "./studio/requests";
+import { usersRequests } from "./users/requests";
 import { vatRequests } from "./vat/requests";
 
-/** The tables of all areas. */
+/** The tables of all areas, from the ground up. */
 const areas = [
+  usersRequests,
+  registriesRequests,
+  managementRequests,
   invoicingRequests,
   accountingRequests,
-  vatRequests,
-  balanceRequests,
-  administrationRequests,
+  cashRequests,
   pecRequests,
   conservationRequests,
+  vatRequests,
+  securityRequests,
+  balanceRequests,
+  dashboardRequests,
   studioRequests,
   pendingRequests,
 ] as const;
@@ -41,6 +51,10 @@ export const commands: ReadonlyMap<string, Command> = uniqueNames([
   ...tables.flatMap((area) => entriesOf<Command>(area.operations)),
   ...tables.flatMap((area) => entriesOf<Change>(area.changes)).map(([name, change]) => [name, stored(change)] as const),
 ]);
+
+export function startAreas(services: AppServices): void {
+  for (const { start } of tables) start?.(services);
+}
 
 function stored(change: Change): Command {
   return ({ store }, scope, payload) => store.mutate((draft) => change(draft, scope, payload));

@@ -32,4 +32,6 @@ export interface AreaRequests {
   queries?: { [Name in QueryName]?: QueryService<Name> };
   changes?: { [Name in CommandName]?: ChangeService<Name> };
   operations?: { [Name in CommandName]?: OperationService<Name> };
+  /** What the area does by itself, from the start of the application on. */
+  start?: (services: AppServices) => void;
 }

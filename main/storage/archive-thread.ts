@@ -1,5 +1,5 @@
 import { parentPort, workerData } from "node:worker_threads";
-import type { UserEncryption } from "../platform";
+import type { UserEncryption } from "../desktop";
 import { replaceFile } from "../stored-files";
 import { type DocumentChange, DocumentText } from "./archive-text";
 import { envelopeText } from "./snapshot-file";

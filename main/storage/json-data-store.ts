@@ -2,7 +2,7 @@ import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Snapshot } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
-import type { UserEncryption } from "../platform";
+import type { UserEncryption } from "../desktop";
 import { readStoredFile } from "../stored-files";
 import { ArchiveWriter } from "./archive-writer";
 import { applyChange, freeze, withSecurityEvent } from "./changes";

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { PreloginSupportPayload, PreloginSupportReceipt, Snapshot } from "../../shared/contracts";
-import type { UserEncryption } from "../platform";
+import type { UserEncryption } from "../desktop";
 import { type ApiConfig, requestApi } from "./api-client";
 import { CentralSignIn, type Credentials, snapshotPath } from "./central-sign-in";
 import { withSecurityEvent } from "./changes";

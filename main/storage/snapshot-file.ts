@@ -1,6 +1,6 @@
 import type { Snapshot } from "../../shared/contracts";
-import type { UserEncryption } from "../platform/encryption";
-import { seal, unseal } from "../platform/seal";
+import type { UserEncryption } from "../desktop/encryption";
+import { seal, unseal } from "./seal";
 
 /** The stored file. Its payload is the encrypted text of the whole document. */
 interface Envelope {

@@ -1,11 +1,11 @@
 import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
+import { accountDescription, companyDisplayName, invoicePartyName } from "../records/labels";
+import { classifyMovementOrigin, isMovementBalanced, movementTotals } from "../records/movements";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { canOpenDetail } from "../shell/detail";
-import { accountDescription, companyDisplayName, invoicePartyName } from "../shell/labels";
-import { classifyMovementOrigin, isMovementBalanced, movementTotals } from "../shell/movements";
-import { recordById } from "../shell/records";
-import { appState } from "../shell/state";
 import { type Column, panel, pill, type Tone, table, twoLines } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 

@@ -5,15 +5,16 @@ import { postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
-import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../shell/access";
-import { activeCompanyInvoices, activeCompanyMovements } from "../shell/active-client";
+import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
+import { activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
+import { customerDisplayName, invoiceTitle, riskLevelTone } from "../records/labels";
+import { isMovementBalanced, movementTotals } from "../records/movements";
+import { invoicePaymentStatus } from "../records/payment-status";
+import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { canOpenDetail } from "../shell/detail";
-import { customerDisplayName, invoiceTitle, riskLevelTone } from "../shell/labels";
-import { isMovementBalanced, movementTotals } from "../shell/movements";
-import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
-import { recordById } from "../shell/records";
 import type { Detail } from "../shell/registry";
-import { appState } from "../shell/state";
 import {
   type Column,
   facts,
@@ -35,7 +36,6 @@ import {
   renderSendSdiButton,
   renderSettlementButton,
 } from "./guards";
-import { invoicePaymentStatus } from "./payment-status";
 import { assessInvoiceRisk } from "./risk";
 import { renderSdiLog } from "./sdi-channel";
 

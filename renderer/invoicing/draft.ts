@@ -9,7 +9,7 @@ import type {
 import { formatEuro } from "../../shared/format";
 import { isAdjustmentNote } from "../../shared/invoices";
 import { agree, isPercentage, roundMoney, sumMoney } from "../../shared/money";
-import { isCorrectableInvoice } from "../shell/invoices";
+import { isCorrectableInvoice } from "../records/invoices";
 
 /** What the invoice editor holds, before anything is checked. An amount that is left empty follows the lines. */
 export interface InvoiceDraft

@@ -5,13 +5,14 @@ import { formatEuro } from "../../shared/format";
 import { groupBy } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { filledText } from "../../shared/text";
+import { alignVatNature } from "../records/catalogs";
+import { showInvoice } from "../records/invoices";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { alignVatNature } from "../shell/catalogs";
 import { noteInput, typedTexts } from "../shell/forms";
-import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
-import { recordById } from "../shell/records";
-import { appState } from "../shell/state";
+import { endModal } from "../shell/modals";
 import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { formatNumber, typedNumber } from "../ui/inputs";
@@ -284,7 +285,7 @@ export async function submitInvoiceForm(form: HTMLFormElement): Promise<void> {
   const { id, number } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
   showInvoice(id, "active");
   appState.view = "invoices";
-  appState.activeModal = undefined;
+  endModal();
   appState.notice = `Fattura ${number} salvata e sincronizzata nel Core.`;
   await loadAppData();
 }

@@ -1,9 +1,9 @@
 import type { Invoice } from "../../shared/contracts";
 import { postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
-import { canManageInvoices, canSendSdi, canUseAccounting } from "../shell/access";
-import { isCorrectableInvoice, isIssuableInvoice } from "../shell/invoices";
+import { canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
+import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
+import { invoiceResidual } from "../records/receivables";
 import { canOpenModal } from "../shell/modals";
-import { invoiceResidual } from "../shell/receivables";
 import { pill } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 

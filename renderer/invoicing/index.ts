@@ -1,14 +1,16 @@
 import type { Invoice } from "../../shared/contracts";
 import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
+import { showInvoice } from "../records/invoices";
+import { recordById } from "../records/records";
+import { appState, sets } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { openEntityDetail, showDetail } from "../shell/detail";
 import { loadAppData } from "../shell/loader";
 import { renderExportPathDetail } from "../shell/modals";
-import { recordById } from "../shell/records";
-import type { Action, Area } from "../shell/registry";
+import type { Action, Area, Arguments } from "../shell/registry";
 import { renderApp } from "../shell/render";
-import { appState, sets } from "../shell/state";
 import { canOpenView } from "../shell/views";
+import { renderAutomationView, submitClassificationRule } from "./automation-view";
 import { linkedMovements, openInvoiceDocument } from "./detail";
 import { correctableInvoices, invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
 import {
@@ -22,26 +24,25 @@ import {
 } from "./editor-form";
 import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
-import { renderPecMessage, renderPecView } from "./pec";
-import { applyPecProviderPreset, submitPecSettings, syncPec, testPec } from "./pec-mailbox";
-import { alignRecipient, openPaymentReminder, renderPaymentReminderForm, submitPaymentReminder } from "./reminder";
 import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";
 
-/** Invoices from draft to payment reminder, certified mail and the channel to the exchange system. */
+/** Invoices from draft to dispatch, the channel to the exchange system and the rules that classify. */
 export const invoicing: Area = {
-  views: { invoices: renderInvoicesView, pec: renderPecView, sdi: renderSdiChannelView },
+  views: {
+    invoices: { body: renderInvoicesView, open: openInvoices },
+    automation: { body: renderAutomationView },
+    sdi: { body: renderSdiChannelView },
+  },
 
   modals: {
     invoice: { title: invoiceModalTitle, body: renderInvoiceEditorForm, layout: "wide", open: startDraft },
-    reminder: { title: () => "Sollecito pagamento", body: renderPaymentReminderForm },
   },
 
-  details: { "invoice-document": openInvoiceDocument, "pec-message": renderPecMessage },
+  details: { "invoice-document": openInvoiceDocument },
 
   forms: {
     invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor, enterGoesOn: true },
-    "payment-reminder": { submit: submitPaymentReminder, refresh: alignRecipient },
-    "pec-settings": { submit: submitPecSettings, refresh: applyPecProviderPreset },
+    "classification-rule": { submit: submitClassificationRule },
     "sdi-provider": { submit: submitSdiProvider },
   },
 
@@ -53,7 +54,6 @@ export const invoicing: Area = {
     "invoice-remove-installment": (_, button) => removeInstallment(button),
     "create-credit-note": ({ id }) => startNote("TD04", id),
     "create-debit-note": ({ id }) => startNote("TD05", id),
-    "payment-reminder": ({ id }) => openPaymentReminder(id),
     "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
 
     validate: validateInvoice,
@@ -68,9 +68,6 @@ export const invoicing: Area = {
     },
     "download-xml": ({ id }) => download("invoice.exportXml", id, "XML scaricato"),
     "download-pdf": ({ id }) => download("invoice.exportPdf", id, "PDF scaricato"),
-
-    "test-pec": testPec,
-    "sync-pec": syncPec,
   },
 
   controls: {
@@ -101,9 +98,14 @@ export const invoicing: Area = {
     "data-line-product": {
       change: (productId, select) => applyProductToLine(select.closest("[data-invoice-line]")!, productId),
     },
-    "data-pec-company": { change: sets((id) => ({ pecCompanyFilterId: id, pecTestResult: undefined })) },
   },
 };
+
+/** A link may name the invoice that it is about. */
+function openInvoices({ invoiceId }: Arguments): void {
+  const found = recordById(appState.invoices, invoiceId);
+  if (found) showInvoice(found.id, found.cycle === "attiva" ? "active" : "passive", appState.globalSearch);
+}
 
 /** A note keeps the invoice that was last chosen for one; every other document stands for itself. */
 function startDraft({ invoiceType = "TD01" }: { invoiceType?: string }): undefined {

@@ -5,12 +5,13 @@ import { compareInvoiceDocumentsNewestFirst } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCompanies } from "../shell/access";
-import { activeCompanyInvoices } from "../shell/active-client";
-import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../shell/invoices";
-import { companyDisplayName, customerDisplayName, riskLevelTone } from "../shell/labels";
-import { invoiceResidual } from "../shell/receivables";
-import { appState } from "../shell/state";
+import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { activeCompanyInvoices } from "../records/active-client";
+import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../records/invoices";
+import { companyDisplayName, customerDisplayName, riskLevelTone } from "../records/labels";
+import { invoicePaymentStatus } from "../records/payment-status";
+import { invoiceResidual } from "../records/receivables";
+import { appState } from "../records/state";
 import {
   type Column,
   emptyState,
@@ -30,7 +31,6 @@ import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor";
-import { invoicePaymentStatus } from "./payment-status";
 import { assessInvoiceRisk } from "./risk";
 
 // Which invoices are shown

@@ -10,8 +10,8 @@ import { todayUtc } from "../../shared/dates";
 import { groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { recordById } from "../shell/records";
-import { appState } from "../shell/state";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 
 interface InvoiceRisk {
   level: RiskLevel;

@@ -1,12 +1,12 @@
 import type { SdiLogEntry, SdiProviderSettings } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
+import { invoiceLink } from "../records/invoices";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
-import { invoiceLink } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
 import { longList } from "../shell/long-list";
-import { recordById } from "../shell/records";
-import { appState } from "../shell/state";
 import {
   checkbox,
   chosen,

@@ -1,5 +1,5 @@
 import type { Company } from "../../shared/contracts";
-import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../shell/access";
+import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../records/access";
 import { missingRequiredSetupItems, needsCompanySetup } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
 import { facts, panel, panelBody, pill, renderInfoField } from "../ui/components";

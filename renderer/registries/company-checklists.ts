@@ -1,10 +1,10 @@
 import { startingCompany } from "../../shared/companies";
 import type { Company } from "../../shared/contracts";
 import { filledText } from "../../shared/text";
-import { isPlatformUser } from "../shell/access";
-import { activeCompanyUsers } from "../shell/labels";
+import { isPlatformUser } from "../records/access";
+import { activeCompanyUsers } from "../records/labels";
+import { appState } from "../records/state";
 import type { SetupItem } from "../shell/registry";
-import { appState } from "../shell/state";
 import { type CompanyTexts, companyFieldIssues } from "./company-rules";
 
 /** What a company must have, and what it had better have, before its users work. */

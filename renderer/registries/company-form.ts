@@ -1,15 +1,16 @@
 import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
 import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
-import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../shell/access";
+import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../records/access";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { needsCompanySetup } from "../shell/company-setup";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
 import { navigateToView } from "../shell/navigation";
-import { recordById } from "../shell/records";
 import type { Arguments } from "../shell/registry";
-import { appState } from "../shell/state";
 import { checkbox, chosen, field, formFoot, formSection, options, pill, showRemarks } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
@@ -317,7 +318,7 @@ export function goToCompanyField(name: string, link: HTMLElement): void {
 export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
   const logoDataUrl = await resolveCompanyLogo(form);
   const { ragioneSociale } = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
-  appState.activeModal = undefined;
+  endModal();
   appState.editingCompanyId = undefined;
   await loadAppData();
   if (!isPlatformUser()) navigateToView(needsCompanySetup() ? "companies" : "dashboard");

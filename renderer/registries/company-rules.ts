@@ -2,7 +2,7 @@ import { companyDefaults, isVatNumber, startingCompany } from "../../shared/comp
 import type { Company, LedgerAccount } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { filledText } from "../../shared/text";
-import { appState } from "../shell/state";
+import { appState } from "../records/state";
 
 // What a company's data must hold before its users can work.
 

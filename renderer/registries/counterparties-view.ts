@@ -4,13 +4,13 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { renderSettlementButton } from "../invoicing/guards";
-import { invoicePaymentStatus } from "../invoicing/payment-status";
-import { canManageInvoices } from "../shell/access";
-import { activeCompanyCustomers, activeCompanyInvoices, activeCompanyMovements } from "../shell/active-client";
-import { invoiceMatchesSearch } from "../shell/invoices";
-import { invoicePartyName } from "../shell/labels";
-import { invoiceResidual } from "../shell/receivables";
-import { appState } from "../shell/state";
+import { canManageInvoices } from "../records/access";
+import { activeCompanyCustomers, activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
+import { invoiceMatchesSearch } from "../records/invoices";
+import { invoicePartyName } from "../records/labels";
+import { invoicePaymentStatus } from "../records/payment-status";
+import { invoiceResidual } from "../records/receivables";
+import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
 import {
   emptyState,

@@ -4,8 +4,8 @@ import { ascending, groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { filledText } from "../../shared/text";
-import { customerDisplayName } from "../shell/labels";
-import { invoiceResidual, settledAmountForInvoice } from "../shell/receivables";
+import { customerDisplayName } from "../records/labels";
+import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
 
 /** How a company stands with one customer or supplier. */
 export interface CounterpartyAccount {

@@ -1,10 +1,11 @@
 import { companyDefaults, isVatNumber } from "../../shared/companies";
 import type { CounterpartyKind } from "../../shared/contracts";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { appState } from "../shell/state";
 import { chosen, field, formFoot, options, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
@@ -94,7 +95,7 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
     cap: text("cap"),
     paese: companyDefaults.paese,
   });
-  appState.activeModal = undefined;
+  endModal();
   appState.notice = `${denominazione} salvato in anagrafica.`;
   await loadAppData();
 }

@@ -1,11 +1,10 @@
 import { withCompanyDefaults } from "../../shared/companies";
-import { visibleCompanies } from "../shell/access";
-import { activeStudioCompany } from "../shell/active-client";
-import { alignVatNature } from "../shell/catalogs";
+import { visibleCompanies } from "../records/access";
+import { activeStudioCompany } from "../records/active-client";
+import { alignVatNature } from "../records/catalogs";
+import { appState, sets } from "../records/state";
 import { navigateToView } from "../shell/navigation";
 import type { Area, Arguments } from "../shell/registry";
-import { appState, sets } from "../shell/state";
-import { renderAutomationView, submitClassificationRule } from "./automation-view";
 import { renderCompaniesView } from "./companies-view";
 import { buildCompanySetupChecklist } from "./company-checklists";
 import {
@@ -36,12 +35,11 @@ import {
   submitXmlImport,
 } from "./xml-import";
 
-/** Companies, customers and suppliers, articles, and the rules that classify invoices. */
+/** Companies, customers and suppliers, articles. */
 export const registries: Area = {
   views: {
-    companies: renderCompaniesView,
-    counterparties: renderCounterpartiesView,
-    automation: renderAutomationView,
+    companies: { body: renderCompaniesView },
+    counterparties: { body: renderCounterpartiesView },
   },
 
   modals: {
@@ -49,6 +47,9 @@ export const registries: Area = {
       title: companyModalTitle,
       body: renderCompanyForm,
       open: openCompany,
+      close: () => {
+        appState.editingCompanyId = undefined;
+      },
       get layout() {
         return companyBeingEdited() && "wide";
       },
@@ -62,7 +63,6 @@ export const registries: Area = {
     company: { submit: submitCompanyForm, refresh: refreshCompanyForm },
     customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
     product: { submit: submitProductForm, refresh: alignVatNature },
-    "classification-rule": { submit: submitClassificationRule },
     "import-xml": { submit: submitXmlImport },
   },
 

@@ -1,9 +1,10 @@
 import type { Product } from "../../shared/contracts";
+import { catalogOptions, vatRateOptions } from "../records/catalogs";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { catalogOptions, vatRateOptions } from "../shell/catalogs";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
-import { appState } from "../shell/state";
+import { endModal } from "../shell/modals";
 import { chosen, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
@@ -51,7 +52,7 @@ export async function submitProductForm(form: HTMLFormElement): Promise<void> {
     costCenterCode: text("costCenterCode"),
     kind: chosen(kinds, text("kind")) ?? "servizio",
   });
-  appState.activeModal = undefined;
+  endModal();
   appState.notice = `Articolo ${code} salvato.`;
   await loadAppData();
 }

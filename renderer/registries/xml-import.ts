@@ -1,11 +1,12 @@
 import type { InvoiceCycle } from "../../shared/contracts";
-import { activeStudioCompanyId } from "../shell/active-client";
+import { activeStudioCompanyId } from "../records/active-client";
+import { showInvoice } from "../records/invoices";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
-import { showInvoice } from "../shell/invoices";
 import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { appState } from "../shell/state";
 import { field, formFoot, tabs } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
@@ -93,7 +94,7 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
     companyId: activeStudioCompanyId(),
   });
   showInvoice(invoice.id, cycle === "attiva" ? "active" : "passive");
-  appState.activeModal = undefined;
+  endModal();
   appState.notice = `Fattura ${invoice.number}/${invoice.year} importata.`;
   await loadAppData();
 }

@@ -1,3 +1,4 @@
+import { appState } from "../records/state";
 import { installIcons } from "../ui/icons";
 import { telvara } from "./bridge";
 import { listenToPage } from "./events";
@@ -7,7 +8,6 @@ import { loadAppData } from "./loader";
 import { closeActiveModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
 import { renderApp, startRendering } from "./render";
-import { appState } from "./state";
 
 let remotePollInFlight = false;
 let remoteChangePending = false;

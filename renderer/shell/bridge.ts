@@ -1,6 +1,6 @@
 import type { DesktopBridge } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
-import { appState } from "./state";
+import { appState } from "../records/state";
 
 /** The user who asked has signed out in the meantime: the answer is nobody's business any more. */
 class SessionEnded extends Error {}

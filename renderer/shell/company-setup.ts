@@ -1,7 +1,7 @@
 import type { Company } from "../../shared/contracts";
-import { isCompanySideUser, visibleCompanies } from "./access";
+import { isCompanySideUser, visibleCompanies } from "../records/access";
+import { appState } from "../records/state";
 import { registry, type SetupItem } from "./registry";
-import { appState } from "./state";
 
 const missingCompany: SetupItem = {
   label: "Azienda",

@@ -1,6 +1,6 @@
-import type { DetailKind } from "./names";
+import type { DetailKind } from "../records/names";
+import { appState } from "../records/state";
 import { type Detail, registry } from "./registry";
-import { appState } from "./state";
 
 /** Whether an area shows records of this kind: a button that opens one is drawn only then. */
 export function canOpenDetail(kind: DetailKind): boolean {

@@ -1,9 +1,9 @@
+import { appState } from "../records/state";
 import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
 import { goOnWithEnter, noteInput, submitForm } from "./forms";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
-import { appState } from "./state";
 
 type ControlEvent = keyof typeof controlEvents;
 

@@ -1,5 +1,5 @@
-import { activeStudioCompanyId } from "./active-client";
-import { appState } from "./state";
+import { activeStudioCompanyId } from "../records/active-client";
+import { appState } from "../records/state";
 
 /** The unsaved input of one form, as it outlives the form in the page's session storage. */
 interface FormDraft {

@@ -1,3 +1,4 @@
+import { appState } from "../records/state";
 import { html } from "../ui/html";
 import { checkNumbers } from "../ui/inputs";
 import { parse } from "../ui/merge";
@@ -6,7 +7,6 @@ import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from ".
 import { renderFailure } from "./guidance";
 import { type Form, registry } from "./registry";
 import { renderApp } from "./render";
-import { appState } from "./state";
 
 /** What the page knows of a form on screen beyond its markup. */
 interface FormStatus {

@@ -1,18 +1,17 @@
+import type { DetailKind, ModalName } from "../records/names";
+import { storeSidebarCollapsed, storeTheme } from "../records/preferences";
+import { appState, sets } from "../records/state";
 import { nothing } from "../ui/html";
 import { telvara } from "./bridge";
 import { openEntityDetail } from "./detail";
 import { dispatchButtonAction } from "./events";
-import { showInvoice } from "./invoices";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
 import { loadAppData } from "./loader";
 import { lengthenList } from "./long-list";
 import { closeActiveModal, openModal } from "./modals";
-import type { DetailKind, ModalName } from "./names";
 import { navigateBack, navigateToView } from "./navigation";
-import { recordById } from "./records";
 import type { Area } from "./registry";
 import { logout, submitLogin, submitPasswordChange, submitPreloginSupportRequest } from "./sign-in";
-import { appState, sets, storeSidebarCollapsed, storeTheme } from "./state";
 
 /** Where the pointer went down: a text selected beyond the edge of a dialog must not close it. */
 let pressed: EventTarget | null = null;
@@ -25,6 +24,9 @@ export const shell: Area = {
       body: () => appState.detailHtml ?? nothing,
       get layout() {
         return appState.detailLayout;
+      },
+      close: () => {
+        appState.detailRecord = undefined;
       },
     },
   },
@@ -65,11 +67,7 @@ export const shell: Area = {
 
   controls: {
     "data-view": {
-      click: (view, { dataset }) => {
-        const found = recordById(appState.invoices, dataset["invoiceId"]);
-        if (found) showInvoice(found.id, found.cycle === "attiva" ? "active" : "passive", appState.globalSearch);
-        navigateToView(view);
-      },
+      click: (view, { dataset }) => navigateToView(view, dataset),
     },
     "data-modal": { click: (name, { dataset }) => openModal(name as ModalName, dataset) },
     "data-modal-close": { click: closeActiveModal },

@@ -1,12 +1,12 @@
 import type { LegalDocument } from "../../shared/contracts";
+import { isAccepted, pendingRequiredLegalDocuments } from "../records/legal-documents";
+import { appState } from "../records/state";
 import { pill } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";
-import { isAccepted, pendingRequiredLegalDocuments } from "./legal-documents";
 import { shouldOpenDemoNotice } from "./sign-in";
-import { appState } from "./state";
 
 const demoPoints: [icon: IconName, title: string, text: string][] = [
   ["flask-conical", "Usa dati dimostrativi", "Non inserire dati reali o documenti riservati durante la prova."],

@@ -1,10 +1,10 @@
-import { canManageSecurity, canUseCash, isModuleEnabled, isSupportManager, isSupportOnlyUser } from "./access";
-import { activeCompanyInvoices, activeStudioCompanyId } from "./active-client";
+import { canManageSecurity, canUseCash, isModuleEnabled, isSupportManager, isSupportOnlyUser } from "../records/access";
+import { activeCompanyInvoices, activeStudioCompanyId } from "../records/active-client";
+import { pendingRequiredLegalDocuments } from "../records/legal-documents";
+import { appState, type LoadedLists, type LoadedRecords, nothingLoaded } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
 import { refreshDetail } from "./detail";
-import { pendingRequiredLegalDocuments } from "./legal-documents";
 import { renderApp } from "./render";
-import { appState, type LoadedLists, type LoadedRecords, nothingLoaded } from "./state";
 
 type Loaded = LoadedLists & LoadedRecords;
 

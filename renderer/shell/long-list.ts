@@ -1,5 +1,5 @@
+import { appState } from "../records/state";
 import { html, type Markup } from "../ui/html";
-import { appState } from "./state";
 
 /** How many rows are drawn at first, and how many more at each step. */
 const step = 50;

@@ -1,11 +1,11 @@
+import type { ModalName } from "../records/names";
+import { appState } from "../records/state";
 import { facts, renderInfoField } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { isUnsaved } from "./forms";
 import { drawSafely, renderErrorBox } from "./guidance";
-import type { ModalName } from "./names";
 import { type Arguments, registry } from "./registry";
-import { appState } from "./state";
 
 /** Whether an area offers this modal: a button that opens it is drawn only then. */
 export function canOpenModal(name: ModalName): boolean {
@@ -23,29 +23,23 @@ function mayLeaveModal(): boolean {
 export function openModal(name: ModalName, data: Arguments = {}): void {
   const modal = registry.modals[name];
   if (!modal || !mayLeaveModal()) return;
+  endModal();
   appState.error = undefined;
   appState.notice = undefined;
   appState.notificationOpen = false;
   if (modal.open?.(data) !== false) appState.activeModal = name;
 }
 
+/** Ends the open modal without a question: its work is done, or its user has agreed. */
+export function endModal(): void {
+  const { activeModal } = appState;
+  appState.activeModal = undefined;
+  if (activeModal) registry.modals[activeModal]?.close?.();
+}
+
 /** Closes the open modal, unless its user wants to go on with what he has not saved. */
 export function closeActiveModal(): void {
-  if (!mayLeaveModal()) return;
-  Object.assign(appState, {
-    activeModal: undefined,
-    detailRecord: undefined,
-    editingCompanyId: undefined,
-    editingMovementId: undefined,
-    editingKanbanCardId: undefined,
-    kanbanDefaultStatus: undefined,
-    kanbanDetailCardId: undefined,
-    kanbanEditorInBoard: undefined,
-    settlementInvoiceId: undefined,
-    settlementInstallmentId: undefined,
-    reminderInvoiceId: undefined,
-    cashDocumentDraftType: "scontrino",
-  } satisfies Partial<typeof appState>);
+  if (mayLeaveModal()) endModal();
 }
 
 export function renderActiveModal(): Markup {

@@ -1,23 +1,30 @@
-import { isStudioOnlyUser } from "./access";
+import { isStudioOnlyUser } from "../records/access";
+import type { ViewId } from "../records/names";
+import { appState } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
-import type { ViewId } from "./names";
-import { appState } from "./state";
+import { endModal } from "./modals";
+import { type Arguments, registry } from "./registry";
 import { canOpenView, defaultViewForSession } from "./views";
 
 const longestHistory = 20;
 
-/** Opens a view, or the session's first one when it may not. */
-export function navigateToView(view: string, recordHistory = true): void {
-  const previous = appState.view;
-  const target = canOpenView(view) ? view : defaultViewForSession();
-  if (recordHistory && target !== previous) {
-    const others = appState.viewHistory.filter((entry) => entry !== target);
+/** Opens a view at the place that the arguments name, or the session's first view when it may not. */
+export function navigateToView(view: string, data: Arguments = {}): void {
+  const { view: previous, viewHistory } = appState;
+  showView(canOpenView(view) ? view : defaultViewForSession());
+  if (appState.view !== previous) {
+    const others = viewHistory.filter((entry) => entry !== appState.view);
     appState.viewHistory = [...others, previous].slice(-longestHistory);
   }
+  if (appState.view === view) registry.views[view]?.open?.(data);
+}
+
+function showView(target: ViewId): void {
+  const previous = appState.view;
   // What was said about the last view would be read as a word on this one.
   if (target !== previous) appState.notice = appState.error = undefined;
   appState.view = target;
-  appState.activeModal = undefined;
+  endModal();
   appState.listSteps = {};
   appState.notificationOpen = false;
   if (target === "studio" && previous !== "studio") void recordStudioWorkspaceAudit("areaOpened");
@@ -29,7 +36,7 @@ export function navigateBack(): void {
   do previous = history.pop();
   while (previous === appState.view);
   appState.viewHistory = history;
-  if (previous) navigateToView(previous, false);
+  if (previous) showView(canOpenView(previous) ? previous : defaultViewForSession());
 }
 
 /** Leaves a trace of what a professional does in a client's data. The user doesn't wait for it. */

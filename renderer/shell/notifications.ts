@@ -2,10 +2,6 @@ import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
-import { emptyState } from "../ui/components";
-import { counted } from "../ui/format";
-import { html, type Markup } from "../ui/html";
-import { icon } from "../ui/icons";
 import {
   canManageInvoices,
   canReviewInvoices,
@@ -15,12 +11,16 @@ import {
   isModuleEnabled,
   visibleCompanies,
   visibleCompanyIdSet,
-} from "./access";
-import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "./active-client";
+} from "../records/access";
+import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "../records/active-client";
+import type { ViewId } from "../records/names";
+import { appState } from "../records/state";
+import { emptyState } from "../ui/components";
+import { counted } from "../ui/format";
+import { html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
 import { missingRequiredSetupItems, needsCompanySetup } from "./company-setup";
-import type { ViewId } from "./names";
 import { registry } from "./registry";
-import { appState } from "./state";
 import { canOpenView } from "./views";
 
 interface OperationalNotification {

@@ -1,8 +1,9 @@
+import { isStudioOnlyUser } from "../records/access";
+import { activeStudioCompanyId } from "../records/active-client";
+import { appState } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
-import { isStudioOnlyUser } from "./access";
-import { activeStudioCompanyId } from "./active-client";
 import { prepareButtons } from "./events";
 import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
@@ -14,7 +15,6 @@ import { registry } from "./registry";
 import { renderGlobalSearchResults } from "./search";
 import { renderSidebar } from "./sidebar";
 import { renderEnteringScreen, renderLoginScreen, renderPasswordChangeScreen } from "./sign-in";
-import { appState } from "./state";
 import { renderTopbar } from "./topbar";
 import { ensureViewAllowed, isCompanyScopedView } from "./views";
 
@@ -53,7 +53,7 @@ function renderCurrentView(): Markup {
   if (clientRequired && isStudioOnlyUser() && !activeStudioCompanyId() && isCompanyScopedView(view)) {
     return clientRequired();
   }
-  return drawSafely(() => registry.views[view]?.() ?? renderMissingView());
+  return drawSafely(() => registry.views[view]?.body() ?? renderMissingView());
 }
 
 function renderShell(): Markup {
@@ -94,4 +94,5 @@ export function preparePage(next: HTMLElement): void {
 export function settlePage(root: HTMLElement): void {
   settleForms();
   moveFocus(root);
+  for (const settle of Object.values(registry.drawn)) settle();
 }

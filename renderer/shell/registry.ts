@@ -5,7 +5,7 @@
  * The frame knows nothing else of an area, and offers nothing that no area has registered. An example, whole:
  *
  *     export const invoicing: Area = {
- *       views: { counterparties: renderCounterpartiesView },
+ *       views: { counterparties: { body: renderCounterpartiesView } },
  *       modals: { customer: { title: () => "Nuovo cliente", body: renderCounterpartyForm } },
  *       forms: { customer: { submit: submitCounterpartyForm } },
  *       actions: { "counterparty-page": sets(({ page }) => ({ counterpartyPage: Number(page) })) },
@@ -25,7 +25,7 @@
  *     async function submitCounterpartyForm(form: HTMLFormElement) {
  *       const text = typedTexts(form);
  *       await telvara.command("customer.create", { denominazione: text("denominazione"), ... });
- *       appState.activeModal = undefined;
+ *       endModal();
  *       appState.notice = "Cliente salvato.";
  *       await loadAppData();
  *     }
@@ -43,7 +43,8 @@
  *   submission or action runs at a time, its button is marked busy, and what was typed stays. A form that is still there
  *   after its success calls `reset()` once the data are loaded, to show what was saved.
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.
- *   All other data attributes of an element with `data-action` or `data-modal` are arguments of the action or modal.
+ *   All other data attributes of an element with `data-view`, `data-modal` or `data-action` are arguments of the view,
+ *   modal or action. A link into another area says them there and writes none of that area's state.
  *
  * A list that can grow to thousands of rows has pages (`pageOf`, `pagination`) or goes through `longList`. Figures over a
  * whole collection are `remembered`: collections are frozen, and replaced when something in them has changed.
@@ -53,8 +54,8 @@
  */
 
 import type { Company, RiskLevel } from "../../shared/contracts";
+import type { DetailKind, ModalName, ViewId } from "../records/names";
 import type { Markup } from "../ui/html";
-import type { DetailKind, ModalName, ViewId } from "./names";
 
 type Result = void | Promise<void>;
 
@@ -99,6 +100,12 @@ export const controlEvents = {
 
 export type Control = { [Name in keyof typeof controlEvents]?: ControlHandler };
 
+export interface View {
+  body: () => Markup;
+  /** Takes over what a link to the view says of the place that it leads to. */
+  open?: (data: Arguments) => void;
+}
+
 export interface Modal {
   title: () => string;
   body: () => Markup;
@@ -108,6 +115,8 @@ export interface Modal {
    * content is shown in another place.
    */
   open?: (data: Arguments) => undefined | false;
+  /** Forgets what the modal was opened for, however it ends. */
+  close?: () => void;
 }
 
 export interface Detail {
@@ -125,7 +134,7 @@ export interface SetupItem {
 }
 
 export interface Area {
-  views?: { [view in ViewId]?: () => Markup };
+  views?: { [view in ViewId]?: View };
   modals?: { [name in ModalName]?: Modal };
   /** What the detail modal shows of a record; nothing when the record is not there. */
   details?: { [kind in DetailKind]?: (id: string) => Detail | undefined };
@@ -134,6 +143,8 @@ export interface Area {
   controls?: Record<`data-${string}`, Control>;
   /** Drawn over the page, in the order of registration; each writes nothing while it is closed. */
   overlays?: Record<string, () => Markup>;
+  /** Run after each drawing, on the live page. */
+  drawn?: Record<string, () => void>;
   /** Single places of the frame that an area fills. */
   places?: Partial<Places>;
 }
@@ -159,6 +170,7 @@ export const registry: Registered = {
   forms: {},
   controls: {},
   overlays: {},
+  drawn: {},
   places: {},
 };
 

@@ -1,16 +1,13 @@
 import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
-import { pill, type Tone } from "../ui/components";
-import { humanizeCode } from "../ui/format";
-import { html, type Markup, nothing } from "../ui/html";
-import { visibleCompanies } from "./access";
+import { visibleCompanies } from "../records/access";
 import {
   activeCompanyCashDocuments,
   activeCompanyCustomers,
   activeCompanyInvoices,
   activeCompanyKanbanCards,
-} from "./active-client";
+} from "../records/active-client";
 import {
   cashDocumentTypeLabel,
   customerDisplayName,
@@ -18,9 +15,12 @@ import {
   priorityLabel,
   priorityTone,
   riskLevelTone,
-} from "./labels";
-import type { ViewId } from "./names";
-import { appState } from "./state";
+} from "../records/labels";
+import type { ViewId } from "../records/names";
+import { appState } from "../records/state";
+import { pill, type Tone } from "../ui/components";
+import { humanizeCode } from "../ui/format";
+import { html, type Markup, nothing } from "../ui/html";
 import { canOpenView } from "./views";
 
 interface Hit {

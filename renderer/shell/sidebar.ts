@@ -1,7 +1,4 @@
 import type { SessionUser } from "../../shared/contracts";
-import { counted } from "../ui/format";
-import { type Content, html, type Markup, nothing } from "../ui/html";
-import { type IconName, icon } from "../ui/icons";
 import {
   canManageSecurity,
   canSendSdi,
@@ -15,12 +12,15 @@ import {
   isStudioOnlyUser,
   isSupportManager,
   isSupportOnlyUser,
-} from "./access";
+} from "../records/access";
+import { areaNames, userRoleNames } from "../records/labels";
+import type { ViewId } from "../records/names";
+import { appState } from "../records/state";
+import { counted } from "../ui/format";
+import { type Content, html, type Markup, nothing } from "../ui/html";
+import { type IconName, icon } from "../ui/icons";
 import { needsCompanySetup } from "./company-setup";
-import { areaNames, userRoleNames } from "./labels";
-import type { ViewId } from "./names";
 import { registry } from "./registry";
-import { appState } from "./state";
 import { canOpenView, viewIcon, viewTitle } from "./views";
 
 interface Item {

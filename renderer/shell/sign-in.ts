@@ -1,6 +1,8 @@
 import { version } from "../../package.json";
 import type { PreloginSupportReceipt, SessionUser } from "../../shared/contracts";
 import { PASSWORD_POLICY_MESSAGE, validateNewPassword } from "../../shared/password-policy";
+import { readRememberedLoginEmail, rememberLoginEmail } from "../records/preferences";
+import { appState, resetAppState } from "../records/state";
 import { facts, field, renderInfoField } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
@@ -9,7 +11,6 @@ import { typedTexts } from "./forms";
 import { renderErrorBox } from "./guidance";
 import { loadAppData } from "./loader";
 import { renderApp } from "./render";
-import { appState, readRememberedLoginEmail, rememberLoginEmail, resetAppState } from "./state";
 
 // Screens
 

@@ -1,8 +1,5 @@
 import type { Company } from "../../shared/contracts";
 import { formatLocalIsoDate, monthLabel } from "../../shared/dates";
-import { searchBox } from "../ui/components";
-import { type Content, html, type Markup } from "../ui/html";
-import { icon } from "../ui/icons";
 import {
   canEditCompanyData,
   canManageInvoices,
@@ -10,12 +7,15 @@ import {
   isModuleEnabled,
   isStudioOnlyUser,
   visibleCompanies,
-} from "./access";
+} from "../records/access";
+import { appState } from "../records/state";
+import { searchBox } from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
 import { missingRequiredSetupItems, needsCompanySetup } from "./company-setup";
 import { canOpenModal } from "./modals";
 import { buildOperationalNotifications } from "./notifications";
 import { registry } from "./registry";
-import { appState } from "./state";
 import { canOpenView, viewDescription, viewGroup, viewTitle } from "./views";
 
 /**

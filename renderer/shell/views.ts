@@ -1,4 +1,3 @@
-import type { IconName } from "../ui/icons";
 import {
   canManageSecurity,
   canSendSdi,
@@ -13,11 +12,12 @@ import {
   isStudioOnlyUser,
   isSupportManager,
   isSupportOnlyUser,
-} from "./access";
+} from "../records/access";
+import { type ViewId, viewIds } from "../records/names";
+import { appState } from "../records/state";
+import type { IconName } from "../ui/icons";
 import { needsCompanySetup } from "./company-setup";
-import { type ViewId, viewIds } from "./names";
 import { registry } from "./registry";
-import { appState } from "./state";
 
 interface View {
   icon: IconName;

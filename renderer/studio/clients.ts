@@ -1,8 +1,8 @@
-import { visibleCompanies } from "../shell/access";
-import { activeStudioCompany } from "../shell/active-client";
+import { visibleCompanies } from "../records/access";
+import { activeStudioCompany } from "../records/active-client";
+import { appState } from "../records/state";
 import { loadAppData } from "../shell/loader";
 import { recordStudioWorkspaceAudit } from "../shell/navigation";
-import { appState } from "../shell/state";
 import { canOpenView } from "../shell/views";
 import { options } from "../ui/components";
 import { html, type Markup } from "../ui/html";

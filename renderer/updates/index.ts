@@ -1,8 +1,8 @@
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { loadAppData } from "../shell/loader";
 import type { Area } from "../shell/registry";
 import { renderApp } from "../shell/render";
-import { appState } from "../shell/state";
 import { html, type Markup, nothing } from "../ui/html";
 
 /** New versions of the application. */

@@ -1,37 +1,83 @@
 import type { ListChange } from "../list-changes";
 import type { AccountingCommands, AccountingQueries } from "./accounting";
-import type { AdministrationCommands, AdministrationQueries } from "./administration";
 import type { AssistantCommands, AssistantQueries } from "./assistant";
-import type { CoreCommands, CoreQueries } from "./core";
+import type { BalanceCommands, BalanceQueries } from "./balance";
+import type { CashCommands, CashQueries } from "./cash";
+import type { ChecksQueries } from "./checks";
+import type { ConservationCommands, ConservationQueries } from "./conservation";
+import type { DashboardQueries } from "./dashboard";
 import type { InvoicingCommands, InvoicingQueries } from "./invoicing";
+import type { KanbanCommands, KanbanQueries } from "./kanban";
+import type { ManagementCommands, ManagementQueries } from "./management";
+import type { PecCommands, PecQueries } from "./pec";
+import type { RegistriesCommands, RegistriesQueries } from "./registries";
+import type { SecurityCommands, SecurityQueries } from "./security";
 import type { StudioCommands, StudioQueries } from "./studio";
+import type { SupportCommands, SupportQueries } from "./support";
+import type { UpdatesCommands, UpdatesQueries } from "./updates";
+import type { UsersCommands, UsersQueries } from "./users";
+import type { VatCommands, VatQueries } from "./vat";
 
 export type * from "./accounting";
-export type * from "./administration";
 export type * from "./assistant";
-export type * from "./core";
+export type * from "./balance";
+export type * from "./cash";
+export type * from "./checks";
+export type * from "./conservation";
+export type * from "./dashboard";
 export type * from "./invoicing";
+export type * from "./kanban";
+export type * from "./management";
+export type * from "./pec";
+export type * from "./registries";
 export type * from "./request";
+export type * from "./security";
 export * from "./snapshot";
 export type * from "./studio";
+export type * from "./support";
+export type * from "./updates";
+export type * from "./users";
+export type * from "./vat";
 
 /** Every request that reads. */
 export interface Queries
-  extends CoreQueries,
-    InvoicingQueries,
-    AccountingQueries,
-    StudioQueries,
+  extends AccountingQueries,
     AssistantQueries,
-    AdministrationQueries {}
+    BalanceQueries,
+    CashQueries,
+    ChecksQueries,
+    ConservationQueries,
+    DashboardQueries,
+    InvoicingQueries,
+    KanbanQueries,
+    ManagementQueries,
+    PecQueries,
+    RegistriesQueries,
+    SecurityQueries,
+    StudioQueries,
+    SupportQueries,
+    UpdatesQueries,
+    UsersQueries,
+    VatQueries {}
 
 /** Every request that changes something. */
 export interface Commands
-  extends CoreCommands,
-    InvoicingCommands,
-    AccountingCommands,
-    StudioCommands,
+  extends AccountingCommands,
     AssistantCommands,
-    AdministrationCommands {}
+    BalanceCommands,
+    CashCommands,
+    ConservationCommands,
+    InvoicingCommands,
+    KanbanCommands,
+    ManagementCommands,
+    PecCommands,
+    RegistriesCommands,
+    SecurityCommands,
+    StudioCommands,
+    SupportCommands,
+    UpdatesCommands,
+    UsersCommands,
+    VatCommands {}
 
 export type QueryName = keyof Queries;
 export type CommandName = keyof Commands;

@@ -18,3 +18,25 @@ export interface ExportedFile {
   path: string;
   rows: number;
 }
+
+export interface DateRange {
+  fromDate?: string;
+  toDate?: string;
+}
+
+export type Priority = "critical" | "high" | "medium" | "low";
+
+/** Who is to act: the role that a task, a card or a deadline waits for. */
+export type OperationalRole = "cliente" | "contabile" | "commercialista" | "admin" | "nessuno";
+
+export interface CompanyItem {
+  companyId: string;
+  companyName: string;
+}
+
+export interface FileAttachment {
+  attachmentName?: string;
+  attachmentMimeType?: string;
+  attachmentSize?: number;
+  attachmentDataUrl?: string;
+}

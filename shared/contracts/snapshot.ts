@@ -1,36 +1,15 @@
-import type {
-  AccountingCause,
-  AccountingMovement,
-  BalanceReport,
-  CashLedgerDocument,
-  CostCenter,
-  FixedAsset,
-  LedgerAccount,
-  ManagementItem,
-  ManagementSeriesPoint,
-  RavvedimentoCalculation,
-  VatLiquidation,
-  VatRegisterEntry,
-} from "./accounting";
-import type { SupportChecklistItem, SupportKnowledgeArticle, SupportMessage, SupportTicket } from "./administration";
+import type { AccountingCause, AccountingMovement, CostCenter, FixedAsset, LedgerAccount } from "./accounting";
 import type { AiMessage, AiSettings } from "./assistant";
-import type { LegalDocument, Permission, Role, SecurityEvent, SecuritySettings, UserAccount } from "./core";
+import type { BalanceReport } from "./balance";
+import type { CashLedgerDocument } from "./cash";
+import type { ConservationSettings, ConservationSubmission } from "./conservation";
+import type { ClassificationRule, Invoice, SdiLogEntry, SdiProviderSettings } from "./invoicing";
+import type { KanbanCard } from "./kanban";
+import type { ManagementItem, ManagementSeriesPoint } from "./management";
+import type { PaymentReminder, PecMailboxSettings, PecMessage } from "./pec";
+import type { Company, Counterparty, Product } from "./registries";
+import type { SecurityEvent, SecuritySettings } from "./security";
 import type {
-  ClassificationRule,
-  Company,
-  ConservationSettings,
-  ConservationSubmission,
-  Counterparty,
-  Invoice,
-  PaymentReminder,
-  PecMailboxSettings,
-  PecMessage,
-  Product,
-  SdiLogEntry,
-  SdiProviderSettings,
-} from "./invoicing";
-import type {
-  KanbanCard,
   ManualFiscalDeadline,
   ProfessionalNote,
   StudioClientReport,
@@ -39,6 +18,9 @@ import type {
   StudioSettlement,
   StudioWorkflowRecord,
 } from "./studio";
+import type { SupportChecklistItem, SupportKnowledgeArticle, SupportMessage, SupportTicket } from "./support";
+import type { LegalDocument, Permission, Role, UserAccount } from "./users";
+import type { RavvedimentoCalculation, VatLiquidation, VatRegisterEntry } from "./vat";
 
 /** The record collections of an archive. */
 export interface SnapshotCollections {

@@ -1,16 +1,4 @@
-import type { CompanySelection, Request } from "./request";
-
-export type Priority = "critical" | "high" | "medium" | "low";
-
-/** Who is to act: the role that a task, a card or a deadline waits for. */
-export type OperationalRole = "cliente" | "contabile" | "commercialista" | "admin" | "nessuno";
-
-interface CompanyItem {
-  companyId: string;
-  companyName: string;
-}
-
-// Work queue and data audit
+import type { CompanyItem, CompanySelection, FileAttachment, OperationalRole, Priority, Request } from "./request";
 
 export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
 
@@ -35,37 +23,6 @@ export interface WorkQueue {
   totals: Record<Priority, number>;
   items: WorkItem[];
 }
-
-export type AuditDomain =
-  "contabilita" | "iva" | "fatturapa" | "pec" | "studio" | "controllo" | "bilancio" | "conservazione" | "ai";
-
-export interface AuditCounts {
-  ok: number;
-  warning: number;
-  critical: number;
-}
-
-export interface AuditIssue extends CompanyItem {
-  id: string;
-  domain: AuditDomain;
-  severity: "critical" | "warning";
-  title: string;
-  detail: string;
-  impact: string;
-  action: string;
-  entityType: string;
-  entityId: string;
-}
-
-export interface DataAuditReport {
-  generatedAt: string;
-  score: number;
-  totals: AuditCounts;
-  domains: Record<AuditDomain, AuditCounts>;
-  issues: AuditIssue[];
-}
-
-// Deadlines and normative radar
 
 interface Deadline {
   id: string;
@@ -127,8 +84,6 @@ export interface NormativeRadarImpact extends CompanyItem {
   acknowledgedByName?: string;
 }
 
-// Notes, document requests, reviews
-
 export interface ProfessionalNote {
   id: string;
   companyId: string;
@@ -142,13 +97,6 @@ export interface ProfessionalNote {
   content: string;
   createdAt: string;
   updatedAt?: string;
-}
-
-export interface FileAttachment {
-  attachmentName?: string;
-  attachmentMimeType?: string;
-  attachmentSize?: number;
-  attachmentDataUrl?: string;
 }
 
 export type DocumentRequestStatus = "richiesta" | "caricata" | "in_verifica" | "verificata" | "archiviata" | "respinta";
@@ -187,8 +135,6 @@ export interface StudioReviewDocument extends CompanyItem {
   date?: string;
   actionView: string;
 }
-
-// Open items, bank, F24, workload
 
 export type AgingBucket = "non_scaduto" | "0_30" | "31_60" | "61_90" | "oltre_90";
 
@@ -319,8 +265,6 @@ export interface StudioWorkflowRecord {
   annulledByName?: string;
 }
 
-// Period closure and client reports
-
 export type ClosureTaskStatus = "da_fare" | "in_corso" | "completata" | "bloccata";
 
 export interface StudioClosureTask {
@@ -382,112 +326,10 @@ export interface StudioClientReport {
   pdfPath?: string;
 }
 
-// Kanban board
-
-export type KanbanStatus =
-  | "todo"
-  | "integration"
-  | "waiting_client"
-  | "waiting_studio"
-  | "waiting_professional"
-  | "waiting"
-  | "taken"
-  | "doing"
-  | "review"
-  | "blocked"
-  | "later"
-  | "done"
-  | "archived"
-  | "cancelled";
-
-export interface KanbanChecklistItem {
-  id: string;
-  text: string;
-  done: boolean;
-}
-
-export interface KanbanComment {
-  id: string;
-  authorUserId?: string;
-  authorName: string;
-  content: string;
-  createdAt: string;
-}
-
-export interface KanbanAttachment {
-  id: string;
-  name: string;
-  mimeType?: string;
-  size?: number;
-  dataUrl?: string;
-  url?: string;
-  createdAt: string;
-}
-
-export interface KanbanHistoryEntry {
-  id: string;
-  action:
-    | "created"
-    | "status_changed"
-    | "completed"
-    | "archived"
-    | "reopened"
-    | "assigned"
-    | "commented"
-    | "updated"
-    | "taken";
-  actorUserId?: string;
-  actorName: string;
-  createdAt: string;
-  fromStatus?: KanbanStatus;
-  toStatus?: KanbanStatus;
-  note?: string;
-}
-
-export interface KanbanCard {
-  id: string;
-  /** "ATT-<year>-<four digits>". */
-  code: string;
-  companyId: string;
-  title: string;
-  description: string;
-  status: KanbanStatus;
-  priority: Priority;
-  assignee: OperationalRole;
-  actionRequiredTo: OperationalRole;
-  department: string;
-  requestedBy: string;
-  visibility: "cliente_studio" | "solo_studio";
-  startDate: string;
-  dueDate?: string;
-  tags: string[];
-  assignedUserId?: string;
-  linkedEntityType: string;
-  linkedEntityId?: string;
-  checklist: KanbanChecklistItem[];
-  comments: KanbanComment[];
-  attachments: KanbanAttachment[];
-  coverColor?: string;
-  takenInChargeByUserId?: string;
-  takenInChargeByName?: string;
-  takenInChargeAt?: string;
-  assignmentLocked?: boolean;
-  completedAt?: string;
-  archivedAt?: string;
-  history: KanbanHistoryEntry[];
-  createdByUserId: string;
-  createdByName: string;
-  createdAt: string;
-  updatedAt: string;
-}
-
-// Requests
-
 type PeriodSelection = CompanySelection & { period?: string };
 
 export interface StudioQueries {
   "work.today": Request<CompanySelection | undefined, WorkQueue>;
-  "audit.report": Request<CompanySelection | undefined, DataAuditReport>;
   "studio.deadlines": Request<undefined, FiscalDeadline[]>;
   "studio.reviewDocuments": Request<undefined, StudioReviewDocument[]>;
   "studio.notes": Request<CompanySelection | undefined, ProfessionalNote[]>;
@@ -500,30 +342,7 @@ export interface StudioQueries {
   "studio.f24Workflows": Request<CompanySelection | undefined, F24OperationalItem[]>;
   "studio.teamWorkload": Request<CompanySelection | undefined, TeamWorkloadRow[]>;
   "studio.clientReports": Request<CompanySelection | undefined, StudioClientReport[]>;
-  "kanban.cards": Request<CompanySelection | undefined, KanbanCard[]>;
 }
-
-type KanbanCardPayload = Pick<KanbanCard, "title" | "description" | "status" | "priority" | "assignee" | "visibility"> &
-  Pick<KanbanCard, "tags"> &
-  Partial<
-    Pick<
-      KanbanCard,
-      | "id"
-      | "actionRequiredTo"
-      | "department"
-      | "requestedBy"
-      | "startDate"
-      | "dueDate"
-      | "assignedUserId"
-      | "linkedEntityType"
-      | "linkedEntityId"
-      | "coverColor"
-    >
-  > & {
-    checklist?: (Omit<KanbanChecklistItem, "id"> & { id?: string })[];
-    comments?: (Pick<KanbanComment, "content"> & Partial<KanbanComment>)[];
-    attachments?: (Pick<KanbanAttachment, "name"> & Partial<KanbanAttachment>)[];
-  };
 
 export interface StudioCommands {
   "studio.recordAudit": Request<
@@ -585,8 +404,4 @@ export interface StudioCommands {
     { allocations: { invoiceId: string; cashDocumentId: string; amount: number }[]; note?: string },
     StudioSettlement[]
   >;
-  "kanban.upsertCard": Request<KanbanCardPayload & CompanySelection, KanbanCard>;
-  "kanban.moveCard": Request<{ cardId: string; status: KanbanStatus }, KanbanCard>;
-  "kanban.takeCard": Request<{ cardId: string }, KanbanCard>;
-  "kanban.deleteCard": Request<{ cardId: string }, { cardId: string }>;
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createContext, runInContext } from "node:vm";
 import { expect, test } from "vitest";
-import { answerPage } from "../../main/platform/page-answers";
+import { answerPage } from "../../main/desktop/page-answers";
 import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
 
 const bridgeScript = readFileSync("dist/bridge.js", "utf8");

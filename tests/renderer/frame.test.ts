@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AppState } from "../../renderer/shell/state";
+import type { AppState } from "../../renderer/records/state";
 import { invoice } from "../support/books";
 import { type Answers, pageOpener, people, signInAs } from "../support/page";
 import { application } from "../support/requests";

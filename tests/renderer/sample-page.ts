@@ -1,12 +1,14 @@
 // The frame with one small area, for the tests of the frame.
 
+import { showInvoice } from "../../renderer/records/invoices";
+import { appState } from "../../renderer/records/state";
 import { shell } from "../../renderer/shell";
 import { bootstrapRenderer } from "../../renderer/shell/bootstrap";
 import { telvara } from "../../renderer/shell/bridge";
 import { loadAppData } from "../../renderer/shell/loader";
+import { endModal } from "../../renderer/shell/modals";
 import { type Area, registerArea } from "../../renderer/shell/registry";
 import { renderApp } from "../../renderer/shell/render";
-import { appState } from "../../renderer/shell/state";
 import { checkbox, field, formFoot, options } from "../../renderer/ui/components";
 import { html } from "../../renderer/ui/html";
 import { updates } from "../../renderer/updates";
@@ -27,21 +29,26 @@ async function saveCustomer(form: HTMLFormElement) {
   await telvara.command("customer.create", { denominazione } as Parameters<
     typeof telvara.command<"customer.create">
   >[1]);
-  appState.activeModal = undefined;
+  endModal();
   appState.notice = `${denominazione} salvato.`;
   await loadAppData();
 }
 
 const sample: Area = {
   views: {
-    dashboard: () => html`
+    dashboard: {
+      body: () => html`
       ${appState.companies.map(({ ragioneSociale }) => html`<p class="company">${ragioneSociale}</p>`)}
       <button class="button" data-modal="customer">Nuovo cliente</button>
       <details><summary>Altro</summary><p>Dettagli</p></details>`,
-    platform: () => html`<p>Piattaforma</p>`,
-    invoices: () => html`<p id="selected">${appState.invoiceTab} ${appState.selectedInvoiceId}</p>`,
-    tasks: customerForm,
-    updates: () => html`<button class="button" data-action="install-update">Installa aggiornamento</button>`,
+    },
+    platform: { body: () => html`<p>Piattaforma</p>` },
+    invoices: {
+      body: () => html`<p id="selected">${appState.invoiceTab} ${appState.selectedInvoiceId}</p>`,
+      open: ({ invoiceId = "" }) => showInvoice(invoiceId, "passive"),
+    },
+    tasks: { body: customerForm },
+    updates: { body: () => html`<button class="button" data-action="install-update">Installa aggiornamento</button>` },
   },
   modals: {
     customer: { title: () => "Nuovo cliente", body: customerForm },

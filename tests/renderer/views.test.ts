@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
-import { viewIds } from "../../renderer/shell/names";
+import { viewIds } from "../../renderer/records/names";
+import { appState, resetAppState } from "../../renderer/records/state";
 import { registry } from "../../renderer/shell/registry";
-import { appState, resetAppState } from "../../renderer/shell/state";
 import { canOpenView, defaultViewForSession } from "../../renderer/shell/views";
 import { nothing } from "../../renderer/ui/html";
 import { createSessionUser } from "../../shared/auth";
@@ -10,7 +10,7 @@ import { office } from "../support/requests";
 const { users, roles, companies } = office();
 
 beforeAll(() => {
-  for (const view of viewIds) registry.views[view] = () => nothing;
+  for (const view of viewIds) registry.views[view] = { body: () => nothing };
 });
 
 /** Signs a user in with the given roles and a company that has, or lacks, its required data. */
@@ -47,5 +47,5 @@ test("the first view that may be opened takes the place of one that is not there
   enter(["role-operator"]);
   delete registry.views.dashboard;
   expect(defaultViewForSession()).toBe("tasks");
-  registry.views.dashboard = () => nothing;
+  registry.views.dashboard = { body: () => nothing };
 });

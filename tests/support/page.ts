@@ -2,9 +2,9 @@ import { readFile } from "node:fs/promises";
 import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
+import { findBrowser } from "../../main/desktop/browser";
+import { answerPage, type RequestHandler } from "../../main/desktop/page-answers";
 import { hashPassword } from "../../main/passwords";
-import { findBrowser } from "../../main/platform/browser";
-import { answerPage, type RequestHandler } from "../../main/platform/page-answers";
 import type { UserAccount } from "../../shared/contracts";
 // The bundle is invisible to the runner: this import makes a change of the page run these tests.
 import "../../renderer/shell/bootstrap";

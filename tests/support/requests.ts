@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll } from "vitest";
+import type { Desktop } from "../../main/desktop";
 import { requestHandler } from "../../main/ipc";
 import { registerSession, type Sessions } from "../../main/ipc/sessions";
-import type { DesktopPlatform } from "../../main/platform";
 import { AppServices } from "../../main/services/app-services";
 import { requireUserAccount } from "../../main/services/common/company-scope";
 import { applyChange, freeze, withSecurityEvent } from "../../main/storage/changes";
@@ -143,7 +143,7 @@ export class MemoryStore implements DataStore {
 }
 
 /** A desktop that only notes what it was asked to open or show. */
-export function desktop(opened: string[] = []): DesktopPlatform {
+export function desktop(opened: string[] = []): Desktop {
   const open = async (target: string) => {
     opened.push(target);
   };

@@ -13,23 +13,13 @@ import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { recordsOfCompany, remembered } from "../../storage/remember";
+import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
 import { numberedId } from "../common/numbers";
 
 export function assertBalanced({ lines }: Pick<AccountingMovement, "lines">): void {
   const { debit, credit } = sidesOf(lines);
   if (debit !== credit) throw new Error(`Scrittura non bilanciata: dare ${debit}, avere ${credit}.`);
-}
-
-/** Refuses codes that the chart of accounts does not hold; empty ones do not count. */
-export function assertKnownAccountCodes(data: Snapshot, codes: (string | undefined)[]): void {
-  const known = new Set(reading(data.accounts).map((account) => account.code));
-  const named = new Set(codes.map((code) => code?.trim() ?? "").filter((code) => code !== ""));
-  const missing = [...named].filter((code) => !known.has(code));
-  if (missing.length === 0) return;
-  throw new Error(
-    `Conti non presenti nel piano dei conti: ${missing.join(", ")}. Crea o correggi il conto prima di salvare.`,
-  );
 }
 
 export function assertKnownAccounts(data: Snapshot, movement: Pick<AccountingMovement, "lines">): void {

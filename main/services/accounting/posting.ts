@@ -10,7 +10,7 @@ import type {
 import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
-import { invoiceCounterpartyName } from "../invoicing/registries";
+import { invoiceCounterpartyName } from "../common/counterparties";
 import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
 
 /** The accounts of an invoice's parts and how their lines read. */

@@ -1,11 +1,8 @@
 import type { AreaRequests } from "../requests";
-import { createCashLedgerDocument, listCashLedgerDocuments } from "./cash-ledger";
-import { getDashboard } from "./dashboard";
 import { listFixedAssets, postDepreciation, upsertFixedAsset } from "./fixed-assets";
 import { createAccountingMovement, listAccountingMovements, updateAccountingMovement } from "./journal";
 import { exportAccountingJournal, exportAccountingJournalPdf } from "./journal-exports";
 import { exportAccountLedger } from "./ledger-export";
-import { listManagementItems, listManagementSeries, saveManagementBudget, upsertManagementItem } from "./management";
 import {
   listAccountingCauses,
   listCostCenters,
@@ -18,15 +15,11 @@ import { settleInvoice } from "./settlement";
 
 export const accountingRequests = {
   queries: {
-    "dashboard.get": getDashboard,
     "accounts.list": ({ accounts }) => accounts,
     "accounting.causes": listAccountingCauses,
     "accounting.costCenters": listCostCenters,
     "accounting.movements": listAccountingMovements,
     "accounting.fixedAssets": listFixedAssets,
-    "cash.documents": listCashLedgerDocuments,
-    "management.series": listManagementSeries,
-    "management.items": listManagementItems,
   },
   changes: {
     "invoice.postAccounting": postAccounting,
@@ -38,9 +31,6 @@ export const accountingRequests = {
     "accounting.upsertDeductibilityRule": upsertDeductibilityRule,
     "accounting.upsertFixedAsset": upsertFixedAsset,
     "accounting.postDepreciation": postDepreciation,
-    "cash.createDocument": createCashLedgerDocument,
-    "management.upsertItem": upsertManagementItem,
-    "management.saveBudget": saveManagementBudget,
   },
   operations: {
     "accounting.exportJournal": exportAccountingJournal,

@@ -1,7 +1,7 @@
 import type { CashLedgerDocument, RegimeControl } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
-import { onlyMovesMoney } from "../accounting/cash-amounts";
+import { onlyMovesMoney } from "../cash/amounts";
 import type { Books } from "../common/figures";
 
 /** Whether a year's documents fit the tax regime that the company declares. */

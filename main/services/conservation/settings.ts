@@ -3,7 +3,7 @@ import { failureReason } from "../../failures";
 import { findRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId } from "../common/company-scope";
-import { listCompanies } from "../invoicing/companies";
+import { listCompanies } from "../registries/companies";
 import { callProvider } from "./provider";
 
 const defaultNames = { agenzia_entrate: "Agenzia delle Entrate", esterno: "Provider esterno" };

@@ -13,7 +13,7 @@ import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../s
 import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { remembered } from "../../storage/remember";
-import { assertKnownAccountCodes } from "../accounting/movements";
+import { assertKnownAccountCodes } from "../common/accounts";
 import { assertCompanyAccess, primaryCompany, selectedByCompany } from "../common/company-scope";
 import { numberedId } from "../common/numbers";
 import {

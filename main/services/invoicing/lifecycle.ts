@@ -42,7 +42,7 @@ function assertNoteStillFits(data: Snapshot, note: Invoice): void {
 
 /** The business rules, then, for a document that passes them, the official schema. */
 export async function validateInvoice(
-  { store, platform }: AppServices,
+  { store, desktop }: AppServices,
   scope: Scope,
   { invoiceId }: InvoiceReference,
 ): Promise<FatturaPaValidation> {
@@ -51,7 +51,7 @@ export async function validateInvoice(
   const business = checkBusinessRules(data, invoice);
   if (!business.valid) return business;
 
-  const schema = await validateFatturaPaXsd(platform, buildXml(data, invoice));
+  const schema = await validateFatturaPaXsd(desktop, buildXml(data, invoice));
   return { valid: schema.valid, issues: [...business.issues, ...schema.issues] };
 }
 
@@ -89,13 +89,13 @@ export function xmlPreview(data: Snapshot, scope: Scope, { invoiceId }: InvoiceR
 }
 
 export async function generateXml(
-  { store, platform }: AppServices,
+  { store, desktop }: AppServices,
   scope: Scope,
   { invoiceId }: InvoiceReference,
 ): Promise<{ invoice: Invoice; xml: string }> {
   const data = await store.load();
   const checked = buildXml(data, requireIssuedInvoice(data, scope, invoiceId));
-  assertValid(await validateFatturaPaXsd(platform, checked), "Validazione XSD FatturaPA");
+  assertValid(await validateFatturaPaXsd(desktop, checked), "Validazione XSD FatturaPA");
 
   return store.mutate((draft) => {
     const invoice = requireIssuedInvoice(draft, scope, invoiceId);

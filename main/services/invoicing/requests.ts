@@ -6,7 +6,6 @@ import {
   getClassificationSuggestions,
   upsertClassificationRule,
 } from "./classification";
-import { listCompanies, upsertCompany } from "./companies";
 import { importPassiveXml, importXml } from "./invoice-import";
 import { createInvoice, getInvoice, listInvoices } from "./invoices";
 import {
@@ -17,15 +16,11 @@ import {
   validateInvoice,
   xmlPreview,
 } from "./lifecycle";
-import { createCustomer, listCustomers, listProducts, upsertProduct } from "./registries";
 import { listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
 
 export const invoicingRequests = {
   queries: {
     "catalogs.fiscal": () => ({ invoiceTypes, vatRates, vatNatures, paymentTerms, paymentModes }),
-    "companies.list": listCompanies,
-    "customers.list": listCustomers,
-    "products.list": listProducts,
     "invoices.list": listInvoices,
     "invoice.detail": getInvoice,
     "invoice.xmlPreview": xmlPreview,
@@ -35,9 +30,6 @@ export const invoicingRequests = {
     "sdi.logs": listSdiLogs,
   },
   changes: {
-    "company.upsert": upsertCompany,
-    "customer.create": createCustomer,
-    "product.upsert": upsertProduct,
     "invoice.create": createInvoice,
     "invoice.issue": issueInvoice,
     "classification.upsertRule": upsertClassificationRule,

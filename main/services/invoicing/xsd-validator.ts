@@ -5,9 +5,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { FatturaPaIssue, FatturaPaValidation } from "../../../shared/contracts";
-import type { DesktopPlatform } from "../../platform";
+import type { Desktop } from "../../desktop";
 
-type Installation = Pick<DesktopPlatform, "isPackaged" | "resourcesDir">;
+type Installation = Pick<Desktop, "isPackaged" | "resourcesDir">;
 
 const checkProgram = fileURLToPath(new URL("./xsd-check.mjs", import.meta.url));
 const checkTimeoutMs = 30_000;

@@ -4,7 +4,7 @@ import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
 import { findRecord, putRecord, recordById } from "../../storage/draft";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
 import { primaryCompanyId } from "../common/company-scope";
-import { listCompanies } from "../invoicing/companies";
+import { listCompanies } from "../registries/companies";
 
 /** The mailbox of every company in reach, saved or not. */
 export function listPecSettings(data: Snapshot, scope: Scope): PecMailboxSettings[] {

@@ -12,7 +12,7 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
 import { recordsById } from "../../storage/remember";
-import { cashLedgerAmounts, onlyMovesMoney } from "../accounting/cash-amounts";
+import { cashLedgerAmounts, onlyMovesMoney } from "../cash/amounts";
 import { onlyCompany, scopedByCompany, scopedInvoices } from "../common/company-scope";
 import { type Books, rememberedFigures } from "../common/figures";
 

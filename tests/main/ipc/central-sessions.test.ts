@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { registerIpcHandlers } from "../../../main/ipc";
+import { AppServices } from "../../../main/services/app-services";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { type CommandName, ipcChannels, type QueryName, type SessionUser } from "../../../shared/contracts";
 import { CentralServer, centralPassword, routes } from "../../support/central-server";
@@ -19,7 +20,7 @@ beforeEach(async () => {
     platform.userDataDir,
     platform.encryption,
   );
-  handle = registerIpcHandlers(store, platform);
+  handle = registerIpcHandlers(new AppServices(store, platform));
 });
 
 afterEach(() => central.close());

@@ -2,10 +2,10 @@ import { mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { UserEncryption } from "../../../main/platform";
-import { seal } from "../../../main/platform/seal";
+import type { UserEncryption } from "../../../main/desktop";
 import { JsonDataStore } from "../../../main/storage/json-data-store";
 import { migrateSnapshot } from "../../../main/storage/migration";
+import { seal } from "../../../main/storage/seal";
 import { createSeedData } from "../../../main/storage/seed";
 import { parseStoredSnapshot, serializeSnapshot } from "../../../main/storage/snapshot-file";
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "../../../renderer/invoicing/draft";
-import { resetAppState } from "../../../renderer/shell/state";
+import { resetAppState } from "../../../renderer/records/state";
 import { invoice } from "../../support/books";
 
 const line = { description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 };

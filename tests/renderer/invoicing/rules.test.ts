@@ -6,10 +6,10 @@ import {
   renderSettlementButton,
   sdiSendBlocker,
 } from "../../../renderer/invoicing/guards";
-import { invoicePaymentStatus } from "../../../renderer/invoicing/payment-status";
 import { assessInvoiceRisk } from "../../../renderer/invoicing/risk";
+import { invoicePaymentStatus } from "../../../renderer/records/payment-status";
+import { appState, resetAppState } from "../../../renderer/records/state";
 import { registerArea } from "../../../renderer/shell/registry";
-import { appState, resetAppState } from "../../../renderer/shell/state";
 import { nothing } from "../../../renderer/ui/html";
 import type { Company, Counterparty, Invoice, ManagementSeriesPoint, SessionUser } from "../../../shared/contracts";
 import { postingBlocker } from "../../../shared/invoices";

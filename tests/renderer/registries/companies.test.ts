@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from "vitest";
+import { appState, resetAppState } from "../../../renderer/records/state";
 import {
   buildCompanyOperationalChecklist,
   buildCompanySetupChecklist,
 } from "../../../renderer/registries/company-checklists";
 import { logoRefusal } from "../../../renderer/registries/company-logo";
 import { companyFieldIssues, withoutInventions } from "../../../renderer/registries/company-rules";
-import { appState, resetAppState } from "../../../renderer/shell/state";
 import { startingCompany } from "../../../shared/companies";
 import type { Company, LedgerAccount, SessionUser } from "../../../shared/contracts";
 

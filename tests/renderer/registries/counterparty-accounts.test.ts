@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { appState, resetAppState } from "../../../renderer/records/state";
 import { counterpartyAccounts } from "../../../renderer/registries/counterparty-accounts";
-import { appState, resetAppState } from "../../../renderer/shell/state";
 import type { AccountingMovement, Counterparty, Invoice } from "../../../shared/contracts";
 
 const today = "2026-03-10";

@@ -1,0 +1,172 @@
+import { randomUUID } from "node:crypto";
+import type {
+  CashLedgerDocument,
+  CashLedgerPayload,
+  CompanySelection,
+  CounterpartyKind,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
+import { isPercentage, isPositiveAmount } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+import { reading } from "../../storage/draft";
+import { storeMovement } from "../accounting/movements";
+import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { refreshManagementSeries } from "../management/management";
+import { cashLedgerAmounts, onlyMovesMoney } from "./amounts";
+import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
+import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
+
+const largestAttachment = 5 * 1024 * 1024;
+
+export function listCashLedgerDocuments(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): CashLedgerDocument[] {
+  return selectedByCompany(data, data.cashLedgerDocuments, scope, companyId);
+}
+
+/** Stores a document with what follows from it: its movement and its item of management control. */
+export function createCashLedgerDocument(
+  draft: Snapshot,
+  scope: Scope,
+  request: CashLedgerPayload & CompanySelection,
+): CashLedgerDocument {
+  const payload = request.deductible === "no" ? { ...request, costDeductibilityPercent: 0 } : request;
+  validateCashLedgerPayload(payload);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  assertSubject(draft, companyId, payload);
+
+  const createdAt = new Date().toISOString();
+  const document = newDocument(draft, companyId, payload, createdAt);
+  if (!onlyMovesMoney(document)) {
+    const item = buildCashLedgerManagementItem(document);
+    draft.costRevenueItems.unshift(item);
+    document.managementItemId = item.id;
+  }
+  // Before the journal changes: figures are quicker to compute from collections that are still whole.
+  refreshManagementSeries(draft, companyId);
+  const isPaidF24 = document.type === "f24" && document.paymentStatus === "pagato";
+  if (!onlyMovesMoney(document) || isPaidF24) {
+    document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, createdAt)).id;
+  }
+  draft.cashLedgerDocuments.unshift(document);
+  return document;
+}
+
+function newDocument(
+  data: Snapshot,
+  companyId: string,
+  payload: CashLedgerPayload,
+  createdAt: string,
+): CashLedgerDocument {
+  const { amount, total } = cashLedgerAmounts(payload);
+  const f24 = payload.type === "f24";
+  return {
+    id: randomUUID(),
+    companyId,
+    date: payload.date,
+    type: payload.type,
+    direction: payload.direction,
+    subjectType: payload.subjectType,
+    subjectId: payload.subjectType === "altro" ? undefined : payload.subjectId || undefined,
+    subjectName: payload.subjectName.trim(),
+    category: payload.category.trim(),
+    description: payload.description.trim(),
+    amount,
+    vatRate: payload.vatRate,
+    vatNature: payload.vatNature || undefined,
+    total,
+    paymentStatus: payload.paymentStatus,
+    dueDate: payload.dueDate || undefined,
+    paidAt: payload.paidAt || undefined,
+    accountCode: payload.accountCode.trim(),
+    costCenterCode: payload.costCenterCode || undefined,
+    projectCode: payload.projectCode || undefined,
+    deductible: payload.deductible,
+    costDeductibilityPercent: payload.costDeductibilityPercent,
+    vatRecoverabilityPercent: payload.vatRecoverabilityPercent,
+    deductibilityRuleId: payload.deductibilityRuleId || undefined,
+    deductibilityReason: filledText(payload.deductibilityReason),
+    businessSector: filledText(payload.businessSector),
+    professionalNote: filledText(payload.professionalNote),
+    professionalOverride: Boolean(payload.professionalOverride),
+    reverseCharge: Boolean(payload.reverseCharge),
+    splitPayment: Boolean(payload.splitPayment),
+    withholding: Boolean(payload.withholding),
+    asset: Boolean(payload.asset),
+    foreignDocument: Boolean(payload.foreignDocument),
+    professionalControls: buildFiscalCaseControls(payload),
+    attachmentName: filledText(payload.attachmentName),
+    attachmentMimeType: filledText(payload.attachmentMimeType),
+    attachmentSize: payload.attachmentSize,
+    attachmentDataUrl: payload.attachmentDataUrl || undefined,
+    f24DocumentType: f24 ? payload.f24DocumentType : undefined,
+    f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
+    f24PaymentOutcome: f24 ? payload.f24PaymentOutcome : undefined,
+    notes: filledText(payload.notes),
+    risk: assessCashLedgerRisk(payload, data, companyId),
+    createdAt,
+  };
+}
+
+/** The chosen customer or supplier must be one of the company's, and of the kind that it is chosen as. */
+function assertSubject(data: Snapshot, companyId: string, { subjectType, subjectId }: CashLedgerPayload): void {
+  if (!subjectType || subjectType === "altro") return;
+  const subject = reading(data.customers).find(
+    (customer) => customer.id === subjectId && (!customer.companyId || customer.companyId === companyId),
+  );
+  if (!subject) throw new Error(`Seleziona un ${subjectType} presente nell'anagrafica aziendale.`);
+  const kind = customerOperationalKind(data, subject.id, subject.kind);
+  if (kind !== "entrambi" && kind !== subjectType) {
+    throw new Error(`La controparte selezionata non e classificata come ${subjectType}.`);
+  }
+}
+
+/** What a counterparty is by its record and by the invoices exchanged with it. */
+function customerOperationalKind(
+  data: Snapshot,
+  customerId: string,
+  configuredKind?: CounterpartyKind,
+): CounterpartyKind {
+  const invoices = reading(data.invoices).filter((invoice) => invoice.customerId === customerId);
+  const is = (kind: CounterpartyKind, cycle: string) =>
+    configuredKind === kind || configuredKind === "entrambi" || invoices.some((invoice) => invoice.cycle === cycle);
+  if (!is("fornitore", "passiva")) return "cliente";
+  return is("cliente", "attiva") ? "entrambi" : "fornitore";
+}
+
+/** Refuses a document at the first rule it breaks. */
+function validateCashLedgerPayload(payload: CashLedgerPayload): void {
+  const { date, amount, vatRate, vatNature, subjectType, dueDate, paidAt } = payload;
+  if (!date) throw new Error("Data documento obbligatoria.");
+  if (!isValidIsoDate(date)) throw new Error("Data documento non valida. Usa il formato AAAA-MM-GG.");
+  if (!payload.subjectName?.trim()) throw new Error("Fornitore, ente o soggetto obbligatorio.");
+  if (!payload.category?.trim()) throw new Error("Categoria obbligatoria.");
+  if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");
+  if (!isPositiveAmount(amount)) throw new Error("Imponibile/importo positivo obbligatorio.");
+  if (!isPercentage(vatRate)) throw new Error("Aliquota IVA non valida.");
+  if (vatRate === 0 && !vatNature && !onlyMovesMoney(payload)) {
+    throw new Error("Con IVA 0 indica la natura IVA, salvo F24 o riga estratto conto.");
+  }
+  if (vatRate > 0 && vatNature) throw new Error("La natura IVA va indicata solo con aliquota 0.");
+  if (!payload.accountCode?.trim()) throw new Error("Conto contabile obbligatorio.");
+  if (subjectType && subjectType !== "altro" && !payload.subjectId) {
+    throw new Error("Seleziona il soggetto dall'anagrafica filtrata.");
+  }
+  assertPercentage("deducibilita del costo", payload.costDeductibilityPercent);
+  assertPercentage("detraibilita IVA", payload.vatRecoverabilityPercent);
+  if (payload.paymentStatus !== "pagato" && !dueDate) throw new Error("Se non e pagato serve una scadenza.");
+  if (dueDate && !isValidIsoDate(dueDate)) throw new Error("Scadenza non valida. Usa il formato AAAA-MM-GG.");
+  if (dueDate && dueDate < date) throw new Error("La scadenza non puo precedere la data del documento.");
+  if (paidAt && !isValidIsoDate(paidAt)) throw new Error("Data pagamento non valida. Usa il formato AAAA-MM-GG.");
+  if (paidAt && paidAt < date) throw new Error("La data di pagamento non puo precedere la data del documento.");
+  if ((payload.attachmentSize ?? 0) > largestAttachment) throw new Error("Allegato troppo grande: limite 5 MB.");
+}
+
+function assertPercentage(label: string, percentage: number | undefined): void {
+  if (percentage === undefined || isPercentage(percentage)) return;
+  throw new Error(`La percentuale di ${label} deve essere compresa tra 0 e 100.`);
+}

@@ -1,0 +1,11 @@
+import type { AreaRequests } from "../requests";
+import { createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
+
+export const cashRequests = {
+  queries: {
+    "cash.documents": listCashLedgerDocuments,
+  },
+  changes: {
+    "cash.createDocument": createCashLedgerDocument,
+  },
+} satisfies AreaRequests;

@@ -1,0 +1,119 @@
+import type {
+  CashLedgerPayload,
+  CashLedgerRisk,
+  FiscalCaseControl,
+  RiskLevel,
+  Snapshot,
+} from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { cents } from "../../../shared/money";
+import { reading, recordById } from "../../storage/draft";
+import { cashLedgerAmounts, estimatedWithholding } from "./amounts";
+
+/** What the posting did for each special case of a document, and what a professional still has to check. */
+export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseControl[] {
+  const { amount, vat } = cashLedgerAmounts(payload);
+  const cases: (Omit<FiscalCaseControl, "id"> | false | undefined)[] = [
+    payload.reverseCharge && {
+      caseType: "reverse_charge",
+      severity: "critical",
+      title: "Reverse charge da verificare",
+      detail: `Imponibile ${formatEuro(amount)} e IVA figurativa ${formatEuro(vat)}.`,
+      accountingHint: "La scrittura rileva IVA a credito e IVA a debito senza aumentare il debito verso il fornitore.",
+      action: "Controlla tipo documento, natura IVA e integrazione/autofattura prima della chiusura.",
+    },
+    payload.splitPayment && {
+      caseType: "split_payment",
+      severity: "critical",
+      title: "Split payment",
+      detail: `IVA ${formatEuro(vat)} non incassata dal cliente/ente.`,
+      accountingHint:
+        "L'incasso resta sull'imponibile; l'IVA viene esposta come credito/partita split payment da riconciliare.",
+      action: "Verifica cliente soggetto a split payment e quadratura con ricevuta/incasso.",
+    },
+    payload.withholding && {
+      caseType: "withholding",
+      severity: "critical",
+      title: "Ritenuta presente",
+      detail: `Ritenuta stimata ${formatEuro(estimatedWithholding(amount))} calcolata al 20% dell'imponibile.`,
+      accountingHint:
+        payload.direction === "entrata"
+          ? "La ritenuta subita viene separata dal credito/incasso."
+          : "La ritenuta da versare viene separata dal debito/pagamento.",
+      action: "Controlla aliquota reale, causale, certificazione e versamento F24.",
+    },
+    payload.asset && {
+      caseType: "asset",
+      severity: "warning",
+      title: "Possibile cespite",
+      detail: `Acquisto capitalizzato per ${formatEuro(amount)}.`,
+      accountingHint: "La scrittura usa il conto cespiti se il conto scelto non e patrimoniale.",
+      action: "Inserisci piano di ammortamento, categoria cespite e quota dell'esercizio.",
+    },
+    payload.foreignDocument && {
+      caseType: "foreign_document",
+      severity: "critical",
+      title: "Documento estero",
+      detail: `Operazione estera per ${formatEuro(amount)} con IVA figurativa ${formatEuro(vat)} se indicata.`,
+      accountingHint: "La scrittura separa IVA a credito e debito come integrazione/estero.",
+      action: "Verifica TD17/TD18/TD19, esterometro, autofattura o integrazione prima della chiusura.",
+    },
+  ];
+  return cases.flatMap((control) => (control ? [{ id: `fiscal-case-${control.caseType}`, ...control }] : []));
+}
+
+/** A first look at a new document: how far a professional should check it, and why. */
+export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot, companyId: string): CashLedgerRisk {
+  const { vatRate, deductible, dueDate } = payload;
+  const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
+  const checks: [fires: boolean | undefined, level: RiskLevel, reason: string][] = [
+    [!hasFiscalData(data, companyId), "giallo", "Dati aziendali fiscali o contabili incompleti."],
+    [![0, 4, 5, 10, 22].includes(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],
+    [
+      deductible === "no" || deductible === "da_verificare",
+      "giallo",
+      "Costo potenzialmente non deducibile o da verificare.",
+    ],
+    [payload.reverseCharge, "rosso", "Reverse charge: verifica professionale consigliata."],
+    [payload.splitPayment, "rosso", "Split payment: caso IVA particolare."],
+    [payload.withholding, "rosso", "Ritenuta presente: controllare registrazione e versamenti."],
+    [payload.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
+    [payload.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
+    [payload.type === "f24", "giallo", "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali."],
+    [overdue, "giallo", "Scadenza non pagata o superata."],
+    [hasTwin(payload, data, companyId), "rosso", "Possibile documento duplicato."],
+  ];
+  const found = checks.filter(([fires]) => fires);
+  const level = (["rosso", "giallo"] as const).find((raised) => found.some(([, one]) => one === raised)) ?? "verde";
+  const reasons = found.map(([, , reason]) => reason);
+  return {
+    level,
+    message: riskMessage(level),
+    reasons: reasons.length > 0 ? reasons : ["Operazione ordinaria, dati coerenti, nessuna anomalia evidente."],
+  };
+}
+
+function hasFiscalData(data: Snapshot, companyId: string): boolean {
+  const company = recordById(data.companies, companyId);
+  return Boolean(company?.partitaIva && company.regimeFiscale && company.accountingRegime);
+}
+
+/** Whether a document of the same day, subject and total is already there. */
+function hasTwin(payload: CashLedgerPayload, data: Snapshot, companyId: string): boolean {
+  const subject = payload.subjectName.trim().toLowerCase();
+  const total = cents(cashLedgerAmounts(payload).total);
+  return reading(data.cashLedgerDocuments).some(
+    (document) =>
+      document.companyId === companyId &&
+      document.date === payload.date &&
+      document.subjectName.toLowerCase() === subject &&
+      cents(document.total) === total,
+  );
+}
+
+function riskMessage(level: RiskLevel): string {
+  if (level === "rosso") return "Verifica professionale consigliata prima della validazione finale.";
+  if (level === "giallo") return "Attenzione: alcuni dati richiedono controllo prima della conferma.";
+  return "Operazione ordinaria. Puoi procedere con la registrazione operativa.";
+}

@@ -1,0 +1,203 @@
+import { randomUUID } from "node:crypto";
+import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import type {
+  Commands,
+  CompanySelection,
+  Invoice,
+  ManagementItem,
+  ManagementSeriesPoint,
+  MonthName,
+  Queries,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { isBookYear, shortMonthNames } from "../../../shared/dates";
+import { isAmount, isPositiveAmount, roundMoney } from "../../../shared/money";
+import { putRecord, reading, recordById } from "../../storage/draft";
+import { assertKnownAccountCodes } from "../common/accounts";
+import { latestActivityYear } from "../common/activity";
+import { appendOperationalAudit } from "../common/audit";
+import {
+  assertCompanyAccess,
+  onlyCompany,
+  primaryCompanyId,
+  scopedByCompany,
+  scopedCompanyIds,
+  scopedInvoices,
+  scopeForCompanySelection,
+  selectedByCompany,
+} from "../common/company-scope";
+import { rememberedFigures } from "../common/figures";
+
+// Cost and revenue items
+
+export function listManagementItems(data: Snapshot, scope: Scope, { companyId }: CompanySelection): ManagementItem[] {
+  return selectedByCompany(data, data.costRevenueItems, scope, companyId);
+}
+
+type ItemPayload = Commands["management.upsertItem"]["payload"];
+
+export function upsertManagementItem(draft: Snapshot, scope: Scope, payload: ItemPayload): ManagementItem {
+  validateManagementItemPayload(payload);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const item: ManagementItem = {
+    id: payload.id || randomUUID(),
+    companyId,
+    date: payload.date,
+    type: payload.type,
+    category: payload.category,
+    description: payload.description,
+    amount: roundMoney(payload.amount),
+    customerId: payload.customerId,
+    costCenterCode: payload.costCenterCode,
+    projectCode: payload.projectCode,
+    accountCode: payload.accountCode.trim(),
+  };
+  assertKnownAccountCodes(draft, [item.accountCode]);
+  assertCompanyAccess(scope, recordById(draft.costRevenueItems, item.id)?.companyId);
+
+  const stored = putRecord(draft.costRevenueItems, item);
+  refreshManagementSeries(draft, companyId);
+  return stored;
+}
+
+function validateManagementItemPayload(payload: ItemPayload): void {
+  if (!payload.date) throw new Error("Data voce gestionale obbligatoria.");
+  if (!payload.category?.trim()) throw new Error("Categoria obbligatoria.");
+  if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");
+  if (!isPositiveAmount(payload.amount)) throw new Error("Importo positivo obbligatorio.");
+  if (!payload.accountCode?.trim()) throw new Error("Conto obbligatorio.");
+}
+
+// Monthly series
+
+export function listManagementSeries(
+  data: Snapshot,
+  scope: Scope,
+  { companyId, year }: NonNullable<Queries["management.series"]["payload"]>,
+): ManagementSeriesPoint[] {
+  return computeManagementSeries(data, scopeForCompanySelection(data, scope, companyId), year);
+}
+
+interface Contribution {
+  month: MonthName | undefined;
+  to: "revenues" | "directCosts" | "indirectCosts" | "budget";
+  amount: number;
+}
+
+/** The months of a year with a budget, an item or an invoice, in the order in which these name them first. */
+export const computeManagementSeries = rememberedFigures((data, reach, requestedYear?: number) => {
+  const budgets = scopedByCompany(data, data.managementSeries, reach);
+  const items = scopedByCompany(data, data.costRevenueItems, reach);
+  const invoices = scopedInvoices(data, reach).filter(isEconomicallyRelevantInvoice);
+  const year = requestedYear ?? latestActivityYear(invoices, items) ?? new Date().getFullYear();
+
+  const companyIds = scopedCompanyIds(data, reach);
+  const companyId = companyIds.length === 1 ? companyIds[0] : undefined;
+  const points = new Map<MonthName, ManagementSeriesPoint>();
+  for (const { month, to, amount } of [
+    ...budgets.filter((point) => countsFor(point, year)).map(budgetContribution),
+    ...items.filter(({ date }) => date.startsWith(`${year}`)).map(itemContribution),
+    ...invoices.filter(({ issueDate }) => issueDate.startsWith(`${year}`)).map(invoiceContribution),
+  ]) {
+    if (!month) continue;
+    const point = points.get(month) ?? emptyPoint(companyId, year, month);
+    point[to] = roundMoney(point[to] + amount);
+    points.set(month, point);
+  }
+  return [...points.values()].map((point) => ({
+    ...point,
+    margin: roundMoney(point.revenues - point.directCosts - point.indirectCosts),
+  }));
+});
+
+function emptyPoint(companyId: string | undefined, year: number, month: MonthName): ManagementSeriesPoint {
+  return { companyId, year, month, revenues: 0, directCosts: 0, indirectCosts: 0, margin: 0, budget: 0 };
+}
+
+/** Old points without a year count for any. */
+function countsFor(point: ManagementSeriesPoint, year: number): boolean {
+  return point.year === undefined || point.year === year;
+}
+
+function budgetContribution({ month, budget }: ManagementSeriesPoint): Contribution {
+  return { month, to: "budget", amount: budget };
+}
+
+function itemContribution({ date, type, costCenterCode, amount }: ManagementItem): Contribution {
+  const cost = isGeneralCenter(costCenterCode) ? "indirectCosts" : "directCosts";
+  return { month: monthOf(date), to: type === "ricavo" ? "revenues" : cost, amount };
+}
+
+function invoiceContribution(invoice: Invoice): Contribution {
+  const general = invoice.lines.some(({ costCenterCode }) => isGeneralCenter(costCenterCode));
+  const cost = general ? "indirectCosts" : "directCosts";
+  return {
+    month: monthOf(invoice.issueDate),
+    to: invoice.cycle === "attiva" ? "revenues" : cost,
+    amount: invoice.imponibile * invoiceAccountingSign(invoice),
+  };
+}
+
+/** Costs of the general centre serve the whole company. */
+function isGeneralCenter(costCenterCode: string | undefined): boolean {
+  return costCenterCode?.toUpperCase().includes("GEN") ?? false;
+}
+
+/** Nothing for a date that names no month. */
+function monthOf(date: string): MonthName | undefined {
+  const month = Number.parseInt(date.slice(5, 7), 10);
+  return shortMonthNames[Math.min(12, Math.max(1, month)) - 1];
+}
+
+/** Writes the series of a company's latest year anew; the budget is read from the points that it replaces. */
+export function refreshManagementSeries(draft: Snapshot, companyId: string): void {
+  const series = computeManagementSeries(draft, onlyCompany(companyId));
+  replaceSeries(draft, companyId, series[0]?.year ?? new Date().getFullYear(), series);
+}
+
+function replaceSeries(draft: Snapshot, companyId: string, year: number, points: ManagementSeriesPoint[]): void {
+  const kept = reading(draft.managementSeries).filter(
+    (point) => point.companyId !== companyId || !countsFor(point, year),
+  );
+  draft.managementSeries = [...kept, ...points];
+}
+
+// Budget
+
+/** Keeps a year's budget; revenues and costs stay as they were last computed. */
+export function saveManagementBudget(
+  draft: Snapshot,
+  scope: Scope,
+  { companyId: requested, year, months }: Commands["management.saveBudget"]["payload"],
+): ManagementSeriesPoint[] {
+  if (!isBookYear(year)) throw new Error("Anno budget non valido.");
+  if (months?.length !== 12 || !shortMonthNames.every((name) => months.some(({ month }) => month === name))) {
+    throw new Error("Il budget deve contenere tutti i dodici mesi.");
+  }
+  if (!months.every(({ budget }) => isAmount(budget))) {
+    throw new Error("Gli importi del budget devono essere numeri positivi o zero.");
+  }
+
+  const companyId = primaryCompanyId(draft, scope, requested);
+  const stored = reading(draft.managementSeries).filter(
+    (point) => point.companyId === companyId && countsFor(point, year),
+  );
+  const points = months.map(({ month, budget }) => ({
+    ...emptyPoint(companyId, year, month),
+    ...stored.find((point) => point.month === month),
+    year,
+    budget: roundMoney(budget),
+  }));
+  replaceSeries(draft, companyId, year, points);
+  appendOperationalAudit(
+    draft,
+    scope,
+    "management.budgetSaved",
+    companyId,
+    "managementBudget",
+    String(year),
+    `Budget ${year} aggiornato per 12 mesi.`,
+  );
+  return points;
+}

@@ -1,0 +1,142 @@
+import { randomUUID } from "node:crypto";
+import { isVatNumber, withCompanyDefaults } from "../../../shared/companies";
+import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
+import { filledText } from "../../../shared/text";
+import { recordById } from "../../storage/draft";
+import { assertKnownAccountCodes } from "../common/accounts";
+import { userName } from "../common/audit";
+import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
+
+const longestLogo = 750_000;
+
+export function listCompanies(data: Snapshot, scope: Scope): Company[] {
+  return data.companies.filter(({ id }) => canAccessCompany(scope, id));
+}
+
+/** The platform drafts a company from its name and a tax number; every later save asks for the complete record. */
+export function upsertCompany(draft: Snapshot, scope: Scope, payload: CompanyPayload): Company {
+  const existing = recordById(draft.companies, payload.id);
+  const company = withOpenQuestions(payload);
+  return existing || scope.scope !== "platform"
+    ? updateCompany(draft, scope, existing, company)
+    : createCompany(draft, company);
+}
+
+function withOpenQuestions(payload: CompanyPayload): Partial<Company> {
+  return Object.fromEntries(Object.entries(payload).map(([field, value]) => [field, value ?? undefined]));
+}
+
+function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
+  const company = { ...normalizeCompanyPayload(payload), id: payload.id || randomUUID() };
+  assertIdentified(company);
+  validateCompanyLogo(company);
+  assertKnownDefaultAccounts(draft, company);
+  draft.companies.unshift(company);
+  return company;
+}
+
+function updateCompany(
+  draft: Snapshot,
+  scope: Scope,
+  existing: Company | undefined,
+  payload: Partial<Company>,
+): Company {
+  validateCompanyPayload(payload);
+  assertKnownDefaultAccounts(draft, payload);
+  if (!existing) throw new Error("Solo un account autorizzato puo creare nuove aziende.");
+  assertCompanyAccess(scope, existing.id);
+  return Object.assign(existing, payload, hasFiscalProfile(payload) && fiscalProfileReview(draft, scope));
+}
+
+function normalizeCompanyPayload(payload: Partial<Company>): Omit<Company, "id"> {
+  return {
+    ragioneSociale: "",
+    partitaIva: "",
+    email: "",
+    telefono: "",
+    indirizzo: "",
+    comune: "",
+    provincia: "",
+    cap: "",
+    ateco: "",
+    rea: "",
+    capitaleSociale: 0,
+    iban: "",
+    bankName: "",
+    accountantName: "",
+    accountantEmail: "",
+    accountantPhone: "",
+    accountantFiscalCode: "",
+    ...withCompanyDefaults(payload),
+    codiceFiscale: filledText(payload.codiceFiscale) ?? filledText(payload.partitaIva) ?? "",
+    pec: filledText(payload.pec) ?? "",
+    sdiProvider: filledText(payload.sdiProvider) ?? "",
+  };
+}
+
+/** The first sentence whose fields are not all filled is the one the user reads. */
+const requiredFields: [(company: Partial<Company>) => (string | undefined)[], refusal: string][] = [
+  [({ codiceFiscale }) => [codiceFiscale], "Codice fiscale azienda obbligatorio."],
+  [({ regimeFiscale }) => [regimeFiscale], "Regime fiscale obbligatorio."],
+  [({ ateco }) => [ateco], "Codice ATECO azienda obbligatorio."],
+  [
+    ({ indirizzo, cap, comune, provincia }) => [indirizzo, cap, comune, provincia],
+    "Sede azienda incompleta: indirizzo, CAP, comune e provincia sono obbligatori.",
+  ],
+  [
+    ({ email, telefono }) => [filledText(email) ?? telefono],
+    "Inserisci almeno un recapito aziendale tra email e telefono.",
+  ],
+  [({ codiceSdi, pec }) => [filledText(codiceSdi) ?? pec], "Serve codice SDI o PEC aziendale."],
+  [({ ivaPeriodicity }) => [ivaPeriodicity], "Periodicita IVA obbligatoria."],
+  [({ accountingRegime }) => [accountingRegime], "Regime contabile obbligatorio."],
+  [({ defaultVatAccount }) => [defaultVatAccount], "Conto IVA predefinito obbligatorio."],
+  [({ defaultCustomerAccount }) => [defaultCustomerAccount], "Conto clienti predefinito obbligatorio."],
+  [({ defaultSupplierAccount }) => [defaultSupplierAccount], "Conto fornitori predefinito obbligatorio."],
+  [({ iban }) => [iban], "IBAN aziendale obbligatorio."],
+];
+
+function validateCompanyPayload(company: Partial<Company>): void {
+  assertIdentified(company);
+  for (const [fields, refusal] of requiredFields) {
+    if (!fields(company).every(filledText)) throw new Error(refusal);
+  }
+  validateCompanyLogo(company);
+}
+
+function assertIdentified({ ragioneSociale, partitaIva, codiceFiscale }: Partial<Company>): void {
+  if (!filledText(ragioneSociale)) throw new Error("Ragione sociale azienda obbligatoria.");
+  if (!filledText(partitaIva) && !filledText(codiceFiscale)) {
+    throw new Error("Partita IVA o codice fiscale azienda obbligatori.");
+  }
+  if (partitaIva && filledText(partitaIva) && !isVatNumber(partitaIva)) {
+    throw new Error("Partita IVA azienda formalmente non valida.");
+  }
+}
+
+function validateCompanyLogo({ logoDataUrl }: Partial<Company>): void {
+  if (!logoDataUrl) return;
+  if (!/^data:image\/(?:png|jpeg);base64,[a-z0-9+/]+=*$/i.test(logoDataUrl)) {
+    throw new Error("Logo azienda non valido. Usa PNG o JPG.");
+  }
+  if (logoDataUrl.length > longestLogo) throw new Error("Logo azienda troppo grande.");
+}
+
+function assertKnownDefaultAccounts(data: Snapshot, company: Partial<Company>): void {
+  const { defaultVatAccount, defaultCustomerAccount, defaultSupplierAccount } = company;
+  assertKnownAccountCodes(data, [defaultVatAccount, defaultCustomerAccount, defaultSupplierAccount]);
+}
+
+/** "No" is an answer, nothing is not. */
+function hasFiscalProfile(company: Partial<Company>): boolean {
+  const { legalForm, withholdingAgent, hasEmployees, inpsManagement, irapSubject } = company;
+  return [legalForm, inpsManagement].every(Boolean) && [withholdingAgent, hasEmployees, irapSubject].every(isAnswered);
+}
+
+function isAnswered(answer: boolean | undefined): boolean {
+  return typeof answer === "boolean";
+}
+
+function fiscalProfileReview(data: Snapshot, scope: Scope): Partial<Company> {
+  return { fiscalProfileReviewedAt: new Date().toISOString(), fiscalProfileReviewedBy: userName(data, scope.id) };
+}

@@ -1,0 +1,28 @@
+import { randomUUID } from "node:crypto";
+import type { Commands, Product, Scope, Snapshot } from "../../../shared/contracts";
+import { isAmount } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+import { putRecord, recordById } from "../../storage/draft";
+import { assertCompanyAccess, primaryCompanyId, scopedByCompany } from "../common/company-scope";
+
+type ProductPayload = Commands["product.upsert"]["payload"];
+
+export function listProducts(data: Snapshot, scope: Scope): Product[] {
+  return scopedByCompany(data, data.products, scope);
+}
+
+export function upsertProduct(draft: Snapshot, scope: Scope, payload: ProductPayload): Product {
+  validateProductPayload(payload);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const id = payload.id || randomUUID();
+  assertCompanyAccess(scope, recordById(draft.products, id)?.companyId);
+  return putRecord(draft.products, { ...payload, id, companyId });
+}
+
+function validateProductPayload({ code, description, unitPrice, vatRate, vatNature }: ProductPayload): void {
+  if (!filledText(code)) throw new Error("Codice articolo obbligatorio.");
+  if (!filledText(description)) throw new Error("Descrizione articolo obbligatoria.");
+  if (!isAmount(unitPrice)) throw new Error("Prezzo articolo non puo essere negativo.");
+  if (!(vatRate > 0) && !vatNature) throw new Error("Articolo con IVA 0 richiede natura IVA.");
+  if (vatRate > 0 && vatNature) throw new Error("Natura IVA ammessa solo per aliquota 0.");
+}

@@ -1,0 +1,26 @@
+import type { AreaRequests } from "../requests";
+import { exportSecurityData } from "./data-export";
+import {
+  createSecurityBackup,
+  getSecurityStatus,
+  listSecurityEvents,
+  openExportPath,
+  showExportInFolder,
+  updateSecuritySettings,
+} from "./security";
+
+export const securityRequests = {
+  queries: {
+    "security.status": (data, _scope, _payload, services) => getSecurityStatus(data, services),
+    "security.events": listSecurityEvents,
+  },
+  changes: {
+    "security.updateSettings": updateSecuritySettings,
+  },
+  operations: {
+    "security.createBackup": createSecurityBackup,
+    "security.exportData": exportSecurityData,
+    "file.openExport": openExportPath,
+    "file.showExportInFolder": showExportInFolder,
+  },
+} satisfies AreaRequests;

@@ -1,0 +1,139 @@
+import type { PecMailboxSettings } from "../../shared/contracts";
+import { pecProviderPreset, pecProviderPresetTable } from "../../shared/pec";
+import { visibleCompanies } from "../records/access";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { renderApp } from "../shell/render";
+import { checkbox, field, formFoot, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+// The company's mailbox: its settings, the test of its connection, the synchronisation of its inbox.
+
+export function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
+  const { companyId, passwordStored, username, emailAddress } = settings;
+  const port = html`type="number" min="1" max="65535" step="1" required`;
+  const presets = pecProviderPresetTable.map(({ id, label }): [string, string] => [id, label]);
+  return html`
+    <form id="pec-settings-${companyId}" class="form" data-form="pec-settings">
+      <input type="hidden" name="mailboxId" value="${settings.id}">
+      <input type="hidden" name="companyId" value="${companyId}">
+      ${checkbox("enabled", "Attiva gestione PEC per questa azienda", settings.enabled)}
+      <fieldset class="fields">
+        <legend>Accesso semplice</legend>
+        ${field(
+          { label: "Provider" },
+          html`<select name="providerPreset">${options(presets, settings.providerPreset)}</select>`,
+        )}
+        ${field(
+          { label: "Nome provider" },
+          html`<input name="providerName" required value="${settings.providerName}">`,
+        )}
+        ${field(
+          { label: "Email PEC" },
+          html`<input name="emailAddress" type="email" required value="${emailAddress}">`,
+        )}
+        ${field(
+          { label: "Utente PEC" },
+          html`<input name="username" required autocomplete="off" value="${username || emailAddress}">`,
+        )}
+        ${field(
+          { label: "Password", hint: passwordStored && "Lascia vuoto per mantenere la password salvata" },
+          html`
+            <input
+              name="password"
+              type="password"
+              autocomplete="new-password"
+              placeholder="${passwordStored ? "••••••••" : "Password PEC"}"
+              ${!passwordStored && "required"}
+            >`,
+        )}
+      </fieldset>
+      <fieldset class="fields servers">
+        <legend>Server automatici/modificabili</legend>
+        ${field(
+          { label: "Server ricezione IMAP" },
+          html`<input name="imapHost" required value="${settings.imapHost}">`,
+        )}
+        ${field({ label: "Porta IMAP" }, html`<input name="imapPort" ${port} value="${settings.imapPort}">`)}
+        ${checkbox("imapSecure", "IMAP sicuro", settings.imapSecure)}
+        ${field({ label: "Server invio SMTP" }, html`<input name="smtpHost" required value="${settings.smtpHost}">`)}
+        ${field({ label: "Porta SMTP" }, html`<input name="smtpPort" ${port} value="${settings.smtpPort}">`)}
+        ${checkbox("smtpSecure", "SMTP sicuro", settings.smtpSecure)}
+      </fieldset>
+      ${formFoot("Salva PEC")}
+    </form>`;
+}
+
+/** A provider that was chosen brings its servers; "Altro provider" leaves what is there. */
+export function applyPecProviderPreset(form: HTMLFormElement, changed?: string): void {
+  if (changed !== "providerPreset") return;
+  const field = (name: string) => form.querySelector<HTMLInputElement>(`[name="${name}"]`)!;
+  const { id, providerName, imapHost, imapPort, smtpHost, smtpPort } = pecProviderPreset(field(changed).value);
+  if (id === "custom") return;
+  for (const [name, value] of Object.entries({ providerName, imapHost, imapPort, smtpHost, smtpPort })) {
+    field(name).value = String(value);
+  }
+  field("imapSecure").checked = field("smtpSecure").checked = true;
+}
+
+export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
+  const fields = new FormData(form);
+  const text = typedTexts(form);
+  const companyId = text("companyId");
+  if (!companyId) throw new Error("Seleziona prima un'azienda.");
+  await telvara.command("pec.updateSettings", {
+    id: text("mailboxId") || undefined,
+    companyId,
+    enabled: fields.has("enabled"),
+    providerPreset: text("providerPreset") || "custom",
+    providerName: text("providerName"),
+    emailAddress: text("emailAddress"),
+    username: text("username") || text("emailAddress"),
+    password: text("password"),
+    imapHost: text("imapHost"),
+    imapPort: Number(text("imapPort")) || 993,
+    imapSecure: fields.has("imapSecure"),
+    smtpHost: text("smtpHost"),
+    smtpPort: Number(text("smtpPort")) || 465,
+    smtpSecure: fields.has("smtpSecure"),
+  });
+  appState.pecTestResult = undefined;
+  appState.notice = "Casella PEC salvata.";
+  await loadAppData();
+  form.reset();
+}
+
+// Test and synchronisation
+
+/** Runs one exchange with the mail servers, the page busy meanwhile; the last results do not outlive its start. */
+async function withMailbox(
+  purpose: string,
+  resultId: string,
+  exchange: (companyId: string) => Promise<void>,
+): Promise<void> {
+  const companyId = appState.pecCompanyFilterId ?? visibleCompanies()[0]?.id;
+  if (!companyId) throw new Error(`Seleziona prima un'azienda per ${purpose} la PEC.`);
+  Object.assign(appState, { busy: true, pecTestResult: undefined, pecSyncResult: undefined, view: "pec" });
+  renderApp();
+  try {
+    await exchange(companyId);
+    await loadAppData();
+  } finally {
+    appState.busy = false;
+  }
+  document.getElementById(resultId)?.scrollIntoView({ block: "nearest" });
+}
+
+export function testPec(): Promise<void> {
+  return withMailbox("testare", "pec-test-result", async (companyId) => {
+    appState.pecTestResult = await telvara.command("pec.testConnection", { companyId });
+  });
+}
+
+export function syncPec(): Promise<void> {
+  return withMailbox("sincronizzare", "pec-sync-result", async (companyId) => {
+    appState.pecSyncResult = await telvara.command("pec.syncMessages", { companyId });
+  });
+}

@@ -1,0 +1,185 @@
+import type { Invoice, PaymentReminder } from "../../shared/contracts";
+import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
+import { closeSentence } from "../../shared/text";
+import { activeCompanyInvoices } from "../records/active-client";
+import { invoicePartyName } from "../records/labels";
+import { installmentResidual, invoiceResidual } from "../records/receivables";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
+import {
+  checkbox,
+  facts,
+  field,
+  formFoot,
+  options,
+  panel,
+  pill,
+  renderInfoField,
+  type Tone,
+  table,
+  twoLines,
+} from "../ui/components";
+import { humanizeCode } from "../ui/format";
+import { html, type Markup, nothing } from "../ui/html";
+
+function activeInvoice(id: string | undefined): Invoice | undefined {
+  const invoice = recordById(activeCompanyInvoices(), id);
+  return invoice?.cycle === "attiva" ? invoice : undefined;
+}
+
+export function openPaymentReminder(id: string): void {
+  if (!activeInvoice(id)) throw new Error("Fattura attiva non trovata per il sollecito.");
+  appState.reminderInvoiceId = id;
+  appState.activeModal = "reminder";
+}
+
+const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
+
+export function renderPaymentReminderForm(): Markup {
+  const invoice = activeInvoice(appState.reminderInvoiceId);
+  if (!invoice) {
+    return html`
+      <p>Fattura attiva non disponibile per il sollecito</p>
+      <div class="form-foot">${closeButton}</div>`;
+  }
+  const customer = recordById(appState.customers, invoice.customerId);
+  const { email = "", pec = "" } = customer ?? {};
+  const number = `${invoice.number}/${invoice.year}`;
+  const open = invoice.installments
+    .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
+    .filter(({ residual }) => residual > 0);
+  const installments = open.map(({ id, dueDate, residual }, index): [string, string] => [
+    id,
+    `Rata ${index + 1} - ${formatDate(dueDate)} - ${formatEuro(residual)}`,
+  ]);
+  const due = open[0] ?? { dueDate: invoice.dueDate, residual: invoiceResidual(invoice) };
+  const name = customer?.denominazione ?? invoicePartyName(invoice);
+  return html`
+    <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
+      <input type="hidden" name="invoiceId" value="${invoice.id}">
+      <fieldset class="form">
+        <legend>Partita aperta</legend>
+        ${facts(html`
+          ${renderInfoField("Cliente", name)}
+          ${renderInfoField("Documento", number)}
+          ${renderInfoField("Residuo complessivo", formatEuro(invoiceResidual(invoice)))}`)}
+        ${
+          installments.length > 0 &&
+          field(
+            { label: "Rata da sollecitare" },
+            html`<select name="installmentId">${options(installments, installments[0]![0])}</select>`,
+          )
+        }
+      </fieldset>
+      <fieldset class="fields">
+        <legend>Invio tracciato</legend>
+        ${field(
+          { label: "Canale" },
+          html`
+            <select name="channel">
+              ${options({ email: "Email", pec: "PEC" }, !email && pec ? "pec" : "email")}
+            </select>`,
+        )}
+        ${field(
+          { label: "Destinatario", width: "rest" },
+          html`<input name="recipient" type="email" required value="${email || pec}">`,
+        )}
+        ${field(
+          { label: "Oggetto", whole: true },
+          html`<input name="subject" required value="Promemoria pagamento fattura ${number}">`,
+        )}
+        ${field(
+          { label: "Messaggio", whole: true },
+          html`<textarea name="body" rows="8" required>${reminderText(name, number, due)}</textarea>`,
+        )}
+      </fieldset>
+      ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
+      <section class="notice">
+        <p>
+          <strong>Stato verificabile</strong><br>
+          La PEC viene inviata dalla casella configurata. L'email ordinaria resta in coda finche non viene configurato un provider transazionale; non sara mai mostrata come inviata senza conferma.
+        </p>
+      </section>
+      ${renderHistory(invoice.id)}
+      ${formFoot("Registra sollecito", closeButton)}
+    </form>`;
+}
+
+function reminderText(name: string, number: string, due: { dueDate: string; residual: number }): string {
+  return [
+    `Gentile ${name},`,
+    "",
+    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(due.residual)} relativo alla fattura ${number}, con scadenza ${due.dueDate}.`,
+    "Se il pagamento e gia stato eseguito, chiediamo di inviare la relativa evidenza.",
+    "",
+    "Cordiali saluti",
+  ].join("\n");
+}
+
+const statusTones: Record<PaymentReminder["status"], Tone> = {
+  inviato: "green",
+  errore: "red",
+  bozza: "amber",
+  in_coda: "amber",
+};
+
+function renderHistory(id: string): Markup {
+  const reminders = appState.paymentReminders.filter(({ invoiceId }) => invoiceId === id);
+  if (reminders.length === 0) return nothing;
+  return panel({
+    title: "Storico solleciti",
+    content: table({
+      label: "Storico solleciti",
+      columns: [
+        { title: "Data", kind: "fit", cell: ({ createdAt }) => formatDateTime(createdAt) },
+        {
+          title: "Destinatario",
+          cell: ({ channel, recipient, errorMessage }) =>
+            twoLines(`${channel.toUpperCase()} a ${recipient}`, errorMessage),
+        },
+        { title: "Stato", kind: "fit", cell: ({ status }) => pill(statusTones[status], humanizeCode(status)) },
+      ],
+      rows: reminders,
+      key: (reminder) => reminder.id,
+      empty: nothing,
+    }),
+  });
+}
+
+/** The recipient follows the channel. */
+export function alignRecipient(form: HTMLFormElement, changed?: string): void {
+  if (changed !== "channel") return;
+  const channel = form.querySelector<HTMLSelectElement>('[name="channel"]')!.value;
+  const recipient = form.querySelector<HTMLInputElement>('[name="recipient"]')!;
+  recipient.value = form.dataset[channel === "pec" ? "pec" : "email"] ?? "";
+}
+
+export async function submitPaymentReminder(form: HTMLFormElement): Promise<void> {
+  const text = typedTexts(form);
+  const invoice = activeInvoice(text("invoiceId"));
+  if (!invoice) throw new Error("La fattura del sollecito non e piu disponibile.");
+  const reminder = await telvara.command("reminder.create", {
+    invoiceId: invoice.id,
+    installmentId: text("installmentId") || undefined,
+    channel: text("channel") === "pec" ? "pec" : "email",
+    recipient: text("recipient"),
+    subject: text("subject"),
+    body: text("body"),
+    sendNow: text("sendNow") !== "",
+  });
+  endModal();
+  appState.reminderInvoiceId = undefined;
+  await loadAppData();
+  appState.notice = undefined;
+  appState[reminder.status === "errore" ? "error" : "notice"] = outcome(reminder);
+}
+
+function outcome({ status, channel, errorMessage }: PaymentReminder): string {
+  if (status === "inviato") return `Sollecito ${channel.toUpperCase()} inviato e tracciato.`;
+  if (status !== "errore") return `Sollecito registrato nello stato ${humanizeCode(status)}.`;
+  return closeSentence(`Sollecito registrato con errore: ${errorMessage ?? "controlla il provider"}`);
+}

@@ -1,0 +1,21 @@
+import type { Invoice } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import type { Tone } from "../ui/components";
+import { invoiceResidual, settledAmountForInvoice } from "./receivables";
+
+interface InvoicePaymentStatus {
+  label: string;
+  tone: Tone;
+}
+
+/** How the payment of an invoice stands. */
+export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
+  const sale = invoice.cycle === "attiva";
+  if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
+  if (invoiceResidual(invoice) === 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
+  if (settledAmountForInvoice(invoice) > 0) {
+    return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };
+  }
+  if (invoice.dueDate < todayUtc()) return { label: "Scaduto", tone: "red" };
+  return { label: sale ? "Da incassare" : "Da pagare", tone: "blue" };
+}

@@ -1,0 +1,80 @@
+import { type AccountingState, accountingState } from "./accounting";
+import { type AssistantState, assistantState } from "./assistant";
+import { type CashState, cashState } from "./cash";
+import { type InvoicingState, invoicingState } from "./invoicing";
+import { type KanbanState, kanbanState } from "./kanban";
+import { type LoadedLists, type LoadedRecords, nothingLoaded } from "./loaded";
+import { type ManagementState, managementState } from "./management";
+import type { PecState } from "./pec";
+import { type RegistriesState, registriesState } from "./registries";
+import { type ShellState, shellState } from "./shell";
+import { type StudioState, studioState } from "./studio";
+import { type SupportState, supportState } from "./support";
+import { today } from "./today";
+import { type TutorialState, tutorialState } from "./tutorial";
+import { type UpdatesState, updatesState } from "./updates";
+import { type UsersState, usersState } from "./users";
+import { type VatState, vatState } from "./vat";
+
+export type * from "./loaded";
+export { nothingLoaded };
+
+/** Everything that the page shows follows from this one record. */
+export interface AppState
+  extends LoadedLists,
+    LoadedRecords,
+    ShellState,
+    UsersState,
+    TutorialState,
+    AccountingState,
+    CashState,
+    ManagementState,
+    VatState,
+    InvoicingState,
+    RegistriesState,
+    PecState,
+    SupportState,
+    StudioState,
+    KanbanState,
+    AssistantState,
+    UpdatesState {}
+
+function initialState(): AppState {
+  const day = today();
+  return {
+    ...nothingLoaded(),
+    ...shellState(),
+    ...usersState(),
+    ...tutorialState(),
+    ...accountingState(day),
+    ...cashState(),
+    ...managementState(day),
+    ...vatState(day),
+    ...invoicingState(),
+    ...registriesState(),
+    ...supportState(),
+    ...studioState(),
+    ...kanbanState(),
+    ...assistantState(),
+    ...updatesState(),
+  };
+}
+
+/** The page's one record: every screen and handler reads and writes it directly. */
+export const appState: AppState = initialState();
+
+/** Puts the record back as it was when the page was loaded, so that the next user finds nothing of the last one. */
+export function resetAppState(kept: Partial<AppState>): void {
+  const { uiTheme, sidebarCollapsed } = appState;
+  for (const field of Object.keys(appState)) delete appState[field as keyof AppState];
+  Object.assign(appState, initialState(), { uiTheme, sidebarCollapsed }, kept);
+}
+
+/** A handler that does nothing but set fields: `sets((size) => ({ invoicePageSize: Number(size), invoicePage: 1 }))`. */
+export function sets<Given extends unknown[]>(
+  fields: (...given: Given) => Partial<AppState>,
+): (...given: Given) => void {
+  return (...given) => {
+    Object.assign(appState, fields(...given));
+  };
+}

@@ -1,0 +1,31 @@
+import type { FatturaPaValidation } from "../../../shared/contracts";
+
+export interface InvoicingState {
+  selectedInvoiceId?: string;
+  invoiceTab: "active" | "passive";
+  invoicePage: number;
+  invoicePageSize: number;
+  invoiceStatusFilter: string;
+  invoicePassiveStatusFilter: string;
+  /** Amount bounds as typed. */
+  invoiceAmountMin: string;
+  invoiceAmountMax: string;
+  invoiceSort: string;
+  invoiceDraftType: string;
+  invoiceDraftRelatedInvoiceId?: string;
+  validationResult?: FatturaPaValidation;
+}
+
+export function invoicingState(): InvoicingState {
+  return {
+    invoiceTab: "active",
+    invoicePage: 1,
+    invoicePageSize: 25,
+    invoiceStatusFilter: "all",
+    invoicePassiveStatusFilter: "all",
+    invoiceAmountMin: "",
+    invoiceAmountMax: "",
+    invoiceSort: "newest",
+    invoiceDraftType: "TD01",
+  };
+}

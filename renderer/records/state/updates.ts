@@ -1,0 +1,9 @@
+export interface UpdatesState {
+  updateInstalling: boolean;
+}
+
+export function updatesState(): UpdatesState {
+  return {
+    updateInstalling: false,
+  };
+}

@@ -1,0 +1,32 @@
+import type { PreloginSupportReceipt } from "../../../shared/contracts";
+import { readRememberedLoginEmail } from "../preferences";
+
+export interface UsersState {
+  authLoading: boolean;
+  loginEmail: string;
+  loginRemember: boolean;
+  loginPasswordVisible: boolean;
+  loginHelpVisible: boolean;
+  loginSupportOpen: boolean;
+  loginSupportSubmitting: boolean;
+  loginSupportReceipt?: PreloginSupportReceipt;
+  loginSupportError?: string;
+  demoNoticeOpen: boolean;
+  legalNoticeOpen: boolean;
+  legalAcceptanceError?: string;
+}
+
+export function usersState(): UsersState {
+  const email = readRememberedLoginEmail();
+  return {
+    authLoading: false,
+    loginEmail: email,
+    loginRemember: email !== "",
+    loginPasswordVisible: false,
+    loginHelpVisible: false,
+    loginSupportOpen: false,
+    loginSupportSubmitting: false,
+    demoNoticeOpen: false,
+    legalNoticeOpen: false,
+  };
+}

@@ -1,0 +1,81 @@
+import type { CompanySelection, Request } from "./request";
+
+export interface FiscalCaseControl {
+  id: string;
+  caseType: "reverse_charge" | "split_payment" | "withholding" | "asset" | "foreign_document";
+  severity: "critical" | "warning";
+  title: string;
+  detail: string;
+  accountingHint: string;
+  action: string;
+}
+
+export type RiskLevel = "verde" | "giallo" | "rosso";
+
+export interface CashLedgerRisk {
+  level: RiskLevel;
+  message: string;
+  reasons: string[];
+}
+
+/** What the cash document form sends. */
+export interface CashLedgerPayload {
+  date: string;
+  type: "scontrino" | "ricevuta" | "f24" | "estratto_conto" | "altro";
+  direction: "entrata" | "uscita";
+  subjectType?: "cliente" | "fornitore" | "altro";
+  subjectId?: string;
+  subjectName: string;
+  category: string;
+  description: string;
+  amount: number;
+  vatRate: number;
+  vatNature?: string;
+  paymentStatus: "pagato" | "non_pagato" | "parziale";
+  dueDate?: string;
+  paidAt?: string;
+  accountCode: string;
+  costCenterCode?: string;
+  projectCode?: string;
+  deductible: "si" | "parziale" | "da_verificare" | "no";
+  costDeductibilityPercent?: number;
+  vatRecoverabilityPercent?: number;
+  deductibilityRuleId?: string;
+  deductibilityReason?: string;
+  businessSector?: string;
+  professionalNote?: string;
+  professionalOverride?: boolean;
+  reverseCharge?: boolean;
+  splitPayment?: boolean;
+  withholding?: boolean;
+  asset?: boolean;
+  foreignDocument?: boolean;
+  attachmentName?: string;
+  attachmentMimeType?: string;
+  attachmentSize?: number;
+  attachmentDataUrl?: string;
+  f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
+  f24Protocol?: string;
+  f24PaymentOutcome?: "da_verificare" | "positivo" | "negativo";
+  notes?: string;
+}
+
+export interface CashLedgerDocument extends CashLedgerPayload {
+  id: string;
+  companyId: string;
+  /** The amount with its VAT. */
+  total: number;
+  professionalControls?: FiscalCaseControl[];
+  risk: CashLedgerRisk;
+  createdAt: string;
+  movementId?: string;
+  managementItemId?: string;
+}
+
+export interface CashQueries {
+  "cash.documents": Request<CompanySelection | undefined, CashLedgerDocument[]>;
+}
+
+export interface CashCommands {
+  "cash.createDocument": Request<CashLedgerPayload & CompanySelection, CashLedgerDocument>;
+}

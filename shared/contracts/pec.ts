@@ -1,0 +1,108 @@
+import type { CompanySelection, Request } from "./request";
+
+export interface PecMailboxSettings {
+  id: string;
+  companyId: string;
+  enabled: boolean;
+  providerPreset: string;
+  providerName: string;
+  emailAddress: string;
+  username: string;
+  /** Only in the stored record, never in an answer. */
+  password?: string;
+  passwordStored: boolean;
+  imapHost: string;
+  imapPort: number;
+  imapSecure: boolean;
+  smtpHost: string;
+  smtpPort: number;
+  smtpSecure: boolean;
+  lastTestAt?: string;
+  lastTestStatus?: "success" | "failure";
+  lastTestMessage?: string;
+  lastSyncAt?: string;
+}
+
+export type PecReceiptType = "scarto" | "mancata_consegna" | "consegna" | "accettazione" | "altro";
+
+export interface PecMessage {
+  id: string;
+  companyId: string;
+  mailboxId: string;
+  messageUid: string;
+  direction: "inbound";
+  subject: string;
+  from: string;
+  to: string[];
+  receivedAt: string;
+  status: "attenzione" | "collegata" | "da_leggere";
+  receiptType?: PecReceiptType;
+  linkedInvoiceId?: string;
+  hasAttachments: boolean;
+  attachmentNames: string[];
+  bodyPreview: string;
+}
+
+export interface PecConnectionTest {
+  ok: boolean;
+  companyId: string;
+  providerName: string;
+  emailAddress: string;
+  imapOk: boolean;
+  smtpOk: boolean;
+  testedAt: string;
+  message: string;
+}
+
+export interface PecSyncSummary {
+  ok: true;
+  companyId: string;
+  mailboxId: string;
+  syncedAt: string;
+  imported: number;
+  updated: number;
+  linked: number;
+  attention: number;
+  message: string;
+}
+
+export interface PaymentReminder {
+  id: string;
+  companyId: string;
+  invoiceId: string;
+  installmentId?: string;
+  channel: "pec" | "email";
+  recipient: string;
+  subject: string;
+  body: string;
+  status: "bozza" | "in_coda" | "inviato" | "errore";
+  actorUserId: string;
+  actorName: string;
+  createdAt: string;
+  errorMessage?: string;
+  providerReference?: string;
+  sentAt?: string;
+}
+
+export interface PecQueries {
+  "pec.settings": Request<undefined, PecMailboxSettings[]>;
+  "pec.messages": Request<CompanySelection | undefined, PecMessage[]>;
+  "reminders.list": Request<undefined, PaymentReminder[]>;
+}
+
+export interface PecCommands {
+  "pec.updateSettings": Request<
+    Omit<
+      PecMailboxSettings,
+      "id" | "companyId" | "passwordStored" | "lastTestAt" | "lastTestStatus" | "lastTestMessage" | "lastSyncAt"
+    > & { id?: string } & CompanySelection,
+    PecMailboxSettings
+  >;
+  "pec.testConnection": Request<CompanySelection, PecConnectionTest>;
+  "pec.syncMessages": Request<CompanySelection, PecSyncSummary>;
+  "reminder.create": Request<
+    Pick<PaymentReminder, "invoiceId" | "installmentId" | "channel"> &
+      Partial<Pick<PaymentReminder, "recipient" | "subject" | "body">> & { sendNow?: boolean },
+    PaymentReminder
+  >;
+}

@@ -1,0 +1,112 @@
+import type { DeductibilityRule } from "./accounting";
+import type { CompanySelection, Request } from "./request";
+
+export interface Company {
+  id: string;
+  ragioneSociale: string;
+  partitaIva: string;
+  codiceFiscale: string;
+  /** The FatturaPA tax regime, for example "RF01". */
+  regimeFiscale: string;
+  codiceSdi: string;
+  pec: string;
+  email: string;
+  telefono: string;
+  indirizzo: string;
+  comune: string;
+  provincia: string;
+  cap: string;
+  paese: string;
+  ateco: string;
+  rea: string;
+  capitaleSociale: number;
+  iscrizioneRegistroImprese?: string;
+  /** Month and day, "MM-DD". */
+  fiscalYearStart: string;
+  fiscalYearEnd: string;
+  ivaPeriodicity: "mensile" | "trimestrale";
+  accountingRegime: "ordinaria" | "semplificata" | "forfettario";
+  /** Absent, like the four fields after it, while the fiscal profile is still to be checked. */
+  legalForm?: "ditta_individuale" | "professionista" | "societa_persone" | "societa_capitali" | "ente" | "altro";
+  withholdingAgent?: boolean;
+  hasEmployees?: boolean;
+  inpsManagement?: "nessuna" | "artigiani" | "commercianti" | "gestione_separata" | "altro";
+  irapSubject?: boolean;
+  chartOfAccountsTemplate: string;
+  defaultVatAccount: string;
+  defaultCustomerAccount: string;
+  defaultSupplierAccount: string;
+  iban: string;
+  bankName: string;
+  accountantName: string;
+  accountantEmail: string;
+  accountantPhone: string;
+  accountantFiscalCode: string;
+  sdiChannel: "provider" | "pec" | "manuale";
+  sdiProvider: string;
+  /** A PNG or JPEG picture as a data URL. */
+  logoDataUrl?: string;
+  fiscalProfileReviewedAt?: string;
+  fiscalProfileReviewedBy?: string;
+  deductibilityRules?: DeductibilityRule[];
+  demoEnvironment?: boolean;
+  setupCompleted?: boolean;
+}
+
+type FiscalProfile = Pick<
+  Company,
+  "legalForm" | "withholdingAgent" | "hasEmployees" | "inpsManagement" | "irapSubject"
+>;
+
+/** `null` opens a question of the fiscal profile again. */
+export type CompanyPayload = Partial<Omit<Company, keyof FiscalProfile>> & {
+  [Question in keyof FiscalProfile]?: FiscalProfile[Question] | null;
+};
+
+export type CounterpartyKind = "cliente" | "fornitore" | "entrambi";
+
+/** A customer or supplier: both live in `customers`. */
+export interface Counterparty {
+  id: string;
+  companyId: string;
+  kind?: CounterpartyKind;
+  denominazione: string;
+  partitaIva: string;
+  codiceFiscale: string;
+  codiceSdi: string;
+  pec: string;
+  email?: string;
+  indirizzo: string;
+  comune: string;
+  provincia: string;
+  cap: string;
+  paese: string;
+}
+
+export interface Product {
+  id: string;
+  companyId: string;
+  code: string;
+  description: string;
+  unitOfMeasure: string;
+  unitPrice: number;
+  vatRate: number;
+  vatNature?: string;
+  accountCode: string;
+  costCenterCode: string;
+  projectCode?: string;
+  kind: "servizio" | "bene" | "canone" | "consulenza";
+}
+
+export interface RegistriesQueries {
+  "companies.list": Request<undefined, Company[]>;
+  "products.list": Request<undefined, Product[]>;
+  "customers.list": Request<undefined, Counterparty[]>;
+}
+
+export interface RegistriesCommands {
+  /** Without `id` a new company; fields that the page does not send keep their stored values. */
+  "company.upsert": Request<CompanyPayload, Company>;
+  "customer.create": Request<Omit<Counterparty, "id" | "companyId"> & CompanySelection, Counterparty>;
+  "product.upsert": Request<Omit<Product, "id" | "companyId"> & { id?: string } & CompanySelection, Product>;
+}

@@ -1,0 +1,104 @@
+import type { Request } from "./request";
+
+export type AreaModule =
+  "fatture" | "sdi" | "pec" | "cash" | "contabilita" | "controllo" | "iva" | "bilancio" | "studio" | "ai" | "support";
+
+export interface LegalAcceptance {
+  documentId: string;
+  version: string;
+  acceptedAt: string;
+  source: "desktop";
+  appVersion: string;
+}
+
+export interface PrivacyPreferences {
+  telemetryEnabled: boolean;
+  updatedAt: string;
+}
+
+export interface UserAccount {
+  id: string;
+  email: string;
+  fullName: string;
+  scope: "platform" | "company";
+  companyIds: string[];
+  roleIds: string[];
+  active: boolean;
+  mustChangePassword?: boolean;
+  /** The stored digest; always empty in a record that is sent to the page. */
+  passwordHash: string;
+  lastLoginAt?: string;
+  legalAcceptances?: LegalAcceptance[];
+  privacyPreferences?: PrivacyPreferences;
+}
+
+/** Who is asking and what he may reach: the whole session, or a session narrowed to one company. */
+export interface Scope {
+  id: string;
+  scope: "platform" | "company";
+  companyIds: string[];
+  roleIds: string[];
+  permissionCodes: string[];
+  enabledModules: AreaModule[];
+}
+
+export interface SessionUser extends Scope {
+  token: string;
+  email: string;
+  fullName: string;
+  mustChangePassword?: boolean;
+  legalAcceptances: LegalAcceptance[];
+  privacyPreferences: PrivacyPreferences;
+}
+
+export interface Permission {
+  id: string;
+  code: string;
+  description: string;
+}
+
+export interface Role {
+  id: string;
+  name: string;
+  description: string;
+  permissionCodes: string[];
+}
+
+export interface LegalDocument {
+  id: string;
+  type: "terms" | "privacy" | "license" | "disclaimer" | "dpa";
+  title: string;
+  version: string;
+  path: string;
+  generatedAt: string;
+  /** The user must accept the current version before he goes on. */
+  required: boolean;
+  summary: string;
+  content: string;
+  acknowledgementLabel: string;
+}
+
+export interface UsersQueries {
+  "sync.refresh": Request<{ force?: boolean } | undefined, { syncedAt: string; changed: boolean }>;
+  "users.list": Request<undefined, UserAccount[]>;
+  "roles.list": Request<undefined, Role[]>;
+  "permissions.list": Request<undefined, Permission[]>;
+  "legal.documents": Request<undefined, LegalDocument[]>;
+}
+
+export interface UsersCommands {
+  "auth.login": Request<{ email: string; password: string }, SessionUser>;
+  "auth.logout": Request<undefined, { ok: true }>;
+  "auth.changePassword": Request<{ currentPassword: string; newPassword: string }, SessionUser>;
+  "legal.accept": Request<
+    { acceptances: { documentId: string; version: string }[]; telemetryEnabled: boolean },
+    SessionUser
+  >;
+  "user.upsert": Request<
+    Omit<UserAccount, "id" | "passwordHash"> & { id?: string; password?: string; passwordHash?: string },
+    UserAccount
+  >;
+  "user.setActive": Request<{ userId: string; active: boolean }, UserAccount>;
+  "user.resetPassword": Request<{ userId: string }, { user: UserAccount; temporaryPassword: string }>;
+  "user.delete": Request<{ userId: string }, { userId: string }>;
+}

@@ -1,0 +1,151 @@
+import type { CashLedgerDocument } from "./cash";
+import type { CompanySelection, DateRange, ExportedFile, Request } from "./request";
+
+export type VatSectional =
+  "vendite_italia" | "vendite_ue" | "vendite_extra_ue" | "acquisti_italia" | "acquisti_ue" | "acquisti_extra_ue";
+
+export interface VatRegisterEntry {
+  id: string;
+  companyId: string;
+  invoiceId: string;
+  date: string;
+  registerType: "vendite" | "acquisti" | "corrispettivi";
+  sectional: VatSectional | "corrispettivi";
+  invoiceNumber: string;
+  subjectName: string;
+  taxable: number;
+  vat: number;
+  vatRate: number;
+  vatNature?: string;
+}
+
+export interface VatLiquidation {
+  id: string;
+  companyId: string;
+  period: string;
+  salesVat: number;
+  purchaseVat: number;
+  /** Above zero VAT to pay, below zero a credit. */
+  balance: number;
+  status: "calcolata" | "chiusa";
+  generatedAt: string;
+  closedAt?: string;
+  closedByUserId?: string;
+  closedByName?: string;
+  reopenedAt?: string;
+  reopenedByUserId?: string;
+  reopenedByName?: string;
+  reopenReason?: string;
+}
+
+export type RavvedimentoTaxType = "iva_periodica" | "ritenute" | "imposte_dirette" | "irap" | "inps" | "altro";
+
+export interface RavvedimentoInput {
+  taxAmount: number;
+  dueDate: string;
+  paymentDate: string;
+  taxType?: RavvedimentoTaxType;
+  taxCode?: string;
+  taxYear?: string;
+  period?: string;
+  legalInterestRate?: number;
+  hasFormalNotice?: boolean;
+  hasAuditStarted?: boolean;
+  hasTaxCollectionAct?: boolean;
+  hasPaymentNotice?: boolean;
+  notes?: string;
+}
+
+export interface RavvedimentoInterestPeriod {
+  year: number;
+  days: number;
+  rate: number;
+  interest: number;
+}
+
+/** One suggested line of the F24 form. */
+export interface RavvedimentoF24Row {
+  role: "tributo" | "sanzione" | "interessi";
+  section: "Erario" | "Regioni" | "INPS";
+  code: string;
+  amount: number;
+  label: string;
+  note: string;
+  requiresReview: boolean;
+}
+
+export interface RavvedimentoResult {
+  /** The normalised input: computing it again gives this same result. */
+  input: Required<Omit<RavvedimentoInput, "legalInterestRate">> & Pick<RavvedimentoInput, "legalInterestRate">;
+  taxAmount: number;
+  dueDate: string;
+  paymentDate: string;
+  daysLate: number;
+  taxType: RavvedimentoTaxType;
+  taxTypeLabel: string;
+  taxCode: string;
+  taxYear: string;
+  period: string;
+  bracket: string;
+  normativeRegime: "ante_2024_09" | "dal_2024_09";
+  normativeReference: string;
+  penaltyRate: number;
+  penalty: number;
+  interestRate: number;
+  interest: number;
+  interestBreakdown: RavvedimentoInterestPeriod[];
+  f24Codes: RavvedimentoF24Row[];
+  totalDue: number;
+  isBlocked: boolean;
+  blockingReasons: string[];
+  warnings: string[];
+  assumptions: string[];
+  warning: string;
+  disclaimer: string;
+}
+
+export interface RavvedimentoCalculation {
+  id: string;
+  companyId: string;
+  taxType: RavvedimentoTaxType;
+  taxCode?: string;
+  period: string;
+  dueDate: string;
+  paymentDate: string;
+  taxAmount: number;
+  penaltyAmount: number;
+  interestAmount: number;
+  totalAmount: number;
+  generatedAt: string;
+  generatedByUserId?: string;
+  generatedByName: string;
+  status: "calcolato" | "f24_creato";
+  exportedAt?: string;
+  pdfPath?: string;
+  notes?: string;
+  linkedF24DocumentId?: string;
+}
+
+interface VatRegisterSelection extends CompanySelection, DateRange {
+  period?: string;
+  sectionals?: VatRegisterEntry["sectional"][];
+}
+
+export interface VatQueries {
+  "accounting.ravvedimentoHistory": Request<CompanySelection | undefined, RavvedimentoCalculation[]>;
+  "vat.registers": Request<(CompanySelection & { period?: string }) | undefined, VatRegisterEntry[]>;
+  "vat.liquidations": Request<CompanySelection | undefined, VatLiquidation[]>;
+}
+
+export interface VatCommands {
+  "vat.generateLiquidation": Request<{ period: string } & CompanySelection, VatLiquidation>;
+  "vat.exportRegisters": Request<VatRegisterSelection | undefined, ExportedFile>;
+  "vat.exportRegistersPdf": Request<
+    (VatRegisterSelection & { registerTypes?: VatRegisterEntry["registerType"][] }) | undefined,
+    ExportedFile
+  >;
+  "vat.closeLiquidation": Request<{ liquidationId: string }, VatLiquidation>;
+  "vat.reopenLiquidation": Request<{ liquidationId: string; reason: string }, VatLiquidation>;
+  "ravvedimento.exportPdf": Request<RavvedimentoInput & CompanySelection, { path: string }>;
+  "ravvedimento.createF24": Request<RavvedimentoInput & CompanySelection, CashLedgerDocument>;
+}

@@ -1,0 +1,163 @@
+import { expect, test } from "vitest";
+import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
+import type { CashLedgerPayload } from "../../../shared/contracts";
+import { accountant, books, invoice, keeping } from "../../support/books";
+
+const receipt: CashLedgerPayload = {
+  date: "2026-03-05",
+  type: "scontrino",
+  direction: "uscita",
+  subjectName: " Cartoleria Neri ",
+  category: "Cancelleria",
+  description: "Carta",
+  amount: 100,
+  vatRate: 22,
+  paymentStatus: "pagato",
+  accountCode: "610.001",
+  deductible: "si",
+};
+const unpaid = { paymentStatus: "non_pagato", dueDate: "2999-12-31" } as const;
+
+const enter = (parts: Partial<CashLedgerPayload>, archive = books()) => {
+  const ledger = keeping(archive);
+  const document = ledger.change(createCashLedgerDocument, { ...receipt, ...parts });
+  return { ledger, document, movement: ledger.data.movements[0], item: ledger.data.costRevenueItems[0] };
+};
+
+test("the movement of a document follows its direction, payment and special cases", () => {
+  const cases: [Partial<CashLedgerPayload>, string[]][] = [
+    [{}, ["610.001 100", "260.002 22", "100.001 -122"]],
+    [{ ...unpaid, amount: 1000, withholding: true }, ["610.001 1000", "260.002 220", "260.010 -200", "220.001 -1020"]],
+    [
+      { amount: 500, reverseCharge: true, withholding: true },
+      ["610.001 500", "260.002 110", "260.001 -110", "260.010 -100", "100.001 -400"],
+    ],
+    [{ asset: true, splitPayment: true }, ["150.001 100", "260.002 22", "100.001 -122"]],
+    [{ asset: true, accountCode: " 120.010" }, ["120.010 100", "260.002 22", "100.001 -122"]],
+    [{ direction: "entrata", vatRate: 10, accountCode: "705.002" }, ["100.001 110", "705.002 -100", "260.001 -10"]],
+    [
+      {
+        direction: "entrata",
+        amount: 1000,
+        accountCode: "705.002",
+        splitPayment: true,
+        withholding: true,
+        asset: true,
+      },
+      ["100.001 800", "120.010 200", "260.004 220", "705.002 -1000", "260.001 -220"],
+    ],
+    [
+      { ...unpaid, direction: "entrata", accountCode: "705.002", reverseCharge: true },
+      ["120.001 122", "705.002 -100", "260.001 -22"],
+    ],
+  ];
+  for (const [parts, lines] of cases) {
+    const { movement } = enter(parts);
+    expect(movement!.lines.map(({ accountCode, debit, credit }) => `${accountCode} ${debit || -credit}`)).toEqual(
+      lines,
+    );
+  }
+});
+
+test("a document leaves its movement and its item, as far as its type has them", () => {
+  const { document, movement, item, ledger } = enter({ asset: true, deductible: "no", costDeductibilityPercent: 80 });
+  expect(document).toMatchObject({
+    subjectName: "Cartoleria Neri",
+    total: 122,
+    costDeductibilityPercent: 0,
+    movementId: movement!.id,
+    managementItemId: item!.id,
+  });
+  expect(movement).toMatchObject({
+    cause: "PRIMA_NOTA_CASSA_SCONTRINO",
+    description: "scontrino - Cartoleria Neri - Carta",
+    origin: "spesa",
+    status: "validata",
+    validatedByName: "Anna Bianchi",
+  });
+  expect(item).toMatchObject({ type: "costo", amount: 100, accountCode: "610.001", description: "scontrino - Carta" });
+  expect(ledger.data.managementSeries).toMatchObject([{ month: "Mar", directCosts: 100 }]);
+  expect(listCashLedgerDocuments(ledger.data, accountant, { companyId: "beta" })).toEqual([]);
+
+  const f24 = { type: "f24", vatRate: 0, f24Protocol: " 42 " } as const;
+  expect(enter({ ...f24, ...unpaid })).toMatchObject({ document: { f24Protocol: "42" }, movement: undefined });
+  expect(enter(f24)).toMatchObject({ movement: { origin: "f24" }, item: undefined });
+  expect(enter({ type: "estratto_conto", accountCode: "999.999" })).toMatchObject({
+    movement: undefined,
+    item: undefined,
+  });
+  expect(enter({ f24Protocol: "42" }).document.f24Protocol).toBeUndefined();
+});
+
+test("a document is refused at the first rule it breaks", () => {
+  const cases: [string, Partial<CashLedgerPayload>][] = [
+    ["Data documento obbligatoria", { date: "" }],
+    ["Data documento non valida", { date: "2026-02-30" }],
+    ["soggetto obbligatorio", { subjectName: " " }],
+    ["Categoria", { category: "" }],
+    ["Descrizione", { description: "" }],
+    ["importo positivo", { amount: 0.004 }],
+    ["Aliquota IVA non valida", { vatRate: 101 }],
+    ["Con IVA 0 indica la natura", { vatRate: 0 }],
+    ["solo con aliquota 0", { vatNature: "N2.2" }],
+    ["Conto contabile", { accountCode: " " }],
+    ["anagrafica filtrata", { subjectType: "cliente" }],
+    ["di deducibilita del costo", { costDeductibilityPercent: 100.01 }],
+    ["di detraibilita IVA", { vatRecoverabilityPercent: -1 }],
+    ["serve una scadenza", { paymentStatus: "parziale" }],
+    ["Scadenza non valida", { dueDate: "31/12/2026" }],
+    ["La scadenza non puo precedere", { dueDate: "2026-03-04" }],
+    ["Data pagamento non valida", { paidAt: "oggi" }],
+    ["La data di pagamento non puo precedere", { paidAt: "2026-03-04" }],
+    ["limite 5 MB", { attachmentSize: 5_242_881 }],
+    ["piano dei conti: 999.999", { accountCode: "999.999" }],
+  ];
+  for (const [message, parts] of cases) expect(() => enter(parts), message).toThrow(message);
+});
+
+test("a counterparty is chosen as what it is, by its record or by its invoices", () => {
+  const supplier = { subjectType: "fornitore", subjectId: "rossi" } as const;
+  expect(() => enter(supplier)).toThrow("non e classificata come fornitore");
+  expect(() => enter({ ...supplier, subjectId: "verdi" })).toThrow("Seleziona un fornitore presente");
+  const received = books({ invoices: [invoice({ cycle: "passiva" })] });
+  expect(enter(supplier, received).document.subjectId).toBe("rossi");
+  expect(enter({ subjectType: "altro", subjectId: "rossi" }).document.subjectId).toBeUndefined();
+});
+
+test("the traffic light and the controls name what a professional has to check", () => {
+  const ordinary = enter({});
+  expect(ordinary.document).toMatchObject({ professionalControls: [], risk: { level: "verde" } });
+  expect(ordinary.document.risk.reasons).toEqual(["Operazione ordinaria, dati coerenti, nessuna anomalia evidente."]);
+
+  const levels: [string, Partial<CashLedgerPayload>, number][] = [
+    ["giallo", { vatRate: 6 }, 1],
+    ["giallo", { type: "f24", vatRate: 0, deductible: "no" }, 2],
+    ["rosso", { splitPayment: true, paymentStatus: "non_pagato", dueDate: "2026-03-06" }, 2],
+  ];
+  for (const [level, parts, reasons] of levels) {
+    const { risk } = enter(parts).document;
+    expect([risk.level, risk.reasons.length], level).toEqual([level, reasons]);
+  }
+
+  const { document } = enter({
+    amount: 1000,
+    reverseCharge: true,
+    splitPayment: true,
+    withholding: true,
+    asset: true,
+    foreignDocument: true,
+  });
+  expect(document.professionalControls!.map(({ id, severity }) => `${id} ${severity}`)).toEqual([
+    "fiscal-case-reverse_charge critical",
+    "fiscal-case-split_payment critical",
+    "fiscal-case-withholding critical",
+    "fiscal-case-asset warning",
+    "fiscal-case-foreign_document critical",
+  ]);
+  expect(document.professionalControls![2]!.detail).toContain("200,00\u00a0€");
+
+  const again = (parts: Partial<CashLedgerPayload>) =>
+    enter({ subjectName: "CARTOLERIA neri", ...parts }, ordinary.ledger.data).document.risk.reasons;
+  expect(again({})).toEqual(["Possibile documento duplicato."]);
+  expect(again({ amount: 100.02 })).not.toContain("Possibile documento duplicato.");
+});

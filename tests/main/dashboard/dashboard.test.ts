@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { calculateDashboardFromData } from "../../../main/services/dashboard/dashboard";
+import type { CashLedgerDocument, ManagementItem } from "../../../shared/contracts";
+import { accountant, books, invoice } from "../../support/books";
+
+test("the figures are those of the last month in which something counted", () => {
+  const taking = { id: "d1", companyId: "alfa", date: "2026-03-20", direction: "entrata", type: "scontrino" };
+  const item = { companyId: "alfa", date: "2026-03-20", category: "Incassi", description: "", accountCode: "700.001" };
+  const data = books({
+    invoices: [
+      invoice(),
+      invoice({ id: "f2", type: "TD04", imponibile: 100, lines: [] }),
+      invoice({ id: "f3", cycle: "passiva", imponibile: 300, lines: [] }),
+      invoice({ id: "f4", issueDate: "2026-03-15", state: "bozza", sdiState: "non_inviata", imponibile: 70 }),
+      invoice({ id: "f5", issueDate: "2026-05-15", state: "bozza", sdiState: "non_inviata" }),
+      invoice({ id: "f6", issueDate: "2025-12-15", sdiState: "in_coda", companyId: "beta" }),
+      invoice({ id: "f7", issueDate: "2025-12-15", state: "archiviata" }),
+    ],
+    cashLedgerDocuments: [{ ...taking, amount: 50, vatRate: 22 } as CashLedgerDocument],
+    costRevenueItems: [
+      { ...item, id: "i1", type: "ricavo", amount: 50 },
+      { ...item, id: "i2", type: "costo", amount: 20 },
+    ] as ManagementItem[],
+  });
+  expect(calculateDashboardFromData(data, accountant)).toEqual({
+    period: "2026-03",
+    periodLabel: "marzo 2026",
+    revenueMonth: 900,
+    costMonth: 320,
+    draftRevenue: 70,
+    vatPayable: 231,
+    openInvoices: 6,
+    sdiAlerts: 1,
+    grossMargin: 580,
+    ebitda: 630,
+  });
+});
