@@ -41,11 +41,21 @@ export function scopedInvoices(data: Pick<Snapshot, "companies" | "invoices">, s
   return scopedByCompany(data, reading(data.invoices), scope);
 }
 
-export function requireInvoice(data: Snapshot, invoiceId: string | undefined, scope: Scope): Invoice {
-  const invoice = recordById(data.invoices, invoiceId);
-  if (!invoice) throw new Error("Fattura non trovata.");
-  assertCompanyAccess(scope, invoice.companyId);
-  return invoice;
+/** The record that an id from outside names, ready to be changed in a draft. It must be there and within reach. */
+export function reachedRecord<Item extends { id: string; companyId?: string }>(
+  records: Item[],
+  scope: Reach,
+  id: string | undefined,
+  missing: string,
+): Item {
+  const record = recordById(records, id);
+  if (!record) throw new Error(missing);
+  assertCompanyAccess(scope, record.companyId);
+  return record;
+}
+
+export function requireInvoice(data: Snapshot, invoiceId: string | undefined, scope: Reach): Invoice {
+  return reachedRecord(data.invoices, scope, invoiceId, "Fattura non trovata.");
 }
 
 export function requireUserAccount(data: Snapshot, userId: string | undefined): UserAccount {

@@ -2,7 +2,81 @@ import type { CollectionKey, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
+import { recordsById, recordsOfCompany } from "../../storage/remember";
 import type { Reach } from "./company-scope";
+
+/** The collections whose records each belong to one company. */
+const ownedCollections = [
+  "customers",
+  "products",
+  "invoices",
+  "costCenters",
+  "movements",
+  "fixedAssets",
+  "ravvedimentoCalculations",
+  "cashLedgerDocuments",
+  "costRevenueItems",
+  "managementSeries",
+  "balanceReports",
+  "vatLiquidations",
+  "manualFiscalDeadlines",
+  "classificationRules",
+  "pecMailboxSettings",
+  "pecMessages",
+  "paymentReminders",
+  "conservationSettings",
+  "conservationSubmissions",
+  "professionalNotes",
+  "kanbanCards",
+  "studioDocumentRequests",
+  "studioClosureTasks",
+  "studioClientReports",
+  "studioWorkflowRecords",
+  "studioSettlements",
+] as const satisfies CollectionKey[];
+
+type Collections<Key extends CollectionKey> = Pick<Snapshot, Key>;
+
+/** The one list that holds nothing but this record. */
+const alone = remembered((record: object) => [record]) as <Item extends object>(record: Item) => Item[];
+
+const nobody: never[] = [];
+
+function narrowed(data: Collections<CollectionKey>, key: CollectionKey, companyId: string): object {
+  if (key === "companies") {
+    const company = recordsById(data.companies).get(companyId);
+    return company ? alone(company) : nobody;
+  }
+  const isOwned = (ownedCollections as readonly CollectionKey[]).includes(key);
+  return isOwned ? recordsOfCompany(data[key] as { companyId?: string }[], companyId) : data[key];
+}
+
+/**
+ * Remembers what a computation gives for one company, until something changes that it reads. It names its collections
+ * and finds in them that company's records alone, besides those that all companies share: a change to one client never
+ * makes the others' figures anew. A new day counts as a change, since figures may speak of today.
+ *
+ *     const openItems = companyFigures(["invoices", "movements"], ({ invoices, movements }, companyId) => ...);
+ *     const all = scopedCompanyIds(data, scope).flatMap((companyId) => openItems(data, companyId));
+ *
+ * Such a computation may use others that read no more than it does.
+ */
+export function companyFigures<Key extends CollectionKey, Options extends unknown[], Result>(
+  keys: readonly [Key, ...Key[]],
+  compute: (data: Collections<Key>, companyId: string, ...options: Options) => Result,
+): (data: Collections<Key>, companyId: string, ...options: Options) => Result {
+  const known = remembered((...inputs: [object, ...unknown[]]) => {
+    const lists = inputs.slice(0, keys.length);
+    const [companyId, _today, ...options] = inputs.slice(keys.length) as [string, string, ...Options];
+    const data = Object.fromEntries(keys.map((key, place) => [key, lists[place]]));
+    return compute(data as Collections<Key>, companyId, ...options);
+  });
+  return (data, companyId, ...options) => {
+    const whole = reading(data) as Collections<CollectionKey>;
+    const [first, ...others] = keys.map((key) => narrowed(whole, key, companyId));
+    return known(first!, ...others, companyId, todayUtc(), ...options);
+  };
+}
 
 const bookCollections = [
   "companies",
@@ -17,7 +91,7 @@ const bookCollections = [
 ] as const satisfies CollectionKey[];
 
 /** All that figures of the books are computed from. */
-export type Books = Pick<Snapshot, (typeof bookCollections)[number]>;
+export type Books = Collections<(typeof bookCollections)[number]>;
 
 const place = remembered((..._collections: [object, ...object[]]): { books?: Books } => ({}));
 
@@ -30,16 +104,23 @@ function booksOf(data: Books): Books {
 }
 
 /**
- * Remembers what a computation gives for the companies that a scope reaches, until something changes in the books. A
- * new day counts as a change: figures may speak of the current month.
+ * Remembers what a computation gives for the companies that a scope reaches: for a single one until something changes
+ * in its own books, for several until something changes in any. A new day counts as a change: figures may speak of the
+ * current month.
  */
 export function rememberedFigures<Options extends unknown[], Result>(
   compute: (books: Books, reach: Reach, ...options: Options) => Result,
 ): (data: Books, reach: Reach, ...options: Options) => Result {
-  const known = remembered(
+  const ofOne = companyFigures(bookCollections, (books: Books, companyId: string, ...options: Options) =>
+    compute(books, { scope: "company", companyIds: [companyId] }, ...options),
+  );
+  const ofSeveral = remembered(
     (books: Books, _today: string, scope: Reach["scope"], companyIds: string, ...options: Options) =>
       compute(books, { scope, companyIds: companyIds.split(",") }, ...options),
   );
-  return (data, { scope, companyIds }, ...options) =>
-    known(booksOf(reading(data)), todayUtc(), scope, companyIds.join(), ...options);
+  return (data, { scope, companyIds }, ...options) => {
+    const [only, ...others] = companyIds;
+    if (scope === "company" && only && others.length === 0) return ofOne(data, only, ...options);
+    return ofSeveral(booksOf(reading(data)), todayUtc(), scope, companyIds.join(), ...options);
+  };
 }
