@@ -14,6 +14,8 @@ import { appState } from "./state";
 
 // The words and colours that screens of several areas have for the same thing.
 
+export { cashDocumentTypeLabel } from "../../shared/cash";
+
 export function customerDisplayName(customerId: string): string {
   return recordById(appState.customers, customerId)?.denominazione ?? customerId;
 }
@@ -38,18 +40,6 @@ export function invoiceTitle({ type, number, year }: Invoice): string {
 
 export function accountDescription(code: string): string {
   return appState.accounts.find((account) => account.code === code)?.description ?? "Conto non censito";
-}
-
-export function cashDocumentTypeLabel(type: string): string {
-  const labels: Record<string, string> = {
-    f24: "F24",
-    estratto_conto: "Estratto conto",
-    scontrino: "Scontrino",
-    ricevuta: "Ricevuta",
-    pagamento: "Pagamento",
-    incasso: "Incasso",
-  };
-  return labels[type] ?? "Documento";
 }
 
 /** Stands in no journal movement and in no cost or revenue. */

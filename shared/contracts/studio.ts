@@ -24,14 +24,56 @@ export interface WorkQueue {
   items: WorkItem[];
 }
 
+export type FiscalDeadlineType =
+  | "registri"
+  | "iva"
+  | "f24"
+  | "documenti"
+  | "lipe"
+  | "cu"
+  | "iva_annuale"
+  | "acconti_saldi"
+  | "irpef"
+  | "ires"
+  | "irap"
+  | "redditi"
+  | "770"
+  | "ritenute"
+  | "inps"
+  | "inail"
+  | "contributi"
+  | "tributi_locali"
+  | "bilancio"
+  | "manuale";
+
+export type FiscalDeadlineStatus =
+  | "ok"
+  | "da_calcolare"
+  | "da_versare"
+  | "attenzione"
+  | "da_preparare"
+  | "preparata"
+  | "in_attesa_documento"
+  | "in_attesa_f24"
+  | "da_pagare"
+  | "pagata"
+  | "quietanza_mancante"
+  | "quietanza_caricata"
+  | "confermata"
+  | "scaduta"
+  | "da_verificare"
+  | "completata"
+  | "annullata";
+
 interface Deadline {
   id: string;
-  type: string;
+  type: FiscalDeadlineType;
   title: string;
+  /** A month, a quarter ("2026-Q1") or a year; free text on those entered by hand. */
   period: string;
   dueDate: string;
   amount?: number;
-  status: string;
+  status: FiscalDeadlineStatus;
   detail: string;
   actionView: string;
 }
@@ -39,7 +81,7 @@ interface Deadline {
 /** A deadline entered by hand. */
 export interface ManualFiscalDeadline extends Deadline {
   companyId: string;
-  requestedRole: string;
+  requestedRole?: OperationalRole;
   createdByUserId: string;
   createdByName: string;
   createdAt: string;
@@ -62,9 +104,18 @@ export interface FiscalDeadline extends CompanyItem, Deadline {
 
 export type NormativeRadarStatus = "nuovo" | "preso_in_carico" | "non_applicabile";
 
+export type NormativeRadarRule =
+  | "fiscal-deadline-overdue"
+  | "fiscal-deadline-upcoming"
+  | "lipe-open"
+  | "f24-overdue-ravvedimento"
+  | "f24-payment-evidence-missing"
+  | "sdi-cycle-open";
+
 export interface NormativeRadarImpact extends CompanyItem {
+  /** "radar-<company>-<rule>": one for each company and rule, whatever it fires for. */
   id: string;
-  ruleId: string;
+  ruleId: NormativeRadarRule;
   ruleVersion: string;
   title: string;
   summary: string;
@@ -171,6 +222,9 @@ export interface CompanyAging extends CompanyItem {
   rows: AgingItem[];
 }
 
+export type BankReconciliationStatus =
+  "pagamento_scaduto" | "manca_allegato" | "movimento_assente" | "candidato" | "da_riconciliare" | "riconciliato";
+
 export interface BankReconciliationItem extends CompanyItem {
   id: string;
   type: "f24" | "banca" | "prima_nota" | "fattura";
@@ -180,13 +234,7 @@ export interface BankReconciliationItem extends CompanyItem {
   date: string;
   dueDate?: string;
   amount: number;
-  status:
-    | "pagamento_scaduto"
-    | "manca_allegato"
-    | "movimento_assente"
-    | "candidato"
-    | "da_riconciliare"
-    | "riconciliato";
+  status: BankReconciliationStatus;
   detail: string;
   actionView: string;
   entityId: string;
@@ -197,13 +245,15 @@ export interface BankReconciliationItem extends CompanyItem {
   confidence?: number;
 }
 
+export type F24WorkflowStatus = "bloccato" | "da_preparare" | "preparato" | "allegato" | "pagato" | "confermato";
+
 export interface F24OperationalItem extends CompanyItem {
   id: string;
   title: string;
   period: string;
   dueDate: string;
   amount: number;
-  status: "bloccato" | "da_preparare" | "preparato" | "allegato" | "pagato" | "confermato";
+  status: F24WorkflowStatus;
   detail: string;
   fiscalDeadlineId?: string;
   cashDocumentId?: string;
@@ -250,7 +300,8 @@ export interface StudioSettlement {
 export interface StudioWorkflowRecord {
   id: string;
   companyId: string;
-  kind: "f24_confirmation" | "reconciliation" | "period_closure" | "period_reopen";
+  /** A "deadline_resolution" is honoured where it stands; nothing writes one any more. */
+  kind: "f24_confirmation" | "reconciliation" | "period_closure" | "period_reopen" | "deadline_resolution";
   entityId: string;
   status: "attivo" | "annullato";
   period?: string;
@@ -267,11 +318,25 @@ export interface StudioWorkflowRecord {
 
 export type ClosureTaskStatus = "da_fare" | "in_corso" | "completata" | "bloccata";
 
+export type ClosureArea =
+  | "setup"
+  | "documenti"
+  | "fatture"
+  | "prima_nota"
+  | "iva"
+  | "f24"
+  | "bilancio"
+  | "banca"
+  | "crediti_debiti"
+  | "fiscale"
+  | "team"
+  | "report";
+
 export interface StudioClosureTask {
   id: string;
   companyId: string;
   period: string;
-  area: string;
+  area: ClosureArea;
   title: string;
   detail: string;
   status: ClosureTaskStatus;
@@ -292,8 +357,15 @@ export interface StudioClosureSummary extends CompanyItem {
   status: "non_avviata" | "in_lavorazione" | "bloccata" | "pronta" | "chiusa";
   completionPercentage: number;
   counts: { total: number; completed: number; inProgress: number; open: number; blocked: number };
-  stages: { id: string; label: string; status: string; completed: number; total: number; taskIds: string[] }[];
-  blockers: { taskId: string; area: string; title: string; detail: string }[];
+  stages: {
+    id: string;
+    label: string;
+    status: ClosureTaskStatus;
+    completed: number;
+    total: number;
+    taskIds: string[];
+  }[];
+  blockers: { taskId: string; area: ClosureArea; title: string; detail: string }[];
   warnings: string[];
   evidence: { label: string; value: string; status: "ok" | "warning" | "critical" }[];
   closedAt?: string;
@@ -369,7 +441,7 @@ export interface StudioCommands {
     > & { id?: string } & CompanySelection,
     ManualFiscalDeadline
   >;
-  "studio.updateDeadlineStatus": Request<{ deadlineId: string; status: string }, ManualFiscalDeadline>;
+  "studio.updateDeadlineStatus": Request<{ deadlineId: string; status: FiscalDeadlineStatus }, ManualFiscalDeadline>;
   "studio.upsertDocumentRequest": Request<
     Pick<StudioDocumentRequest, "title" | "description" | "category" | "priority" | "visibility"> &
       Partial<

@@ -21,6 +21,9 @@ import { automaticMovement, creditLine, debitLine, partyAccount, storeMovement }
 
 // What is settled
 
+/** What tells how far invoices are settled. */
+type Settled = Pick<Snapshot, "invoices" | "movements" | "studioSettlements">;
+
 const settlementMovements = remembered((movements: AccountingMovement[]) =>
   groupBy(movements.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId),
 );
@@ -48,7 +51,7 @@ const creditNotesByOrigin = remembered((invoices: Invoice[]) =>
 );
 
 /** What an invoice is settled for: collections or payments, reconciliations without a movement, credit notes. */
-export function confirmedSettlementAmount(data: Snapshot, invoiceId: string): number {
+export function confirmedSettlementAmount(data: Settled, invoiceId: string): number {
   const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
   const settlements = settlementsByInvoice(data.studioSettlements).get(invoiceId) ?? [];
   const creditNotes = creditNotesByOrigin(data.invoices).get(invoiceId) ?? [];
@@ -63,7 +66,7 @@ export function confirmedSettlementAmount(data: Snapshot, invoiceId: string): nu
 }
 
 /** What an instalment is settled for: only by movements that name it. */
-function confirmedInstallmentAmount(data: Snapshot, invoiceId: string, installmentId: string): number {
+function confirmedInstallmentAmount(data: Settled, invoiceId: string, installmentId: string): number {
   const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
   return sumMoney(
     movements.filter((movement) => movement.installmentId === installmentId),
@@ -71,11 +74,11 @@ function confirmedInstallmentAmount(data: Snapshot, invoiceId: string, installme
   );
 }
 
-export function invoiceResidual(data: Snapshot, invoice: Invoice): number {
+export function invoiceResidual(data: Settled, invoice: Invoice): number {
   return Math.max(0, roundMoney(invoicePayableAmount(invoice) - confirmedSettlementAmount(data, invoice.id)));
 }
 
-export function installmentResidual(data: Snapshot, invoice: Invoice, installment: InvoiceInstallment): number {
+export function installmentResidual(data: Settled, invoice: Invoice, installment: InvoiceInstallment): number {
   const settled = confirmedInstallmentAmount(data, invoice.id, installment.id);
   return Math.max(0, roundMoney(installment.amount - settled));
 }
@@ -94,18 +97,20 @@ const cashDocumentUse = remembered((settlements: StudioSettlement[]) => {
   return used;
 });
 
-export function confirmedCashDocumentAllocation(data: Snapshot, cashDocumentId: string): number {
+type Used = Pick<Snapshot, "studioSettlements">;
+
+export function confirmedCashDocumentAllocation(data: Used, cashDocumentId: string): number {
   return cashDocumentUse(data.studioSettlements).get(cashDocumentId) ?? 0;
 }
 
 /** What a cash document still has to give to invoices. */
-function cashDocumentResidual(data: Snapshot, document: CashLedgerDocument): number {
+export function cashDocumentResidual(data: Used, document: CashLedgerDocument): number {
   return Math.max(0, roundMoney(Math.abs(document.total) - confirmedCashDocumentAllocation(data, document.id)));
 }
 
 /** Covers an amount from the documents in their order, none beyond what is free on it. */
 export function allocateCashDocuments(
-  data: Snapshot,
+  data: Used,
   documents: CashLedgerDocument[],
   requestedAmount: number,
 ): SettlementAllocation[] {
@@ -199,16 +204,19 @@ function assertCanBeSettled(data: Snapshot, invoice: Invoice, date: string): voi
   if (!reading(data.movements).some(({ id }) => id === invoice.accountingMovementId)) {
     throw new Error("Registra prima la fattura in contabilita, poi rileva l'incasso o il pagamento.");
   }
-  if (invoice.type === "TD04") {
-    throw new Error(
-      "La nota di credito rettifica la partita originaria: collegala alla fattura di origine e regola il saldo residuo di quella fattura.",
-    );
-  }
+  assertNoCreditNote(invoice);
   if (date < invoice.issueDate) {
     throw new Error(
       `La data del regolamento non puo precedere l'emissione della fattura (${invoice.issueDate}). Correggi la data e riprova.`,
     );
   }
+}
+
+export function assertNoCreditNote({ type }: Invoice): void {
+  if (type !== "TD04") return;
+  throw new Error(
+    "La nota di credito rettifica la partita originaria: collegala alla fattura di origine e regola il saldo residuo di quella fattura.",
+  );
 }
 
 function assertFinancialAccount(data: Snapshot, accountCode: string): void {

@@ -16,6 +16,12 @@ export function scopedCompanyIds(data: Pick<Snapshot, "companies">, scope: Reach
   return scope.scope === "platform" ? ids : ids.filter((id) => scope.companyIds.includes(id));
 }
 
+/** The companies that such a list covers, in stored order: the requested one if the scope reaches it, else all. */
+export function reachedCompanyIds(data: Pick<Snapshot, "companies">, scope: Reach, companyId?: string): string[] {
+  const ids = scopedCompanyIds(data, scope);
+  return companyId ? ids.filter((id) => id === companyId) : ids;
+}
+
 export function canAccessCompany(scope: Reach, companyId: string | undefined): boolean {
   return !companyId || scope.scope === "platform" || scope.companyIds.includes(companyId);
 }
@@ -52,6 +58,17 @@ export function reachedRecord<Item extends { id: string; companyId?: string }>(
   if (!record) throw new Error(missing);
   assertCompanyAccess(scope, record.companyId);
   return record;
+}
+
+/** What the lists of the studio show: all that the scope reaches, or of one company; of one out of reach nothing. */
+export function reachedRecords<Item extends { companyId: string }>(
+  records: Item[],
+  scope: Reach,
+  companyId?: string,
+): Item[] {
+  return records.filter(
+    (record) => canAccessCompany(scope, record.companyId) && (!companyId || record.companyId === companyId),
+  );
 }
 
 export function requireInvoice(data: Snapshot, invoiceId: string | undefined, scope: Reach): Invoice {

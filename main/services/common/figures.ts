@@ -78,7 +78,8 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
   };
 }
 
-const bookCollections = [
+/** The collections that the books are kept in. */
+export const bookCollections = [
   "companies",
   "customers",
   "invoices",

@@ -1,0 +1,113 @@
+import { invoiceAccountingSign, invoicePayableAmount, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import type {
+  AgingBucket,
+  AgingBucketTotal,
+  AgingItem,
+  CompanyAging,
+  CompanySelection,
+  Invoice,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { daysBetween, todayUtc } from "../../../shared/dates";
+import { descending } from "../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { confirmedSettlementAmount } from "../accounting/settlement";
+import { reachedCompanyIds } from "../common/company-scope";
+import { invoiceCounterpartyName } from "../common/counterparties";
+import { companyFigures } from "../common/figures";
+
+const buckets: { bucket: AgingBucket; label: string; until: number }[] = [
+  { bucket: "non_scaduto", label: "Non scaduto", until: 0 },
+  { bucket: "0_30", label: "0-30 giorni", until: 30 },
+  { bucket: "31_60", label: "31-60 giorni", until: 60 },
+  { bucket: "61_90", label: "61-90 giorni", until: 90 },
+  { bucket: "oltre_90", label: "Oltre 90 giorni", until: Number.POSITIVE_INFINITY },
+];
+
+export function agingBucket(daysOverdue: number): AgingBucket {
+  return buckets.find(({ until }) => daysOverdue <= until)?.bucket ?? "oltre_90";
+}
+
+export function computeStudioAging(data: Snapshot, scope: Scope, { companyId }: CompanySelection): CompanyAging[] {
+  return reachedCompanyIds(data, scope, companyId).map((id) => companyAging(data, id));
+}
+
+/** What a company still has to collect and to pay, by how long it is overdue. */
+export const companyAging = companyFigures(
+  ["companies", "customers", "invoices", "movements", "studioSettlements"],
+  (data, companyId): CompanyAging => {
+    const rows = data.invoices
+      .filter(isEconomicallyRelevantInvoice)
+      .filter((invoice) => !adjustsAnother(invoice))
+      .map((invoice) => agingItem(data, invoice))
+      .filter(({ residualAmount }) => exceeds(Math.abs(residualAmount), 0))
+      .sort(
+        descending(
+          ({ daysOverdue }) => daysOverdue,
+          ({ amount }) => Math.abs(amount),
+        ),
+      );
+    const receivables = rows.filter(({ cycle }) => cycle === "attiva");
+    const payables = rows.filter(({ cycle }) => cycle === "passiva");
+    return {
+      companyId,
+      companyName: data.companies[0]?.ragioneSociale ?? companyId,
+      receivablesTotal: total(receivables),
+      payablesTotal: total(payables),
+      overdueReceivables: total(receivables.filter(isOverdue)),
+      overduePayables: total(payables.filter(isOverdue)),
+      receivables: summarizeAgingBuckets(receivables),
+      payables: summarizeAgingBuckets(payables),
+      rows,
+    };
+  },
+);
+
+/** A credit note that counts against its invoice already; one without an invoice is a debt of its own. */
+function adjustsAnother({ type, relatedInvoiceId }: Invoice): boolean {
+  return type === "TD04" && Boolean(relatedInvoiceId);
+}
+
+type Ledger = Pick<Snapshot, "companies" | "customers" | "invoices" | "movements" | "studioSettlements">;
+
+function agingItem(data: Ledger, invoice: Invoice): AgingItem {
+  const { id, companyId, number, year, cycle, dueDate } = invoice;
+  const payable = invoicePayableAmount(invoice);
+  const settledAmount = Math.min(payable, confirmedSettlementAmount(data, id));
+  const sign = invoiceAccountingSign(invoice);
+  const residualAmount = sign * roundMoney(payable - settledAmount);
+  const daysOverdue = daysBetween(dueDate, todayUtc());
+  return {
+    id: `aging-${id}`,
+    companyId,
+    companyName: data.companies[0]?.ragioneSociale ?? companyId,
+    counterparty: invoiceCounterpartyName(data, invoice),
+    documentNumber: `${number}/${year}`,
+    cycle,
+    dueDate,
+    daysOverdue,
+    bucket: agingBucket(daysOverdue),
+    amount: residualAmount,
+    originalAmount: sign * payable,
+    settledAmount,
+    residualAmount,
+    status: daysOverdue <= 0 ? "non_scaduto" : daysOverdue > 60 ? "critico" : "scaduto",
+    invoiceId: id,
+  };
+}
+
+function isOverdue({ daysOverdue }: AgingItem): boolean {
+  return daysOverdue > 0;
+}
+
+function total(rows: AgingItem[]): number {
+  return sumMoney(rows, ({ amount }) => amount);
+}
+
+function summarizeAgingBuckets(rows: AgingItem[]): AgingBucketTotal[] {
+  return buckets.map(({ bucket, label }) => {
+    const inside = rows.filter((row) => row.bucket === bucket);
+    return { bucket, label, amount: total(inside), count: inside.length };
+  });
+}

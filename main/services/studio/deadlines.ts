@@ -1,0 +1,282 @@
+import { randomUUID } from "node:crypto";
+import type {
+  Commands,
+  Company,
+  FiscalDeadline,
+  ManualFiscalDeadline,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { ascending } from "../../../shared/lists";
+import { roundMoney } from "../../../shared/money";
+import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
+import { putRecord, reading, recordById } from "../../storage/draft";
+import { latestActivityYear } from "../common/activity";
+import { appendOperationalAudit, userName } from "../common/audit";
+import { assertCompanyAccess, primaryCompanyId, reachedCompanyIds, reachedRecord } from "../common/company-scope";
+import { bookCollections, companyFigures } from "../common/figures";
+import { settlesSamePeriod } from "../vat/liquidations";
+import { entriesForVatPeriod, vatDueDate, vatTotals } from "../vat/registers";
+import {
+  applyFiscalDeadlineApplicability,
+  type ComputedDeadline,
+  fiscalCalendarDeadlinesForCompany,
+} from "./fiscal-calendar";
+import { activeStudioWorkflow } from "./workflows";
+
+/** All that deadlines are computed from, and what is computed from them in turn. */
+export const deadlineCollections = [
+  ...bookCollections,
+  "manualFiscalDeadlines",
+  "professionalNotes",
+  "studioWorkflowRecords",
+] as const;
+
+type Sources = Pick<Snapshot, (typeof deadlineCollections)[number]>;
+
+/** By due date; of the same day those entered by hand come last. */
+const inDueOrder = ascending<FiscalDeadline>(
+  ({ dueDate }) => dueDate,
+  ({ source }) => (source === "manuale" ? 1 : 0),
+);
+
+export function computeFiscalDeadlines(data: Snapshot, scope: Scope): FiscalDeadline[] {
+  return reachedCompanyIds(data, scope)
+    .flatMap((companyId) => companyDeadlines(data, companyId))
+    .sort(inDueOrder);
+}
+
+/** The fiscal deadlines of one company. */
+export const companyDeadlines = companyFigures(deadlineCollections, (data): FiscalDeadline[] => {
+  const [company] = data.companies;
+  if (!company) return [];
+  const computed = [...vatDeadlines(data, company), ...calendarDeadlines(data, company)].map((deadline) =>
+    deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id)
+      ? { ...deadline, status: "ok" as const }
+      : deadline,
+  );
+  const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(company, deadline));
+  return [...computed, ...entered].sort(inDueOrder);
+});
+
+/** Whether the studio has dealt with a computed deadline, by a note or by the confirmed payment of its F24. */
+export function isStudioDeadlineResolved(
+  data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,
+  deadlineId: string,
+): boolean {
+  return (
+    isMarkedDone(data.professionalNotes, noteMarker("studio-deadline", deadlineId)) ||
+    isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", deadlineId)) ||
+    activeStudioWorkflow(data, "deadline_resolution", deadlineId) !== undefined
+  );
+}
+
+// The calendar
+
+function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
+  const year = latestActivityYear(data.invoices, data.costRevenueItems) ?? new Date().getUTCFullYear();
+  // The first document of a new year does not hide what is still to be communicated of the old one.
+  const lastYear = fiscalCalendarDeadlinesForCompany(company, year - 1).filter(
+    ({ type, dueDate }) => type === "lipe" && dueDate >= todayUtc(),
+  );
+  return [...lastYear, ...fiscalCalendarDeadlinesForCompany(company, year)];
+}
+
+// VAT
+
+function vatDeadlines(data: Sources, company: Company): FiscalDeadline[] {
+  return vatPeriods(data, company)
+    .flatMap((period) => deadlinesOfVatPeriod(data, company, period))
+    .map((deadline) => applyFiscalDeadlineApplicability(company, deadline));
+}
+
+/**
+ * The latest period with documents, and those before it whose VAT is not due yet: the first invoice of June does not
+ * hide what is to be paid for May. A quarter goes by its last month with documents.
+ */
+function vatPeriods({ invoices, costRevenueItems }: Sources, company: Company): string[] {
+  const dates = [...invoices.map(({ issueDate }) => issueDate), ...costRevenueItems.map(({ date }) => date)];
+  const months = [...new Set(dates.map((date) => date.slice(0, 7)))].filter(isValidPeriod).sort();
+  if (months.length === 0) return [todayUtc().slice(0, 7)];
+  const byDueDate = new Map(months.map((month) => [vatDueDate(company, month), month]));
+  const latest = months.at(-1)!;
+  return [...byDueDate].flatMap(([dueDate, month]) => (month === latest || dueDate >= todayUtc() ? [month] : []));
+}
+
+function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
+  const entries = entriesForVatPeriod(data, company, period);
+  const { salesVat, purchaseVat, balance } = vatTotals(entries);
+  const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
+  const isClosed = liquidation?.status === "chiusa";
+  const unfinished = data.invoices.filter(
+    ({ state, issueDate }) => ["bozza", "validata", "xml_generato"].includes(state) && issueDate.slice(0, 7) <= period,
+  ).length;
+  const label = vatPeriodLabel(company, period);
+  const common = {
+    companyId: company.id,
+    companyName: company.ragioneSociale,
+    period,
+    dueDate: vatDueDate(company, period),
+    actionView: "vat",
+    source: "calcolata",
+  } as const;
+
+  const deadlines: ComputedDeadline[] = [
+    {
+      ...common,
+      id: `registri-${company.id}-${period}`,
+      type: "registri",
+      title: `Registri IVA ${label}`,
+      status: entries.length > 0 ? "attenzione" : "da_calcolare",
+      detail:
+        entries.length > 0
+          ? `${entries.length} righe registro da controllare prima della liquidazione.`
+          : "Nessuna riga registro rilevata nel periodo: verifica fatture attive/passive e import XML.",
+    },
+    {
+      ...common,
+      id: `iva-${company.id}-${period}`,
+      type: "iva",
+      title: `Liquidazione IVA ${label}`,
+      amount: balance,
+      status: isClosed ? "ok" : "da_calcolare",
+      detail: liquidation
+        ? `Liquidazione ${liquidation.status}. Saldo IVA ${formatEuro(liquidation.balance)}.`
+        : `Da generare: IVA vendite ${formatEuro(salesVat)}, IVA acquisti ${formatEuro(purchaseVat)}, saldo stimato ${formatEuro(balance)}.`,
+    },
+  ];
+  if (balance > 0) {
+    deadlines.push({
+      ...common,
+      id: `f24-iva-${company.id}-${period}`,
+      type: "f24",
+      title: `F24 IVA ${label}`,
+      amount: balance,
+      status: isClosed && common.dueDate >= todayUtc() ? "da_versare" : "attenzione",
+      detail: `Debito IVA stimato ${formatEuro(balance)}. Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
+    });
+  }
+  if (unfinished > 0) {
+    deadlines.push({
+      ...common,
+      id: `docs-${company.id}-${period}`,
+      type: "documenti",
+      title: "Documenti da chiudere",
+      status: "attenzione",
+      detail: `${unfinished} documenti non ancora chiusi o inviati: incidono su IVA, ricavi e controllo.`,
+      actionView: "invoices",
+    });
+  }
+  return deadlines;
+}
+
+/** "2026-05", or "2026 Q2" for a company that settles by quarters. */
+export function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
+  if (ivaPeriodicity !== "trimestrale") return period;
+  const [year, month] = period.split("-");
+  return `${year} Q${Math.ceil(Number(month) / 3)}`;
+}
+
+// Deadlines entered by hand
+
+function enteredDeadline(company: Company, deadline: ManualFiscalDeadline): FiscalDeadline {
+  const { id, type, title, period, dueDate, amount, status, detail, actionView, requestedRole } = deadline;
+  return {
+    id,
+    companyId: company.id,
+    companyName: company.ragioneSociale,
+    type,
+    title,
+    period,
+    dueDate,
+    amount,
+    status,
+    detail,
+    actionView,
+    source: "manuale",
+    applicability: "applicabile",
+    ruleVersion: "studio-manuale-v1",
+    authority: `Scadenza inserita da ${deadline.createdByName}`,
+    sourceUpdatedAt: deadline.updatedAt ?? deadline.createdAt,
+    criteria: ["scadenza definita manualmente dallo studio"],
+    professionalNote: requestedRole
+      ? `Azione richiesta a: ${requestedRole.replaceAll("_", " ")}.`
+      : "Controllare il fascicolo e completare la scadenza secondo le istruzioni dello studio.",
+  };
+}
+
+type Payload = Commands["studio.upsertDeadline"]["payload"];
+
+/** Enters or changes a deadline. Without a company a changed one stays with its own. */
+export function upsertFiscalDeadline(draft: Snapshot, scope: Scope, payload: Payload): ManualFiscalDeadline {
+  const title = payload.title?.trim();
+  const detail = payload.detail?.trim();
+  if (!title || !detail || !isValidIsoDate(payload.dueDate)) {
+    throw new Error("Titolo, dettaglio e data di scadenza sono obbligatori.");
+  }
+  const existing = reading(recordById(draft.manualFiscalDeadlines, payload.id));
+  assertCompanyAccess(scope, existing?.companyId);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId || existing?.companyId);
+
+  const { type, dueDate, amount, status, actionView, requestedRole } = payload;
+  const now = new Date().toISOString();
+  const deadline = putRecord(draft.manualFiscalDeadlines, {
+    id: existing?.id ?? randomUUID(),
+    companyId,
+    type,
+    title,
+    period: payload.period?.trim() || dueDate.slice(0, 7),
+    dueDate,
+    amount: amount === undefined ? undefined : Math.max(0, roundMoney(amount)),
+    status,
+    detail,
+    actionView,
+    requestedRole,
+    createdByUserId: existing?.createdByUserId ?? scope.id,
+    createdByName: existing?.createdByName ?? userName(draft, scope.id),
+    createdAt: existing?.createdAt ?? now,
+    updatedAt: existing && now,
+    completedAt: isFiscalDeadlineClosedStatus(status) ? (existing?.completedAt ?? now) : undefined,
+  });
+  auditDeadline(
+    draft,
+    scope,
+    existing ? "studio.deadlineUpdated" : "studio.deadlineCreated",
+    deadline,
+    `stato ${status}, scadenza ${dueDate}.`,
+  );
+  return deadline;
+}
+
+export function updateFiscalDeadlineStatus(
+  draft: Snapshot,
+  scope: Scope,
+  { deadlineId, status }: Commands["studio.updateDeadlineStatus"]["payload"],
+): ManualFiscalDeadline {
+  const deadline = reachedRecord(
+    draft.manualFiscalDeadlines,
+    scope,
+    deadlineId,
+    "Scadenza manuale non trovata o non modificabile.",
+  );
+  const now = new Date().toISOString();
+  Object.assign(deadline, {
+    status,
+    updatedAt: now,
+    completedAt: isFiscalDeadlineClosedStatus(status) ? (deadline.completedAt ?? now) : undefined,
+  } satisfies Partial<ManualFiscalDeadline>);
+  auditDeadline(draft, scope, "studio.deadlineStatusChanged", deadline, `nuovo stato ${status}.`);
+  return deadline;
+}
+
+function auditDeadline(
+  draft: Snapshot,
+  scope: Scope,
+  action: string,
+  { id, companyId, title }: ManualFiscalDeadline,
+  outcome: string,
+): void {
+  appendOperationalAudit(draft, scope, action, companyId, "fiscalDeadline", id, `${title}: ${outcome}`);
+}

@@ -1,0 +1,208 @@
+import { randomUUID } from "node:crypto";
+import type {
+  Commands,
+  CompanySelection,
+  DocumentRequestStatus,
+  FileAttachment,
+  Scope,
+  Snapshot,
+  StudioDocumentRequest,
+} from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
+import { noteMarker, priorityWeight } from "../../../shared/studio";
+import { filledText } from "../../../shared/text";
+import { putRecord, reading, recordById } from "../../storage/draft";
+import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioPrivate } from "../common/access";
+import { appendOperationalAudit, userName } from "../common/audit";
+import { assertCompanyAccess, primaryCompanyId, reachedRecord, reachedRecords } from "../common/company-scope";
+import { leaveNote } from "./notes";
+
+/** What was handed in waits for the studio, what was rejected or asked for waits for the client. */
+const statusOrder: Record<DocumentRequestStatus, number> = {
+  caricata: 0,
+  in_verifica: 0,
+  respinta: 1,
+  richiesta: 2,
+  verificata: 3,
+  archiviata: 4,
+};
+
+function isSettled(status: DocumentRequestStatus): boolean {
+  return status === "verificata" || status === "archiviata";
+}
+
+/** Whether the document is still awaited or to be checked. */
+export function isOpenDocumentRequest({ status }: Pick<StudioDocumentRequest, "status">): boolean {
+  return !isSettled(status);
+}
+
+function canSeeDocumentRequest(scope: Scope, { visibility }: Pick<StudioDocumentRequest, "visibility">): boolean {
+  return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
+}
+
+export function listStudioDocumentRequests(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): StudioDocumentRequest[] {
+  return reachedRecords(data.studioDocumentRequests, scope, companyId)
+    .filter((request) => canSeeDocumentRequest(scope, request))
+    .sort(
+      ascending(
+        ({ status }) => statusOrder[status] ?? 4,
+        ({ priority }) => -priorityWeight(priority),
+        ({ dueDate }) => dueDate || "9999-12-31",
+      ),
+    );
+}
+
+type Payload = Commands["studio.upsertDocumentRequest"]["payload"];
+
+/**
+ * Asks a client for a document, changes what is asked, or hands the document in. Without a company a changed request
+ * stays with its own.
+ */
+export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, payload: Payload): StudioDocumentRequest {
+  const title = payload.title?.trim();
+  if (!title) throw new Error("Titolo richiesta documento obbligatorio.");
+  if (!canSeeDocumentRequest(scope, payload)) {
+    throw new Error("Solo studio, contabili e amministratori possono creare richieste private studio.");
+  }
+  const existing = reading(recordById(draft.studioDocumentRequests, payload.id));
+  assertCompanyAccess(scope, existing?.companyId);
+  const companyId = primaryCompanyId(draft, scope, payload.companyId || existing?.companyId);
+  if (existing) assertCanChange(scope, existing);
+  if (payload.assignedUserId) assertWorksFor(draft, payload.assignedUserId, companyId);
+
+  const status = payload.status || existing?.status || "richiesta";
+  if (!canManageStudioWorkflow(scope) && status !== "richiesta" && status !== "caricata") {
+    throw new Error(
+      "Solo contabili, commercialisti e amministratori autorizzati possono verificare o archiviare documenti.",
+    );
+  }
+  const file: FileAttachment = {
+    attachmentName: filledText(payload.attachmentName) ?? existing?.attachmentName,
+    attachmentMimeType: payload.attachmentMimeType || existing?.attachmentMimeType,
+    attachmentSize: payload.attachmentSize || existing?.attachmentSize,
+    attachmentDataUrl: payload.attachmentDataUrl || existing?.attachmentDataUrl,
+  };
+  assertCanBecome(status, file, existing?.status);
+
+  const now = new Date().toISOString();
+  const request = putRecord(draft.studioDocumentRequests, {
+    id: payload.id || randomUUID(),
+    companyId,
+    title,
+    description: payload.description?.trim() ?? "",
+    category: payload.category,
+    status,
+    priority: payload.priority,
+    dueDate: payload.dueDate || undefined,
+    requestedByUserId: existing ? existing.requestedByUserId : scope.id,
+    requestedByName: existing?.requestedByName ?? userName(draft, scope.id),
+    assignedUserId: payload.assignedUserId || undefined,
+    visibility: payload.visibility,
+    linkedEntityType: payload.linkedEntityType,
+    linkedEntityId: filledText(payload.linkedEntityId),
+    responseNote: filledText(payload.responseNote) ?? existing?.responseNote,
+    ...file,
+    uploadedAt: hasAttachment(payload) ? now : existing?.uploadedAt,
+    createdAt: existing?.createdAt ?? now,
+    updatedAt: existing && now,
+    completedAt: isSettled(status) ? (existing?.completedAt ?? now) : undefined,
+    archivedAt: existing?.archivedAt ?? (status === "archiviata" ? now : undefined),
+  });
+  appendOperationalAudit(
+    draft,
+    scope,
+    existing ? "studio.documentRequestUpdated" : "studio.documentRequestCreated",
+    companyId,
+    "studioDocumentRequest",
+    request.id,
+    `${title}: stato ${status}, assegnato ${request.assignedUserId ?? "non assegnato"}.`,
+  );
+  return request;
+}
+
+/** The professional's judgement on a document. What he verifies or rejects leaves a note. */
+export function updateStudioDocumentRequestStatus(
+  draft: Snapshot,
+  scope: Scope,
+  { requestId, status, responseNote }: Commands["studio.updateDocumentRequestStatus"]["payload"],
+): StudioDocumentRequest {
+  assertStudioWorkflowAccess(scope);
+  const request = reachedRecord(draft.studioDocumentRequests, scope, requestId, "Richiesta documento non trovata.");
+  assertCanChange(scope, request);
+  assertCanBecome(status, request, request.status);
+
+  const previous = request.status;
+  const now = new Date().toISOString();
+  Object.assign(request, {
+    status,
+    responseNote: filledText(responseNote) ?? request.responseNote,
+    updatedAt: now,
+    completedAt: isSettled(status) ? now : undefined,
+    archivedAt: status === "archiviata" ? now : request.archivedAt,
+  } satisfies Partial<StudioDocumentRequest>);
+  noteJudgement(draft, scope, request);
+  appendOperationalAudit(
+    draft,
+    scope,
+    "studio.documentRequestStatusChanged",
+    request.companyId,
+    "studioDocumentRequest",
+    request.id,
+    `${request.title}: ${previous} -> ${status}.`,
+  );
+  return request;
+}
+
+function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentRequest): void {
+  const { id, companyId, title, status, responseNote = "" } = request;
+  const ending = `${responseNote} ${noteMarker("studio-request", id)}`;
+  if (status === "verificata") {
+    leaveNote(draft, scope, {
+      companyId,
+      category: "documentale",
+      visibility: "studio",
+      status: "chiusa",
+      title: `Documento verificato: ${title}`,
+      content: `Richiesta documento chiusa dal professionista. ${ending}`,
+    });
+  }
+  if (status === "respinta") {
+    leaveNote(draft, scope, {
+      companyId,
+      category: "documentale",
+      visibility: "cliente",
+      status: "aperta",
+      title: `Documento respinto: ${title}`,
+      content: `Documento da correggere o integrare. ${ending}`,
+    });
+  }
+}
+
+function hasAttachment({ attachmentName, attachmentDataUrl }: FileAttachment): boolean {
+  return Boolean(attachmentName?.trim() || attachmentDataUrl);
+}
+
+function assertCanChange(scope: Scope, request: StudioDocumentRequest): void {
+  if (!canSeeDocumentRequest(scope, request)) throw new Error("Richiesta privata studio non modificabile.");
+}
+
+/** Nothing is verified that was not handed in, and nothing archived that was not verified. */
+function assertCanBecome(status: DocumentRequestStatus, file: FileAttachment, before?: DocumentRequestStatus): void {
+  if (!isSettled(status)) return;
+  if (!hasAttachment(file)) throw new Error("Allega il documento prima di verificarlo o archiviarlo.");
+  if (status === "archiviata" && !(before && isSettled(before))) {
+    throw new Error("Verifica il documento prima di archiviarlo.");
+  }
+}
+
+function assertWorksFor(data: Snapshot, userId: string, companyId: string): void {
+  const user = recordById(data.users, userId);
+  if (!user) throw new Error("Utente assegnato non trovato.");
+  if (!user.companyIds.includes(companyId)) {
+    throw new Error("L'utente assegnato non e collegato a questa azienda.");
+  }
+}

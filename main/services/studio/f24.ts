@@ -1,0 +1,175 @@
+import type {
+  CashLedgerDocument,
+  CompanySelection,
+  F24OperationalItem,
+  F24WorkflowStatus,
+  FiscalDeadline,
+  FiscalDeadlineType,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
+import { ascending } from "../../../shared/lists";
+import { cents } from "../../../shared/money";
+import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
+import { reachedCompanyIds } from "../common/company-scope";
+import { companyFigures } from "../common/figures";
+import { companyDeadlines, deadlineCollections } from "./deadlines";
+import { activeStudioWorkflow } from "./workflows";
+
+const urgency: Record<F24WorkflowStatus, number> = {
+  bloccato: 0,
+  da_preparare: 1,
+  preparato: 2,
+  allegato: 3,
+  pagato: 4,
+  confermato: 5,
+};
+
+const inOrderOfUrgency = ascending<F24OperationalItem>(
+  ({ status }) => urgency[status],
+  ({ dueDate }) => dueDate,
+);
+
+export function computeF24OperationalItems(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): F24OperationalItem[] {
+  return reachedCompanyIds(data, scope, companyId)
+    .flatMap((id) => companyF24Items(data, id))
+    .sort(inOrderOfUrgency);
+}
+
+/** The tax payments of one company: those that its deadlines ask for, and F24 documents that no deadline explains. */
+export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
+  const company = { companyId, companyName: data.companies[0]?.ragioneSociale ?? companyId };
+  const documents = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
+  const asked = companyDeadlines(data, companyId)
+    .filter(asksForPayment)
+    .map((deadline) => ({ deadline, document: documents.find((document) => pays(document, deadline)) }));
+  const explained = new Set(asked.map(({ document }) => document));
+  const items = [
+    ...asked.map(({ deadline, document }) => deadlineItem(deadline, document)),
+    ...documents.filter((document) => !explained.has(document)).map(documentItem),
+  ];
+  return items
+    .map((item) => ({ ...company, ...item, status: isF24Confirmed(data, item.id) ? "confermato" : item.status }))
+    .sort(inOrderOfUrgency);
+});
+
+export function isF24Confirmed(
+  data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,
+  itemId: string,
+): boolean {
+  return (
+    activeStudioWorkflow(data, "f24_confirmation", itemId) !== undefined ||
+    isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", itemId))
+  );
+}
+
+type Item = Omit<F24OperationalItem, "companyId" | "companyName">;
+
+const taxPayments: FiscalDeadlineType[] = [
+  "f24",
+  "ritenute",
+  "inps",
+  "inail",
+  "contributi",
+  "irpef",
+  "ires",
+  "irap",
+  "tributi_locali",
+  "acconti_saldi",
+];
+
+function asksForPayment({ type, applicability, status }: FiscalDeadline): boolean {
+  return taxPayments.includes(type) && applicability !== "non_applicabile" && status !== "annullata";
+}
+
+/** A document of the month in which the deadline falls, of its amount where that is known. */
+function pays({ total, date, dueDate }: CashLedgerDocument, deadline: FiscalDeadline): boolean {
+  const month = deadline.dueDate.slice(0, 7);
+  const fits = deadline.amount === undefined || cents(total) === cents(deadline.amount);
+  return fits && (date.startsWith(month) || Boolean(dueDate?.startsWith(month)));
+}
+
+function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {
+  const { id, title, period, dueDate, amount } = deadline;
+  return {
+    id: `f24-deadline-${id}`,
+    title,
+    period,
+    dueDate,
+    amount: amount ?? document?.total ?? 0,
+    status: deadlineStatus(deadline, document),
+    detail: deadlineDetail(deadline, document),
+    fiscalDeadlineId: id,
+    cashDocumentId: document?.id,
+    attachmentName: document?.attachmentName,
+    paidAt: document?.paidAt,
+  };
+}
+
+function deadlineStatus({ status, dueDate }: FiscalDeadline, document?: CashLedgerDocument): F24WorkflowStatus {
+  if (isFiscalDeadlineClosedStatus(status)) return "confermato";
+  if (status === "pagata" || status === "quietanza_caricata") return "pagato";
+  if (status === "preparata" || status === "in_attesa_f24") return "preparato";
+  if (document) return f24StatusFromCashDocument(document);
+  return dueDate < todayUtc() ? "bloccato" : "da_preparare";
+}
+
+function deadlineDetail({ detail, applicability }: FiscalDeadline, document?: CashLedgerDocument): string {
+  if (document) return f24OperationalDetail(detail, document);
+  return applicability === "da_verificare"
+    ? `${detail} Applicabilita da verificare: completa il profilo fiscale aziendale.`
+    : detail;
+}
+
+function documentItem(document: CashLedgerDocument): Item {
+  const { id, description, category, date, dueDate, total, risk, attachmentName, paidAt } = document;
+  return {
+    id: `f24-cash-${id}`,
+    title: description || `F24 ${category}`,
+    period: date.slice(0, 7),
+    dueDate: dueDate || date,
+    amount: total,
+    status: f24StatusFromCashDocument(document),
+    detail: f24OperationalDetail(risk.message, document),
+    cashDocumentId: id,
+    attachmentName,
+    paidAt,
+  };
+}
+
+function hasAttachment({ attachmentName, attachmentDataUrl }: CashLedgerDocument): boolean {
+  return Boolean(attachmentName || attachmentDataUrl);
+}
+
+/** Only a receipt of debit or of a zero balance proves that an F24 is paid. */
+function isReceipt({ f24DocumentType }: CashLedgerDocument): boolean {
+  return f24DocumentType === "quietanza_addebito" || f24DocumentType === "quietanza_saldo_zero";
+}
+
+function f24StatusFromCashDocument(document: CashLedgerDocument): F24WorkflowStatus {
+  const { paymentStatus, paidAt, movementId, risk } = document;
+  if (paymentStatus === "pagato" && paidAt && missingEvidence(document) === undefined) return "pagato";
+  if (hasAttachment(document)) return "allegato";
+  if (movementId) return "preparato";
+  return risk.level === "rosso" ? "bloccato" : "da_preparare";
+}
+
+/** What a document still lacks to prove its payment. */
+function missingEvidence(document: CashLedgerDocument): string | undefined {
+  if (!hasAttachment(document)) return "Manca il file del modello o della quietanza.";
+  if (!document.f24DocumentType) return "Classifica l'allegato come modello, ricevuta di controllo o quietanza.";
+  if (!isReceipt(document)) return "Il documento non prova il pagamento: serve la quietanza.";
+  if (!document.f24Protocol?.trim()) return "Manca il protocollo della quietanza.";
+  if (document.f24PaymentOutcome !== "positivo") return "L'esito del pagamento non risulta positivo.";
+  return undefined;
+}
+
+function f24OperationalDetail(detail: string, document: CashLedgerDocument): string {
+  const missing = missingEvidence(document);
+  return `${detail} ${missing ?? "Quietanza completa: pronta per la conferma del professionista."}`;
+}

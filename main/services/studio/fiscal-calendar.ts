@@ -1,0 +1,322 @@
+import type { Company, FiscalDeadline, FiscalDeadlineType } from "../../../shared/contracts";
+import { dateIso, monthLabel, nextBusinessDate } from "../../../shared/dates";
+import { officialPages } from "../../../shared/official-pages";
+
+// The deadlines that every year brings, and which companies they concern.
+
+/** What is known of a deadline before it is judged for a company. */
+export type ComputedDeadline = Omit<
+  FiscalDeadline,
+  | "applicability"
+  | "ruleVersion"
+  | "authority"
+  | "sourceUrl"
+  | "sourceUpdatedAt"
+  | "missingData"
+  | "criteria"
+  | "professionalNote"
+>;
+
+interface CalendarEntry {
+  /** The first part of the deadline's id. */
+  stem: string;
+  type: FiscalDeadlineType;
+  title: string;
+  /** What follows the year, where the entry concerns only a part of it. */
+  quarter?: "Q1" | "Q2" | "Q3" | "Q4";
+  /** Month and day; a weekend moves it to the Monday after. */
+  due: string;
+  isDueNextYear?: boolean;
+  actionView: string;
+  detail: string;
+}
+
+const declarations: CalendarEntry[] = [
+  {
+    stem: "lipe-q1",
+    type: "lipe",
+    title: "LIPE 1 trimestre",
+    quarter: "Q1",
+    due: "05-31",
+    actionView: "vat",
+    detail:
+      "Comunicazione liquidazioni periodiche IVA del primo trimestre: confrontare registri, liquidazione e invio telematico.",
+  },
+  {
+    stem: "lipe-q2",
+    type: "lipe",
+    title: "LIPE 2 trimestre",
+    quarter: "Q2",
+    due: "09-30",
+    actionView: "vat",
+    detail: "Comunicazione liquidazioni periodiche IVA del secondo trimestre: verificare saldo, F24 e ricevuta invio.",
+  },
+  {
+    stem: "lipe-q3",
+    type: "lipe",
+    title: "LIPE 3 trimestre",
+    quarter: "Q3",
+    due: "11-30",
+    actionView: "vat",
+    detail:
+      "Comunicazione liquidazioni periodiche IVA del terzo trimestre: controllare registri e quadratura prima dell'invio.",
+  },
+  {
+    stem: "lipe-q4",
+    type: "lipe",
+    title: "LIPE 4 trimestre",
+    quarter: "Q4",
+    due: "02-28",
+    isDueNextYear: true,
+    actionView: "vat",
+    detail:
+      "Comunicazione liquidazioni periodiche IVA del quarto trimestre: verificare con IVA annuale e crediti riportati.",
+  },
+  {
+    stem: "cu",
+    type: "cu",
+    title: "Certificazione Unica",
+    due: "03-16",
+    actionView: "accounting",
+    detail: "Predisporre e trasmettere CU per percipienti, dipendenti e autonomi gestiti dallo studio.",
+  },
+  {
+    stem: "iva-annuale",
+    type: "iva_annuale",
+    title: "Dichiarazione IVA annuale",
+    due: "04-30",
+    actionView: "vat",
+    detail: "Preparare dichiarazione IVA annuale: riconciliare liquidazioni, LIPE, registri e credito/debito finale.",
+  },
+  {
+    stem: "redditi-saldo",
+    type: "acconti_saldi",
+    title: "Saldo e primo acconto imposte",
+    due: "06-30",
+    actionView: "balance",
+    detail: "Stimare saldo e primo acconto imposte: utile, variazioni fiscali, contributi e compensazioni.",
+  },
+  {
+    stem: "irpef-saldo",
+    type: "irpef",
+    title: "IRPEF: saldo e primo acconto",
+    due: "06-30",
+    actionView: "balance",
+    detail: "Verificare imponibile, detrazioni, crediti, acconti e contributi prima della predisposizione F24.",
+  },
+  {
+    stem: "ires-saldo",
+    type: "ires",
+    title: "IRES: saldo e primo acconto",
+    due: "06-30",
+    actionView: "balance",
+    detail: "Verificare risultato fiscale, variazioni, perdite, crediti e acconti prima della predisposizione F24.",
+  },
+  {
+    stem: "irap-saldo",
+    type: "irap",
+    title: "IRAP: saldo e primo acconto",
+    due: "06-30",
+    actionView: "balance",
+    detail: "Verificare soggettivita, base imponibile regionale, crediti e acconti prima della predisposizione F24.",
+  },
+  {
+    stem: "redditi-maggiorazione",
+    type: "acconti_saldi",
+    title: "Saldo/acconto con maggiorazione",
+    due: "07-30",
+    actionView: "balance",
+    detail: "Promemoria operativo per versamento con maggiorazione se non pagato alla scadenza ordinaria.",
+  },
+  {
+    stem: "redditi",
+    type: "redditi",
+    title: "Dichiarazione Redditi/IRAP",
+    due: "10-31",
+    actionView: "balance",
+    detail: "Preparare dichiarativi redditi: quadratura conto economico, ritenute, acconti e prospetti fiscali.",
+  },
+  {
+    stem: "secondo-acconto",
+    type: "acconti_saldi",
+    title: "Secondo acconto imposte",
+    due: "11-30",
+    actionView: "balance",
+    detail: "Calcolare secondo acconto imposte e contributi: storico/previsionale, compensazioni e capienza F24.",
+  },
+  {
+    stem: "modello-770",
+    type: "770",
+    title: "Modello 770",
+    due: "10-31",
+    actionView: "accounting",
+    detail: "Trasmissione 770 per ritenute operate: riconciliare CU, F24 ritenute, compensazioni e quietanze.",
+  },
+];
+
+const inpsDetail = "Controllare posizione INPS, minimale/massimale, rate fisse e delega F24.";
+
+const contributions: CalendarEntry[] = [
+  ...["02-16", "05-16", "08-20", "11-16"].map(
+    (due, index): CalendarEntry => ({
+      stem: `inps-${due.slice(0, 2)}`,
+      type: "inps",
+      title: `INPS contributi fissi ${index + 1} rata`,
+      due,
+      actionView: "cash",
+      detail: inpsDetail,
+    }),
+  ),
+  {
+    stem: "inail-autoliquidazione",
+    type: "inail",
+    title: "INAIL: autoliquidazione e premio",
+    due: "02-16",
+    actionView: "cash",
+    detail:
+      "Verificare posizione assicurativa, basi di calcolo, riduzioni, premio e versamento secondo il caso concreto.",
+  },
+];
+
+/** What a year brings to a company, in the order of the calendar. */
+export function fiscalCalendarDeadlinesForCompany(company: Company, year: number): FiscalDeadline[] {
+  const entry = ({ stem, quarter, due, isDueNextYear, ...shown }: CalendarEntry, status: FiscalDeadline["status"]) => {
+    const period = quarter ? `${year}-${quarter}` : String(year);
+    const dueDate = `${isDueNextYear ? year + 1 : year}-${due}`;
+    return calendarDeadline(company, { ...shown, id: `${stem}-${company.id}-${period}`, period, dueDate, status });
+  };
+  return [
+    ...declarations.map((declaration) => entry(declaration, "attenzione")),
+    ...nextFiscalMonths(year).map((period) =>
+      calendarDeadline(company, {
+        id: `ritenute-${company.id}-${period}`,
+        type: "ritenute",
+        title: `Ritenute e contributi ${monthLabel(period)}`,
+        period,
+        dueDate: `${period}-16`,
+        status: "da_versare",
+        detail:
+          "Versamenti periodici ritenute/contributi: controllare paghe, parcelle, codici tributo e F24 quietanzato.",
+        actionView: "cash",
+      }),
+    ),
+    ...contributions.map((contribution) => entry(contribution, "da_versare")),
+  ];
+}
+
+function calendarDeadline(
+  company: Company,
+  deadline: Omit<ComputedDeadline, "companyId" | "companyName" | "source">,
+): FiscalDeadline {
+  return applyFiscalDeadlineApplicability(company, {
+    companyId: company.id,
+    companyName: company.ragioneSociale,
+    ...deadline,
+    dueDate: nextBusinessDate(deadline.dueDate),
+    source: "calendario",
+  });
+}
+
+/** The months whose withholdings are shown: from the last one to four ahead, as far as the calendar's year reaches. */
+function nextFiscalMonths(year: number): string[] {
+  const now = new Date();
+  return [-1, 0, 1, 2, 3, 4]
+    .map((offset) => dateIso(now.getUTCFullYear(), now.getUTCMonth() + 1 + offset, 1).slice(0, 7))
+    .filter((period) => period.startsWith(`${year}-`) || period.startsWith(`${year + 1}-`));
+}
+
+/** What in a company's fiscal profile decides whether a deadline concerns it. */
+interface ProfileQuestion {
+  field: "accountingRegime" | "withholdingAgent" | "inpsManagement" | "hasEmployees" | "legalForm" | "irapSubject";
+  /** How the answer is called while it is missing; without a name the deadline does not wait for it. */
+  datum?: string;
+  criterion?: string;
+  /** The answers of those whom the deadline does not concern. */
+  excludes?: unknown[];
+  /** The answers that leave it open. */
+  leavesOpen?: unknown[];
+}
+
+const vatLiability: ProfileQuestion = {
+  field: "accountingRegime",
+  datum: "regime contabile",
+  criterion: "soggettivita IVA e regime contabile",
+  excludes: ["forfettario"],
+};
+const withholding: ProfileQuestion = {
+  field: "withholdingAgent",
+  datum: "qualifica sostituto d'imposta",
+  criterion: "qualifica di sostituto d'imposta",
+  excludes: [false],
+};
+const pension: ProfileQuestion = {
+  field: "inpsManagement",
+  datum: "gestione INPS",
+  criterion: "gestione previdenziale applicabile",
+  excludes: ["nessuna"],
+};
+const legalForm: ProfileQuestion = { field: "legalForm", datum: "forma giuridica", criterion: "forma giuridica" };
+
+const profileQuestions: Partial<Record<FiscalDeadlineType, ProfileQuestion>> = {
+  // Under the flat-rate regime there is no VAT to settle.
+  registri: { field: "accountingRegime", excludes: ["forfettario"] },
+  iva: { field: "accountingRegime", excludes: ["forfettario"] },
+  lipe: vatLiability,
+  iva_annuale: vatLiability,
+  cu: withholding,
+  770: withholding,
+  ritenute: withholding,
+  inps: pension,
+  contributi: pension,
+  inail: {
+    field: "hasEmployees",
+    datum: "presenza dipendenti/posizione INAIL",
+    criterion: "presenza di dipendenti o posizione assicurativa INAIL",
+    leavesOpen: [false],
+  },
+  redditi: legalForm,
+  irpef: { ...legalForm, excludes: ["societa_capitali", "ente", "altro"] },
+  ires: { ...legalForm, excludes: ["ditta_individuale", "professionista", "societa_persone", "altro"] },
+  irap: {
+    field: "irapSubject",
+    datum: "soggettivita IRAP",
+    criterion: "soggettivita IRAP configurata",
+    excludes: [false],
+  },
+  acconti_saldi: { field: "legalForm", datum: "forma giuridica" },
+};
+
+/** Judges by the fiscal profile whether a deadline concerns the company, and says what is missing to tell. */
+export function applyFiscalDeadlineApplicability(company: Company, deadline: ComputedDeadline): FiscalDeadline {
+  const {
+    field,
+    datum,
+    criterion,
+    excludes = [],
+    leavesOpen = [],
+  }: Partial<ProfileQuestion> = profileQuestions[deadline.type] ?? {};
+  const answer = field && company[field];
+  const missingData = datum && (answer ?? "") === "" ? [datum] : [];
+  const isOpen = missingData.length > 0 || leavesOpen.includes(answer);
+  const applicability = excludes.includes(answer) ? "non_applicabile" : isOpen ? "da_verificare" : "applicabile";
+  return {
+    ...deadline,
+    applicability,
+    ruleVersion: "fiscal-calendar-2026.08",
+    authority: "Agenzia delle Entrate / enti competenti",
+    sourceUrl: officialPages.deadlineCalendar,
+    sourceUpdatedAt: "2026-08-08",
+    missingData,
+    criteria: criterion ? [criterion] : [],
+    professionalNote: professionalNote(applicability, missingData),
+  };
+}
+
+function professionalNote(applicability: FiscalDeadline["applicability"], missingData: string[]): string {
+  if (applicability === "non_applicabile") {
+    return "Non applicabile secondo il profilo fiscale configurato. Il professionista deve confermare eventuali eccezioni.";
+  }
+  return missingData.length > 0
+    ? `Mancano dati per determinare l'applicabilita: ${missingData.join(", ")}.`
+    : "Scadenza operativa da verificare sul caso concreto e sul calendario vigente.";
+}

@@ -1,0 +1,299 @@
+import type {
+  Commands,
+  CompanySelection,
+  F24OperationalItem,
+  FiscalDeadline,
+  Invoice,
+  NormativeRadarImpact,
+  NormativeRadarStatus,
+  ProfessionalNote,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { ascending } from "../../../shared/lists";
+import { officialPages } from "../../../shared/official-pages";
+import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio";
+import { reading } from "../../storage/draft";
+import { assertStudioWorkflowAccess } from "../common/access";
+import { appendOperationalAudit } from "../common/audit";
+import { reachedCompanyIds } from "../common/company-scope";
+import { companyFigures } from "../common/figures";
+import { companyDeadlines, deadlineCollections } from "./deadlines";
+import { companyF24Items } from "./f24";
+import { leaveNote } from "./notes";
+
+export function computeNormativeRadarForScope(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): NormativeRadarImpact[] {
+  return reachedCompanyIds(data, scope, companyId).flatMap((id) => companyRadar(data, id));
+}
+
+/** The regulatory points that need attention at one company, the most serious first. */
+export const companyRadar = companyFigures(deadlineCollections, (data, companyId): NormativeRadarImpact[] => {
+  const subject: Subject = {
+    openDeadlines: companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status)),
+    f24Items: companyF24Items(data, companyId),
+    openInvoices: data.invoices.filter(
+      ({ cycle, sdiState }) => cycle === "attiva" && ["non_inviata", "in_coda", "scartata"].includes(sdiState),
+    ),
+    hasMovements: data.movements.length > 0,
+  };
+  const verifiedAt = new Date().toISOString();
+  return rules
+    .flatMap((rule) => rule(subject) ?? [])
+    .map(({ source, ...finding }): NormativeRadarImpact => {
+      const id = `radar-${companyId}-${finding.ruleId}`;
+      return {
+        id,
+        companyId,
+        companyName: data.companies[0]?.ragioneSociale ?? companyId,
+        ...finding,
+        ...source,
+        ruleVersion: "2026.07.26.1",
+        sourceUpdatedAt: "2026-07-26",
+        verifiedAt,
+        status: "nuovo",
+        ...findAcknowledgement(data.professionalNotes, id),
+      };
+    })
+    .sort(
+      ascending(
+        ({ level }) => levels.indexOf(level),
+        ({ effectiveFrom }) => effectiveFrom,
+        ({ title }) => title,
+      ),
+    );
+});
+
+const levels: NormativeRadarImpact["level"][] = ["critica", "alta", "attenzione", "info"];
+
+// Acknowledgements
+
+const statusLabels: Record<NormativeRadarStatus, string> = {
+  nuovo: "Radar riaperto",
+  preso_in_carico: "Radar preso in carico",
+  non_applicabile: "Radar non applicabile",
+};
+
+type Acknowledgement = Pick<NormativeRadarImpact, "status" | "acknowledgedAt" | "acknowledgedByName">;
+
+/** The newest note about an impact decides; one whose status nobody knows leaves the impact new. */
+function findAcknowledgement(notes: ProfessionalNote[], impactId: string): Acknowledgement | undefined {
+  const marker = noteMarker("normative-radar", impactId, "").slice(0, -1);
+  const about = notes.filter(({ content }) => content.includes(marker));
+  if (about.length === 0) return undefined;
+  const newest = about.reduce((latest, note) => (note.createdAt > latest.createdAt ? note : latest));
+  const status = (Object.keys(statusLabels) as NormativeRadarStatus[]).find((one) =>
+    newest.content.includes(noteMarker("normative-radar", impactId, one)),
+  );
+  return status && { status, acknowledgedAt: newest.createdAt, acknowledgedByName: newest.authorName };
+}
+
+/** Notes how a professional judges an impact. The judgement holds for whatever the rule fires for later on. */
+export function acknowledgeNormativeRadar(
+  draft: Snapshot,
+  scope: Scope,
+  { impactId, status }: Commands["studio.acknowledgeNormativeRadar"]["payload"],
+): NormativeRadarImpact {
+  assertStudioWorkflowAccess(scope);
+  if (!Object.hasOwn(statusLabels, status)) throw new Error("Stato Radar non valido.");
+  const impact = computeNormativeRadarForScope(draft, scope, {}).find(({ id }) => id === impactId);
+  if (!impact) throw new Error("Segnalazione Radar non trovata o non più applicabile.");
+
+  const { companyId, title, summary, ruleId, ruleVersion, area } = impact;
+  leaveNote(draft, scope, {
+    companyId,
+    category: area === "fatture_sdi" ? "contabile" : "fiscale",
+    visibility: "studio",
+    status: status === "non_applicabile" ? "chiusa" : "aperta",
+    title: `${statusLabels[status]}: ${title}`,
+    content: `${summary} Regola ${ruleId}, versione ${ruleVersion}. ${noteMarker("normative-radar", impactId, status)}`,
+  });
+  appendOperationalAudit(
+    draft,
+    scope,
+    "studio.normativeRadarStatusChanged",
+    companyId,
+    "normativeRadar",
+    impactId,
+    `${title}: nuovo stato ${status}.`,
+  );
+  return companyRadar(reading(draft), companyId).find(({ id }) => id === impactId)!;
+}
+
+// Rules
+
+interface Subject {
+  openDeadlines: FiscalDeadline[];
+  f24Items: F24OperationalItem[];
+  /** Active invoices whose exchange is not concluded. */
+  openInvoices: Invoice[];
+  hasMovements: boolean;
+}
+
+type Source = Pick<NormativeRadarImpact, "authority" | "sourceUrl">;
+
+const revenueAgency = "Agenzia delle Entrate";
+const calendar: Source = { authority: revenueAgency, sourceUrl: officialPages.deadlineCalendar };
+const vatCommunications: Source = { authority: revenueAgency, sourceUrl: officialPages.deadlinesOfJune2026 };
+const penalties: Source = { authority: "Normattiva - D.Lgs. 471/1997", sourceUrl: officialPages.taxPenalties };
+const electronicInvoices: Source = {
+  authority: "Sistema di Interscambio - FatturaPA",
+  sourceUrl: officialPages.electronicInvoices,
+};
+
+type Finding = Pick<
+  NormativeRadarImpact,
+  | "ruleId"
+  | "title"
+  | "summary"
+  | "area"
+  | "level"
+  | "effectiveFrom"
+  | "reasons"
+  | "missingData"
+  | "recommendedAction"
+  | "professionalValidation"
+> & { source: Source };
+
+/** Each says what it found, or nothing. */
+const rules: ((subject: Subject) => Finding | undefined)[] = [
+  overdueDeadlines,
+  upcomingDeadlines,
+  openVatCommunications,
+  overdueF24,
+  unprovenPayments,
+  openExchanges,
+];
+
+function overdueDeadlines({ openDeadlines }: Subject): Finding | undefined {
+  const overdue = openDeadlines.filter(({ dueDate }) => dueDate < todayUtc());
+  if (overdue.length === 0) return undefined;
+  return {
+    ruleId: "fiscal-deadline-overdue",
+    title: "Scadenze fiscali decorse da verificare",
+    summary: `${overdue.length} adempimenti risultano aperti oltre la data indicata nei dati disponibili.`,
+    source: calendar,
+    area: "scadenze",
+    level: "critica",
+    effectiveFrom: earliestDueDate(overdue),
+    reasons: overdue.slice(0, 5).map(({ title, dueDate, status }) => `${title}: ${dueDate} (${status})`),
+    missingData: overdue.some(({ source }) => source === "manuale")
+      ? ["Confermare sullo scadenzario ufficiale le date inserite manualmente."]
+      : [],
+    recommendedAction:
+      "Apri IVA e scadenze fiscali, verifica posizione e versamenti, quindi assegna o chiudi ogni adempimento con evidenza.",
+    professionalValidation: true,
+  };
+}
+
+function upcomingDeadlines({ openDeadlines }: Subject): Finding | undefined {
+  const today = todayUtc();
+  const upcoming = openDeadlines.filter(({ dueDate }) => dueDate >= today && dueDate <= addDaysIso(today, 15));
+  if (upcoming.length === 0) return undefined;
+  return {
+    ruleId: "fiscal-deadline-upcoming",
+    title: "Scadenze fiscali nei prossimi 15 giorni",
+    summary: `${upcoming.length} adempimenti richiedono pianificazione o verifica a breve.`,
+    source: calendar,
+    area: "scadenze",
+    level: earliestDueDate(upcoming) <= addDaysIso(today, 7) ? "alta" : "attenzione",
+    effectiveFrom: earliestDueDate(upcoming),
+    reasons: upcoming.slice(0, 5).map(({ title, dueDate }) => `${title}: ${dueDate}`),
+    missingData: [],
+    recommendedAction:
+      "Controlla documenti, liquidazioni e deleghe necessarie; assegna un responsabile e una data operativa prima della scadenza.",
+    professionalValidation: true,
+  };
+}
+
+function openVatCommunications({ openDeadlines, hasMovements }: Subject): Finding | undefined {
+  const open = openDeadlines.filter(({ type }) => type === "lipe");
+  if (open.length === 0) return undefined;
+  return {
+    ruleId: "lipe-open",
+    title: "LIPE ancora da completare",
+    summary: `${open.length} comunicazioni periodiche IVA risultano non chiuse.`,
+    source: vatCommunications,
+    area: "iva",
+    level: earliestDueDate(open) < todayUtc() ? "critica" : "alta",
+    effectiveFrom: earliestDueDate(open),
+    reasons: open.map(({ period, status, dueDate }) => `${period}: ${status}, scadenza ${dueDate}`),
+    missingData: hasMovements ? [] : ["Non risultano movimenti contabili disponibili per il controllo incrociato."],
+    recommendedAction:
+      "Quadra registri e prima nota, controlla la liquidazione del periodo e sottoponi la comunicazione al professionista prima dell'invio.",
+    professionalValidation: true,
+  };
+}
+
+function overdueF24({ f24Items }: Subject): Finding | undefined {
+  const overdue = f24Items.filter(({ dueDate, status }) => dueDate < todayUtc() && !isPaid(status));
+  if (overdue.length === 0) return undefined;
+  return {
+    ruleId: "f24-overdue-ravvedimento",
+    title: "F24 scaduti: valutare ravvedimento",
+    summary: `${overdue.length} deleghe risultano non confermate dopo la scadenza.`,
+    source: penalties,
+    area: "f24",
+    level: "critica",
+    effectiveFrom: earliestDueDate(overdue),
+    reasons: overdue
+      .slice(0, 5)
+      .map(({ title, amount, dueDate }) => `${title}: ${amount.toFixed(2)} EUR, scadenza ${dueDate}`),
+    missingData: ["Codice tributo assente per una o più deleghe."],
+    recommendedAction:
+      "Verifica pagamento e quietanza. Se il versamento manca, prepara una simulazione di ravvedimento e falla validare dal professionista.",
+    professionalValidation: true,
+  };
+}
+
+function unprovenPayments({ f24Items }: Subject): Finding | undefined {
+  const unproven = f24Items.filter(({ status, attachmentName }) => isPaid(status) && !attachmentName);
+  if (unproven.length === 0) return undefined;
+  return {
+    ruleId: "f24-payment-evidence-missing",
+    title: "Quietanza F24 non disponibile",
+    summary: `${unproven.length} pagamenti non hanno un allegato identificato nei dati dell'app.`,
+    source: calendar,
+    area: "f24",
+    level: "alta",
+    effectiveFrom: todayUtc(),
+    reasons: unproven.slice(0, 5).map(({ title, status }) => `${title}: stato ${status}`),
+    missingData: ["Quietanza o ricevuta telematica non collegata."],
+    recommendedAction: "Allega la quietanza, verifica data e importo, quindi conferma il pagamento nel flusso F24.",
+    professionalValidation: true,
+  };
+}
+
+function openExchanges({ openInvoices }: Subject): Finding | undefined {
+  if (openInvoices.length === 0) return undefined;
+  return {
+    ruleId: "sdi-cycle-open",
+    title: "Ciclo SDI non concluso",
+    summary: `${openInvoices.length} fatture attive risultano non inviate, in coda o scartate.`,
+    source: electronicInvoices,
+    area: "fatture_sdi",
+    level: openInvoices.some(({ sdiState }) => sdiState === "scartata") ? "critica" : "alta",
+    effectiveFrom: earliest(openInvoices.map(({ issueDate }) => issueDate)),
+    reasons: openInvoices.slice(0, 5).map(({ number, year, sdiState }) => `Fattura ${number}/${year}: ${sdiState}`),
+    missingData: openInvoices.some(({ xmlHash }) => !xmlHash) ? ["Hash XML assente per una o più fatture."] : [],
+    recommendedAction:
+      "Apri Fatture e documenti, correggi prima gli scarti, valida l'XML e completa l'invio o la registrazione dell'esito.",
+    professionalValidation: false,
+  };
+}
+
+function isPaid(status: F24OperationalItem["status"]): boolean {
+  return status === "pagato" || status === "confermato";
+}
+
+function earliest(dates: string[]): string {
+  return dates.toSorted()[0]!;
+}
+
+function earliestDueDate(items: { dueDate: string }[]): string {
+  return earliest(items.map(({ dueDate }) => dueDate));
+}

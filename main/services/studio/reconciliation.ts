@@ -1,0 +1,203 @@
+import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import { cashDocumentTypeLabel } from "../../../shared/cash";
+import type {
+  BankReconciliationItem,
+  BankReconciliationStatus,
+  CashLedgerDocument,
+  CompanySelection,
+  Invoice,
+  Scope,
+  Snapshot,
+  StudioSettlement,
+} from "../../../shared/contracts";
+import { daysBetween, todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { ascending } from "../../../shared/lists";
+import { agree, cents, exceeds } from "../../../shared/money";
+import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
+import { reachedCompanyIds } from "../common/company-scope";
+import { invoiceCounterpartyName } from "../common/counterparties";
+import { companyFigures } from "../common/figures";
+
+const urgency: Record<BankReconciliationStatus, number> = {
+  pagamento_scaduto: 0,
+  manca_allegato: 1,
+  movimento_assente: 2,
+  candidato: 3,
+  da_riconciliare: 4,
+  riconciliato: 5,
+};
+
+export function computeStudioBankReconciliation(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): BankReconciliationItem[] {
+  return reachedCompanyIds(data, scope, companyId)
+    .flatMap((id) => companyReconciliation(data, id))
+    .sort(
+      ascending(
+        ({ status }) => urgency[status],
+        ({ dueDate, date }) => dueDate || date,
+      ),
+    );
+}
+
+const collections = [
+  "companies",
+  "customers",
+  "invoices",
+  "movements",
+  "cashLedgerDocuments",
+  "studioSettlements",
+] as const;
+
+type Ledger = Pick<Snapshot, (typeof collections)[number]>;
+
+/** How far a company's cash documents are accounted for, and which overdue invoices no collection or payment covers. */
+export const companyReconciliation = companyFigures(collections, (data, companyId): BankReconciliationItem[] => {
+  const company = { companyId, companyName: data.companies[0]?.ragioneSociale ?? companyId };
+  const settlements = settlementsByDocument(data.studioSettlements);
+  const statements = data.cashLedgerDocuments
+    .filter(({ type }) => type === "estratto_conto")
+    .map((document) => ({ document, free: cashDocumentResidual(data, document) }))
+    .filter(({ free }) => exceeds(free, 0));
+  return [
+    ...data.cashLedgerDocuments.map((document) => ({
+      ...company,
+      ...documentItem(data, document, settlements.get(document.id)),
+    })),
+    ...data.invoices
+      .filter((invoice) => invoice.dueDate < todayUtc() && invoice.type !== "TD04")
+      .filter(isEconomicallyRelevantInvoice)
+      .map((invoice) => ({ invoice, residual: invoiceResidual(data, invoice) }))
+      .filter(({ residual }) => exceeds(residual, 0))
+      .map(({ invoice, residual }) => ({ ...company, ...invoiceItem(data, invoice, residual, statements) })),
+  ];
+});
+
+type Item = Omit<BankReconciliationItem, "companyId" | "companyName">;
+
+// Cash documents
+
+/** The first confirmed settlement that names each document. */
+function settlementsByDocument(settlements: StudioSettlement[]): Map<string, StudioSettlement> {
+  const confirmed = settlements.filter(({ status }) => status === "confermata").reverse();
+  return new Map(confirmed.flatMap((settlement) => settlement.cashDocumentIds.map((id) => [id, settlement] as const)));
+}
+
+function documentItem(data: Ledger, document: CashLedgerDocument, settlement: StudioSettlement | undefined): Item {
+  const { id, type, direction, subjectName, date, dueDate, total } = document;
+  const allocated = confirmedCashDocumentAllocation(data, id);
+  const free = cashDocumentResidual(data, document);
+  const status = documentStatus(document, settlement, free);
+  return {
+    id: `bank-cash-${id}`,
+    type: type === "f24" ? "f24" : type === "estratto_conto" ? "banca" : "prima_nota",
+    direction,
+    title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
+    counterparty: subjectName,
+    date,
+    dueDate,
+    amount: total,
+    status,
+    detail:
+      allocated > 0 && exceeds(free, 0)
+        ? `Riconciliazione parziale: ${formatEuro(allocated)} abbinati, ${formatEuro(free)} ancora disponibili.`
+        : reconciliationDetail(status, document),
+    actionView: "cash",
+    entityId: id,
+    invoiceId: settlement?.invoiceId,
+    cashDocumentIds: [id],
+    matchedAmount: allocated || undefined,
+    confidence: settlement && 100,
+  };
+}
+
+function documentStatus(
+  { type, movementId, attachmentName, attachmentDataUrl }: CashLedgerDocument,
+  settlement: StudioSettlement | undefined,
+  free: number,
+): BankReconciliationStatus {
+  if (!attachmentName && !attachmentDataUrl) return "manca_allegato";
+  const isStatement = type === "estratto_conto";
+  if (!isStatement && !movementId) return "movimento_assente";
+  const isUsedUp = settlement && !(isStatement && exceeds(free, 0));
+  return isUsedUp ? "riconciliato" : "da_riconciliare";
+}
+
+function reconciliationDetail(status: BankReconciliationStatus, { paymentStatus }: CashLedgerDocument): string {
+  if (status === "manca_allegato") {
+    return "Manca allegato: caricare quietanza, estratto o documento giustificativo.";
+  }
+  if (status === "movimento_assente") return "Documento caricato ma non collegato a movimento contabile definitivo.";
+  if (status === "riconciliato") return "Documento con allegato e movimento collegato.";
+  return paymentStatus === "parziale"
+    ? "Pagamento parziale: completare incasso/pagamento e riconciliazione."
+    : "Da controllare con estratto conto e prima nota.";
+}
+
+// Overdue invoices
+
+interface Statement {
+  document: CashLedgerDocument;
+  free: number;
+}
+
+const proposedFrom = 55;
+
+function invoiceItem(data: Ledger, invoice: Invoice, residual: number, statements: Statement[]): Item {
+  const { id, cycle, number, year, issueDate, dueDate } = invoice;
+  const best = bestCandidate(invoice, residual, statements);
+  return {
+    id: `bank-invoice-${id}`,
+    type: "fattura",
+    direction: directionOf(invoice),
+    title: `${cycle === "attiva" ? "Incasso" : "Pagamento"} non riconciliato ${number}/${year}`,
+    counterparty: invoiceCounterpartyName(data, invoice),
+    date: issueDate,
+    dueDate,
+    amount: residual,
+    status: best ? "candidato" : "pagamento_scaduto",
+    detail: best
+      ? `Movimento compatibile trovato con affidabilita ${best.score}%. Conferma manualmente il collegamento prima di considerare la fattura saldata.`
+      : "Documento scaduto senza incasso/pagamento confermato nei movimenti banca o prima nota caricati.",
+    actionView: "invoices",
+    entityId: id,
+    invoiceId: id,
+    cashDocumentIds: best ? [best.document.id] : [],
+    matchedAmount: best ? Math.min(residual, best.free) : 0,
+    residualAmount: residual,
+    confidence: best?.score,
+  };
+}
+
+/** The direction in which the money of an invoice moves. */
+export function directionOf({ cycle }: Invoice): CashLedgerDocument["direction"] {
+  return cycle === "attiva" ? "entrata" : "uscita";
+}
+
+/** Among equals the newest document, which stands first. */
+function bestCandidate(invoice: Invoice, residual: number, statements: Statement[]) {
+  let best: (Statement & { score: number }) | undefined;
+  for (const { document, free } of statements) {
+    const score = reconciliationCandidateScore(invoice, document, residual, free);
+    if (score >= proposedFrom && score > (best?.score ?? 0)) best = { document, free, score };
+  }
+  return best;
+}
+
+/** How well what is free of a bank statement fits an invoice: by direction, amount and date, 90 at the most. */
+export function reconciliationCandidateScore(
+  invoice: Invoice,
+  document: CashLedgerDocument,
+  residual: number,
+  free: number,
+): number {
+  if (document.direction !== directionOf(invoice)) return 0;
+  const difference = Math.abs(cents(free) - cents(residual)) / cents(residual);
+  const days = Math.abs(daysBetween(invoice.dueDate, document.date));
+  const byAmount = agree(free, residual) ? 50 : difference <= 0.05 ? 38 : difference <= 0.2 ? 22 : 0;
+  const byDate = days <= 7 ? 20 : days <= 30 ? 12 : days <= 45 ? 6 : 0;
+  return 20 + byAmount + byDate;
+}

@@ -1,0 +1,51 @@
+import { randomUUID } from "node:crypto";
+import type { Scope, Snapshot, StudioWorkflowRecord } from "../../../shared/contracts";
+import { descending } from "../../../shared/lists";
+import { reading } from "../../storage/draft";
+import { userName } from "../common/audit";
+
+// The versioned evidence of what professionals have confirmed.
+
+type Kind = StudioWorkflowRecord["kind"];
+type Evidence = Pick<Snapshot, "studioWorkflowRecords">;
+
+function recordsAbout(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord[] {
+  return reading(data.studioWorkflowRecords).filter((record) => record.kind === kind && record.entityId === entityId);
+}
+
+/** Annulled records keep their numbers. */
+export function nextStudioWorkflowVersion(data: Evidence, kind: Kind, entityId: string): number {
+  return 1 + Math.max(0, ...recordsAbout(data, kind, entityId).map(({ version }) => version));
+}
+
+/** The confirmation that counts: the latest one that is not annulled. */
+export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord | undefined {
+  return recordsAbout(data, kind, entityId)
+    .filter(({ status }) => status === "attivo")
+    .sort(
+      descending(
+        ({ version }) => version,
+        ({ createdAt }) => createdAt,
+      ),
+    )[0];
+}
+
+type Confirmation = Pick<
+  StudioWorkflowRecord,
+  "companyId" | "kind" | "entityId" | "period" | "snapshotHash" | "relatedEntityIds" | "metadata"
+>;
+
+/** Records what the user confirms as the next version of its kind for this piece of work. */
+export function recordStudioWorkflow(draft: Snapshot, scope: Scope, confirmation: Confirmation): StudioWorkflowRecord {
+  const record: StudioWorkflowRecord = {
+    id: randomUUID(),
+    ...confirmation,
+    status: "attivo",
+    version: nextStudioWorkflowVersion(draft, confirmation.kind, confirmation.entityId),
+    actorUserId: scope.id,
+    actorName: userName(draft, scope.id),
+    createdAt: new Date().toISOString(),
+  };
+  draft.studioWorkflowRecords.unshift(record);
+  return record;
+}

@@ -1,0 +1,44 @@
+// Rules about the firm's work that both processes apply.
+
+import type { FiscalDeadlineStatus, KanbanStatus, Priority, ProfessionalNote } from "./contracts";
+
+export function isFiscalDeadlineClosedStatus(status: FiscalDeadlineStatus): boolean {
+  return ["ok", "completata", "confermata", "annullata"].includes(status);
+}
+
+export function isKanbanClosed(status: KanbanStatus): boolean {
+  return status === "done" || status === "archived" || status === "cancelled";
+}
+
+const priorityWeights: Record<Priority, number> = { critical: 4, high: 3, medium: 2, low: 1 };
+
+/** Sorts by urgency: the heaviest first. */
+export function priorityWeight(priority: Priority): number {
+  return priorityWeights[priority] ?? 1;
+}
+
+/**
+ * A note may name the work that it finishes, in brackets at its end. Whoever lists that work reads the notes back and
+ * takes it as done, whoever wrote them. The value is the id of the piece of work, followed by what tells it apart.
+ */
+export type NoteMarker =
+  | "case"
+  | "closure-task"
+  | "f24-confirmed"
+  | "normative-radar"
+  | "studio-close"
+  | "studio-deadline"
+  | "studio-reopen"
+  | "studio-report"
+  | "studio-request"
+  | "studio-review";
+
+/** "[studio-close:<company>:<period>]". */
+export function noteMarker(kind: NoteMarker, ...value: (string | number)[]): string {
+  return `[${[kind, ...value].join(":")}]`;
+}
+
+/** Whether a closed note bears this marker. */
+export function isMarkedDone(notes: readonly ProfessionalNote[], marker: string): boolean {
+  return notes.some(({ status, content }) => status === "chiusa" && content.includes(marker));
+}

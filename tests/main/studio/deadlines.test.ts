@@ -1,0 +1,149 @@
+import { expect, test } from "vitest";
+import { onlyCompany } from "../../../main/services/common/company-scope";
+import { computeFiscalDeadlines } from "../../../main/services/studio/deadlines";
+import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
+import type { FiscalDeadline, ProfessionalNote, Snapshot } from "../../../shared/contracts";
+import { invoice, keeping } from "../../support/books";
+import { firmOn, partner } from "../../support/firm";
+import { application } from "../../support/requests";
+
+const deadlinesOf = (data: Snapshot, companyId: string) =>
+  computeFiscalDeadlines(data, { ...partner, ...onlyCompany(companyId) });
+
+test("the VAT of a period is shown until it is due, also when the next one has begun", () => {
+  const cases: [day: string, client: string, expected: string[]][] = [
+    ["2026-05-01", "alfa", ["2026-04: 132 by 2026-05-16"]],
+    ["2026-05-31", "alfa", ["2026-05: 132 by 2026-06-16"]],
+    ["2026-06-16", "alfa", ["2026-05: 132 by 2026-06-16", "2026-06: 220 by 2026-07-16"]],
+    ["2026-06-17", "alfa", ["2026-06: 220 by 2026-07-16"]],
+    // A Sunday: VAT is not put off to the Monday.
+    ["2026-08-16", "beta", ["2026 Q2: 396 by 2026-08-16", "2026 Q3: 352 by 2026-11-16"]],
+    ["2026-08-20", "gamma", ["2026 Q3: 264 by 2026-11-16"]],
+  ];
+  for (const [day, client, expected] of cases) {
+    const payments = deadlinesOf(firmOn(day), client).filter(({ type }) => type === "f24");
+    const texts = payments.map(
+      ({ title, amount, dueDate }) => `${title.slice("F24 IVA ".length)}: ${amount} by ${dueDate}`,
+    );
+    expect(texts, `${client} on ${day}`).toEqual(expected);
+  }
+});
+
+test("the calendar of a year, for the client that all of it concerns", () => {
+  const calendar = deadlinesOf(firmOn("2026-08-20"), "alfa").filter(({ source }) => source === "calendario");
+  expect(calendar.map(({ dueDate, title, status }) => `${dueDate} ${title}: ${status}`)).toEqual([
+    "2026-02-16 INPS contributi fissi 1 rata: ok",
+    "2026-02-16 INAIL: autoliquidazione e premio: da_versare",
+    "2026-03-16 Certificazione Unica: attenzione",
+    "2026-04-30 Dichiarazione IVA annuale: attenzione",
+    "2026-05-18 INPS contributi fissi 2 rata: ok",
+    "2026-06-01 LIPE 1 trimestre: attenzione",
+    "2026-06-30 Saldo e primo acconto imposte: attenzione",
+    "2026-06-30 IRPEF: saldo e primo acconto: ok",
+    "2026-06-30 IRES: saldo e primo acconto: attenzione",
+    "2026-06-30 IRAP: saldo e primo acconto: attenzione",
+    "2026-07-16 Ritenute e contributi luglio 2026: da_versare",
+    "2026-07-30 Saldo/acconto con maggiorazione: attenzione",
+    "2026-08-17 Ritenute e contributi agosto 2026: da_versare",
+    "2026-08-20 INPS contributi fissi 3 rata: ok",
+    "2026-09-16 Ritenute e contributi settembre 2026: da_versare",
+    "2026-09-30 LIPE 2 trimestre: attenzione",
+    "2026-10-16 Ritenute e contributi ottobre 2026: da_versare",
+    "2026-11-02 Dichiarazione Redditi/IRAP: attenzione",
+    "2026-11-02 Modello 770: attenzione",
+    "2026-11-16 Ritenute e contributi novembre 2026: da_versare",
+    "2026-11-16 INPS contributi fissi 4 rata: ok",
+    "2026-11-30 LIPE 3 trimestre: attenzione",
+    "2026-11-30 Secondo acconto imposte: attenzione",
+    "2026-12-16 Ritenute e contributi dicembre 2026: da_versare",
+    "2027-03-01 LIPE 4 trimestre: attenzione",
+  ]);
+});
+
+test("the fiscal profile says what concerns a client, and what is missing to tell", () => {
+  const data = firmOn("2026-08-20");
+  const judged = (client: string, applicability: FiscalDeadline["applicability"]) => {
+    const deadlines = deadlinesOf(data, client).filter((deadline) => deadline.applicability === applicability);
+    return [...new Set(deadlines.map(({ type }) => type))].sort().join(" ");
+  };
+  expect(judged("alfa", "non_applicabile")).toBe("inps irpef");
+  expect(judged("beta", "non_applicabile")).toBe("770 cu ires ritenute");
+  expect(judged("gamma", "non_applicabile")).toBe("770 cu irap ires ritenute");
+  expect(judged("delta", "non_applicabile")).toBe("770 cu irap ires iva iva_annuale lipe registri ritenute");
+  expect(judged("beta", "da_verificare")).toBe("inail");
+  expect(judged("epsilon", "da_verificare")).toBe("770 acconti_saldi cu inail inps irap ires irpef redditi ritenute");
+  expect(deadlinesOf(data, "epsilon").find(({ type }) => type === "irpef")?.professionalNote).toBe(
+    "Mancano dati per determinare l'applicabilita: forma giuridica.",
+  );
+});
+
+test("the first invoice of a new year leaves the last communication of the old one", () => {
+  const data = firmOn("2027-01-15");
+  const first = invoice({ id: "new", companyId: "alfa", issueDate: "2027-01-10", year: 2027 });
+  const communications = deadlinesOf({ ...data, invoices: [first, ...data.invoices] }, "alfa").filter(
+    ({ type }) => type === "lipe",
+  );
+  expect(communications.map(({ period }) => period)).toEqual(["2026-Q4", "2027-Q1", "2027-Q2", "2027-Q3", "2027-Q4"]);
+});
+
+test("a deadline is done once its liquidation is closed or a closed note of the client names it", () => {
+  const archive = keeping(firmOn("2026-06-16"));
+  const openOf = (client: string) =>
+    deadlinesOf(archive.data, client).flatMap(({ id, status }) => (status === "ok" ? [] : id));
+  const before = openOf("beta");
+  archive.change(generateVatLiquidation, { period: "2026-04", companyId: "beta" }, partner);
+  archive.change((draft) => {
+    draft.vatLiquidations[0]!.status = "chiusa";
+    const note = { companyId: "beta", status: "chiusa", content: "Fatto [studio-deadline:lipe-q1-beta-2026-Q1]" };
+    const ofAnother = { ...note, companyId: "alfa", content: "[studio-deadline:lipe-q2-beta-2026-Q2]" };
+    const stillOpen = { ...note, status: "aperta", content: "[studio-deadline:lipe-q3-beta-2026-Q3]" };
+    draft.professionalNotes.push(...([note, ofAnother, stillOpen] as ProfessionalNote[]));
+  }, undefined);
+  const done = ["iva-beta-2026-06", "lipe-q1-beta-2026-Q1"];
+  expect(openOf("beta")).toEqual(before.filter((id) => !done.includes(id)));
+});
+
+test("a deadline entered by hand stays with its client and keeps the day on which it was done", async () => {
+  const app = application(firmOn("2026-06-01"));
+  const entered = {
+    type: "tributi_locali",
+    title: " IMU ",
+    period: "",
+    dueDate: "2026-06-16",
+    amount: 100.005,
+    status: "completata",
+    detail: "Prima rata",
+    actionView: "cash",
+    requestedRole: "contabile",
+  } as const;
+  await expect(app.command("partner", "studio.upsertDeadline", { ...entered, dueDate: "2026-02-31" })).rejects.toThrow(
+    "Titolo, dettaglio e data di scadenza sono obbligatori.",
+  );
+
+  const { id } = await app.command("partner", "studio.upsertDeadline", { ...entered, companyId: "beta" });
+  const changed = await app.command("partner", "studio.upsertDeadline", { ...entered, id, title: "IMU, prima rata" });
+  expect(changed).toMatchObject({
+    id,
+    companyId: "beta",
+    title: "IMU, prima rata",
+    period: "2026-06",
+    amount: 100.01,
+    completedAt: "2026-06-01T08:00:00.000Z",
+  });
+  const reopened = await app.command("assistant", "studio.updateDeadlineStatus", {
+    deadlineId: id,
+    status: "da_verificare",
+  });
+  expect(reopened).not.toHaveProperty("completedAt");
+  const listed = (await app.ask("partner", "studio.deadlines")).filter(({ source }) => source === "manuale");
+  expect(listed).toMatchObject([
+    { id, companyName: "Beta S.n.c.", professionalNote: "Azione richiesta a: contabile." },
+  ]);
+
+  await expect(
+    app.command("partner", "studio.updateDeadlineStatus", { deadlineId: "cu-beta-2026", status: "completata" }),
+  ).rejects.toThrow("Scadenza manuale non trovata o non modificabile.");
+  await expect(
+    app.command("manager", "studio.updateDeadlineStatus", { deadlineId: id, status: "ok" }),
+  ).rejects.toThrow();
+});
