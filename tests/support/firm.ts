@@ -3,8 +3,9 @@ import { postAccounting } from "../../main/services/accounting/posting";
 import { settleInvoice } from "../../main/services/accounting/settlement";
 import { applyChange } from "../../main/storage/changes";
 import { createSeedData } from "../../main/storage/seed";
-import { calculateTotals } from "../../shared/amounts";
+import { calculateTotals, isInvoiceSettlementMovement } from "../../shared/amounts";
 import type {
+  AccountingMovement,
   Company,
   Counterparty,
   Invoice,
@@ -100,6 +101,13 @@ export function firmOn(day: string): Snapshot {
     invoices: invoices.filter(({ issueDate }) => issueDate <= day),
     movements: movements.filter(({ date }) => date <= day),
   };
+}
+
+/** The same archive with these invoices never collected or paid. */
+export function unpaid(archive: Snapshot, ...invoiceIds: string[]): Snapshot {
+  const settles = (movement: AccountingMovement) =>
+    isInvoiceSettlementMovement(movement) && invoiceIds.includes(movement.invoiceId!);
+  return { ...archive, movements: archive.movements.filter((movement) => !settles(movement)) };
 }
 
 let wholeYear: Snapshot | undefined;

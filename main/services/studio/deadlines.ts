@@ -13,7 +13,6 @@ import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { putRecord, reading, recordById } from "../../storage/draft";
-import { latestActivityYear } from "../common/activity";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { assertCompanyAccess, primaryCompanyId, reachedCompanyIds, reachedRecord } from "../common/company-scope";
 import { bookCollections, companyFigures } from "../common/figures";
@@ -52,7 +51,11 @@ export function computeFiscalDeadlines(data: Snapshot, scope: Scope): FiscalDead
 export const companyDeadlines = companyFigures(deadlineCollections, (data): FiscalDeadline[] => {
   const [company] = data.companies;
   if (!company) return [];
-  const computed = [...vatDeadlines(data, company), ...calendarDeadlines(data, company)].map((deadline) =>
+  const months = activeMonths(data);
+  const vat = vatPeriods(company, months)
+    .flatMap((period) => deadlinesOfVatPeriod(data, company, period))
+    .map((deadline) => applyFiscalDeadlineApplicability(company, deadline));
+  const computed = [...vat, ...calendarDeadlines(company, months)].map((deadline) =>
     deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id)
       ? { ...deadline, status: "ok" as const }
       : deadline,
@@ -73,36 +76,38 @@ export function isStudioDeadlineResolved(
   );
 }
 
+/** The months with documents, in their order; without any the current one. */
+function activeMonths({ invoices, costRevenueItems }: Sources): string[] {
+  const dates = [...invoices.map(({ issueDate }) => issueDate), ...costRevenueItems.map(({ date }) => date)];
+  const months = [...new Set(dates.map((date) => date.slice(0, 7)))].filter(isValidPeriod).sort();
+  return months.length > 0 ? months : [todayUtc().slice(0, 7)];
+}
+
 // The calendar
 
-function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
-  const year = latestActivityYear(data.invoices, data.costRevenueItems) ?? new Date().getUTCFullYear();
-  // The first document of a new year does not hide what is still to be communicated of the old one.
-  const lastYear = fiscalCalendarDeadlinesForCompany(company, year - 1).filter(
-    ({ type, dueDate }) => type === "lipe" && dueDate >= todayUtc(),
-  );
-  return [...lastYear, ...fiscalCalendarDeadlinesForCompany(company, year)];
+/**
+ * The calendar of the latest year with documents. The first of a new year does not hide what is still to be
+ * communicated of the old one.
+ */
+function calendarDeadlines(company: Company, months: string[]): FiscalDeadline[] {
+  const year = Number(months.at(-1)!.slice(0, 4));
+  const calendar = fiscalCalendarDeadlinesForCompany(company, year);
+  if (!months.some((month) => month.startsWith(`${year - 1}-`))) return calendar;
+  const lastYear = fiscalCalendarDeadlinesForCompany(company, year - 1);
+  return [...lastYear.filter(({ type, dueDate }) => type === "lipe" && dueDate >= todayUtc()), ...calendar];
 }
 
 // VAT
-
-function vatDeadlines(data: Sources, company: Company): FiscalDeadline[] {
-  return vatPeriods(data, company)
-    .flatMap((period) => deadlinesOfVatPeriod(data, company, period))
-    .map((deadline) => applyFiscalDeadlineApplicability(company, deadline));
-}
 
 /**
  * The latest period with documents, and those before it whose VAT is not due yet: the first invoice of June does not
  * hide what is to be paid for May. A quarter goes by its last month with documents.
  */
-function vatPeriods({ invoices, costRevenueItems }: Sources, company: Company): string[] {
-  const dates = [...invoices.map(({ issueDate }) => issueDate), ...costRevenueItems.map(({ date }) => date)];
-  const months = [...new Set(dates.map((date) => date.slice(0, 7)))].filter(isValidPeriod).sort();
-  if (months.length === 0) return [todayUtc().slice(0, 7)];
+function vatPeriods(company: Company, months: string[]): string[] {
   const byDueDate = new Map(months.map((month) => [vatDueDate(company, month), month]));
-  const latest = months.at(-1)!;
-  return [...byDueDate].flatMap(([dueDate, month]) => (month === latest || dueDate >= todayUtc() ? [month] : []));
+  return [...byDueDate].flatMap(([dueDate, month]) =>
+    month === months.at(-1) || dueDate >= todayUtc() ? [month] : [],
+  );
 }
 
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {

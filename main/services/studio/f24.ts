@@ -41,13 +41,18 @@ export function computeF24OperationalItems(
     .sort(inOrderOfUrgency);
 }
 
+export const f24Collections = [...deadlineCollections, "ravvedimentoCalculations"] as const;
+
 /** The tax payments of one company: those that its deadlines ask for, and F24 documents that no deadline explains. */
-export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
+export const companyF24Items = companyFigures(f24Collections, (data, companyId): F24OperationalItem[] => {
   const company = { companyId, companyName: data.companies[0]?.ragioneSociale ?? companyId };
   const documents = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
+  // A late payment is no payment of what falls due in its own month.
+  const late = new Set(data.ravvedimentoCalculations.map(({ linkedF24DocumentId }) => linkedF24DocumentId));
+  const inTime = documents.filter(({ id }) => !late.has(id));
   const asked = companyDeadlines(data, companyId)
     .filter(asksForPayment)
-    .map((deadline) => ({ deadline, document: documents.find((document) => pays(document, deadline)) }));
+    .map((deadline) => ({ deadline, document: inTime.find((document) => pays(document, deadline)) }));
   const explained = new Set(asked.map(({ document }) => document));
   const items = [
     ...asked.map(({ deadline, document }) => deadlineItem(deadline, document)),
@@ -142,12 +147,12 @@ function documentItem(document: CashLedgerDocument): Item {
   };
 }
 
-function hasAttachment({ attachmentName, attachmentDataUrl }: CashLedgerDocument): boolean {
+export function hasAttachment({ attachmentName, attachmentDataUrl }: CashLedgerDocument): boolean {
   return Boolean(attachmentName || attachmentDataUrl);
 }
 
 /** Only a receipt of debit or of a zero balance proves that an F24 is paid. */
-function isReceipt({ f24DocumentType }: CashLedgerDocument): boolean {
+export function isReceipt({ f24DocumentType }: CashLedgerDocument): boolean {
   return f24DocumentType === "quietanza_addebito" || f24DocumentType === "quietanza_saldo_zero";
 }
 

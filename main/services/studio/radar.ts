@@ -19,8 +19,8 @@ import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures } from "../common/figures";
-import { companyDeadlines, deadlineCollections } from "./deadlines";
-import { companyF24Items } from "./f24";
+import { companyDeadlines } from "./deadlines";
+import { companyF24Items, f24Collections } from "./f24";
 import { leaveNote } from "./notes";
 
 export function computeNormativeRadarForScope(
@@ -32,7 +32,7 @@ export function computeNormativeRadarForScope(
 }
 
 /** The regulatory points that need attention at one company, the most serious first. */
-export const companyRadar = companyFigures(deadlineCollections, (data, companyId): NormativeRadarImpact[] => {
+export const companyRadar = companyFigures(f24Collections, (data, companyId): NormativeRadarImpact[] => {
   const subject: Subject = {
     openDeadlines: companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status)),
     f24Items: companyF24Items(data, companyId),

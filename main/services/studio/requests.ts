@@ -7,9 +7,11 @@ import {
   upsertStudioDocumentRequest,
 } from "./document-requests";
 import { computeF24OperationalItems } from "./f24";
+import { confirmStudioF24Payment } from "./f24-payments";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
 import { acknowledgeNormativeRadar, computeNormativeRadarForScope } from "./radar";
 import { computeStudioBankReconciliation } from "./reconciliation";
+import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./settlements";
 import { computeStudioTeamWorkload } from "./workload";
 import { recordStudioAudit } from "./workspace-audit";
 
@@ -32,5 +34,8 @@ export const studioRequests = {
     "studio.upsertDocumentRequest": upsertStudioDocumentRequest,
     "studio.updateDocumentRequestStatus": updateStudioDocumentRequestStatus,
     "studio.acknowledgeNormativeRadar": acknowledgeNormativeRadar,
+    "studio.confirmF24Payment": confirmStudioF24Payment,
+    "studio.confirmReconciliation": confirmStudioReconciliation,
+    "studio.confirmReconciliationBatch": confirmStudioReconciliationBatch,
   },
 } satisfies AreaRequests;

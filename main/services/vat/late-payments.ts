@@ -1,11 +1,13 @@
 import { randomUUID } from "node:crypto";
 import type {
+  AccountingMovement,
   CashLedgerDocument,
   Company,
   CompanySelection,
   RavvedimentoCalculation,
   RavvedimentoInput,
   RavvedimentoResult,
+  RavvedimentoTaxType,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
@@ -14,7 +16,9 @@ import { descending } from "../../../shared/lists";
 import { cents } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { findRecord, reading, recordById } from "../../storage/draft";
+import { debitLine } from "../accounting/movements";
 import type { AppServices } from "../app-services";
+import { buildCashLedgerMovement } from "../cash/posting";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
 import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
@@ -152,7 +156,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     total: result.totalDue,
     paymentStatus: "non_pagato",
     dueDate: result.paymentDate,
-    accountCode: "260.001",
+    accountCode: debtAccount(recordById(data.companies, companyId), result.taxType),
     deductible: "no",
     costDeductibilityPercent: 0,
     vatRecoverabilityPercent: 0,
@@ -169,6 +173,48 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     },
     createdAt,
   };
+}
+
+/** The account on which the tax of a late payment is owed. */
+function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType): string {
+  const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
+  const accounts: Record<RavvedimentoTaxType, string> = {
+    iva_periodica: "260.001",
+    ritenute: "260.010",
+    imposte_dirette: paysCorporateTax ? "260.021" : "260.020",
+    irap: "260.022",
+    inps: "270.001",
+    altro: "640.001",
+  };
+  return accounts[taxType];
+}
+
+/**
+ * The movement of a paid F24. Of a late payment the tax alone settles a debt: penalty and interest are a cost that
+ * arises with it.
+ */
+export function buildF24PaymentMovement(
+  data: Snapshot,
+  document: CashLedgerDocument,
+  createdAt: string,
+): AccountingMovement {
+  const movement = buildCashLedgerMovement(data, document, createdAt);
+  const late = reading(data.ravvedimentoCalculations).find(
+    ({ linkedF24DocumentId }) => linkedF24DocumentId === document.id,
+  );
+  if (!late) return movement;
+  const { description, amount } = document;
+  const accountCode = debtAccount(recordById(data.companies, late.companyId), late.taxType);
+  const [, ...payment] = movement.lines;
+  const owed = [
+    debitLine({ accountCode, description, amount: late.taxAmount }),
+    debitLine({
+      accountCode: "680.001",
+      description: "Sanzione e interessi da ravvedimento",
+      amount: amount - late.taxAmount,
+    }),
+  ];
+  return { ...movement, lines: [...owed.filter(({ debit }) => debit > 0), ...payment] };
 }
 
 function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Iterable<Uint8Array> {

@@ -1,0 +1,107 @@
+import type { CashLedgerDocument, Commands, F24OperationalItem, Scope, Snapshot } from "../../../shared/contracts";
+import { isValidIsoDate, todayUtc } from "../../../shared/dates";
+import { isPositiveAmount } from "../../../shared/money";
+import { noteMarker } from "../../../shared/studio";
+import { filledText } from "../../../shared/text";
+import { recordById } from "../../storage/draft";
+import { storeMovement } from "../accounting/movements";
+import { assertStudioWorkflowAccess } from "../common/access";
+import { appendOperationalAudit } from "../common/audit";
+import { buildF24PaymentMovement } from "../vat/late-payments";
+import { computeF24OperationalItems, hasAttachment, isReceipt } from "./f24";
+import { leaveNote } from "./notes";
+import { recordStudioWorkflow } from "./workflows";
+
+/** Confirms that an F24 is paid: its document proves it, the bank account moves, and its deadline is done. */
+export function confirmStudioF24Payment(
+  draft: Snapshot,
+  scope: Scope,
+  request: Commands["studio.confirmF24Payment"]["payload"],
+): F24OperationalItem {
+  assertStudioWorkflowAccess(scope);
+  const item = computeF24OperationalItems(draft, scope, {}).find(({ id }) => id === request.itemId);
+  if (!item) throw new Error("F24 operativo non trovato.");
+  if (!item.cashDocumentId) {
+    throw new Error("Prepara e collega prima il modello F24 nella sezione Spese, F24 e banca.");
+  }
+  const document = recordById(draft.cashLedgerDocuments, item.cashDocumentId);
+  if (!document) throw new Error("Documento F24 collegato non trovato.");
+  if (!isPositiveAmount(item.amount) || !isPositiveAmount(document.total)) {
+    throw new Error("Importo F24 non valido: controlla il modello prima della conferma.");
+  }
+  const protocol = filledText(request.protocol) ?? filledText(document.f24Protocol);
+  const paidAt = request.paidAt || todayUtc();
+  assertProvesPayment(document, protocol, paidAt);
+
+  const note = filledText(request.note);
+  Object.assign(document, {
+    paymentStatus: "pagato",
+    paidAt,
+    f24Protocol: protocol,
+    notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
+  } satisfies Partial<CashLedgerDocument>);
+  if (!document.movementId) {
+    const movement = buildF24PaymentMovement(draft, document, new Date().toISOString());
+    document.movementId = storeMovement(draft, scope, movement).id;
+  }
+  recordConfirmation(draft, scope, item, document, note);
+  return { ...item, status: "confermato", paidAt };
+}
+
+function assertProvesPayment(document: CashLedgerDocument, protocol: string | undefined, paidAt: string): void {
+  if (!hasAttachment(document)) throw new Error("Allega la quietanza F24 prima della conferma del pagamento.");
+  if (!isReceipt(document)) {
+    throw new Error(
+      "Il file collegato non e classificato come quietanza F24. Apri Spese, F24 e banca, seleziona Quietanza di addebito o Quietanza saldo zero e riprova.",
+    );
+  }
+  if (!protocol) {
+    throw new Error("Inserisci il protocollo o identificativo della quietanza F24 prima della conferma.");
+  }
+  if (document.f24PaymentOutcome !== "positivo") {
+    throw new Error(
+      "L'esito della quietanza non risulta positivo. Verifica il documento e imposta Esito positivo prima di confermare il pagamento.",
+    );
+  }
+  if (!isValidIsoDate(paidAt)) throw new Error("Data pagamento F24 non valida. Usa il formato AAAA-MM-GG.");
+  if (paidAt < document.date) {
+    throw new Error("La data di pagamento F24 non puo precedere la data del documento collegato.");
+  }
+}
+
+function recordConfirmation(
+  draft: Snapshot,
+  scope: Scope,
+  { id, companyId, title, period, amount, fiscalDeadlineId }: F24OperationalItem,
+  document: CashLedgerDocument,
+  note = "",
+): void {
+  const { paidAt = "", f24Protocol: protocol = "", f24DocumentType: documentType = null } = document;
+  recordStudioWorkflow(draft, scope, {
+    companyId,
+    kind: "f24_confirmation",
+    entityId: id,
+    period,
+    relatedEntityIds: [document.id, ...(fiscalDeadlineId ? [fiscalDeadlineId] : [])],
+    metadata: { paidAt, protocol, amount, documentType },
+  });
+  const markers = [noteMarker("f24-confirmed", id)];
+  if (fiscalDeadlineId) markers.push(noteMarker("studio-deadline", fiscalDeadlineId));
+  leaveNote(draft, scope, {
+    companyId,
+    category: "fiscale",
+    visibility: "studio",
+    status: "chiusa",
+    title: `F24 confermato: ${title}`,
+    content: `F24 confermato dal professionista. Pagamento ${paidAt}. ${note} ${markers.join(" ")}`,
+  });
+  appendOperationalAudit(
+    draft,
+    scope,
+    "studio.f24PaymentConfirmed",
+    companyId,
+    "f24",
+    id,
+    `${title}: pagamento ${paidAt}, protocollo ${protocol}.`,
+  );
+}

@@ -1,0 +1,283 @@
+import { randomUUID } from "node:crypto";
+import type {
+  CashLedgerDocument,
+  Commands,
+  Invoice,
+  Scope,
+  SettlementAllocation,
+  Snapshot,
+  StudioSettlement,
+  StudioWorkflowRecord,
+} from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { groupBy } from "../../../shared/lists";
+import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { filledText } from "../../../shared/text";
+import { reading, recordById } from "../../storage/draft";
+import { storeMovement } from "../accounting/movements";
+import {
+  allocateCashDocuments,
+  assertNoCreditNote,
+  buildInvoiceSettlementMovement,
+  cashDocumentResidual,
+  invoiceResidual,
+} from "../accounting/settlement";
+import { assertStudioWorkflowAccess } from "../common/access";
+import { appendOperationalAudit, userName } from "../common/audit";
+import { reachedRecord } from "../common/company-scope";
+import { directionOf } from "./reconciliation";
+import { recordStudioWorkflow } from "./workflows";
+
+// Collections and payments that a professional reads off bank statements.
+
+const mismatches = {
+  company: "Non puoi collegare movimenti appartenenti a un'altra azienda.",
+  type: "La riconciliazione della fattura richiede movimenti di estratto conto. Per ricevute, scontrini o F24 usa il relativo flusso contabile.",
+  direction: "La direzione del movimento non e coerente con il ciclo della fattura.",
+};
+
+/** Settles an invoice with what the named bank movements still have to give. */
+export function confirmStudioReconciliation(
+  draft: Snapshot,
+  scope: Scope,
+  request: Commands["studio.confirmReconciliation"]["payload"],
+): StudioSettlement {
+  assertStudioWorkflowAccess(scope);
+  const documentIds = [...new Set(request.cashDocumentIds)];
+  if (documentIds.length === 0) {
+    throw new Error("Seleziona almeno un movimento di banca o prima nota da collegare.");
+  }
+  if (!isPositiveAmount(request.amount)) throw new Error("L'importo riconciliato deve essere maggiore di zero.");
+
+  const invoice = reading(
+    reachedRecord(draft.invoices, scope, request.invoiceId, "Fattura da riconciliare non trovata."),
+  );
+  assertNoCreditNote(invoice);
+  const documents = documentIds.map((id) => {
+    const missing = "Uno dei movimenti selezionati non esiste piu. Ricarica i dati e riprova.";
+    const document = reading(reachedRecord(draft.cashLedgerDocuments, scope, id, missing));
+    const mismatch = mismatchOf(invoice, document);
+    if (mismatch) throw new Error(mismatches[mismatch]);
+    return document;
+  });
+  if (!isPosted(draft, invoice)) {
+    throw new Error("Registra prima la fattura in contabilita, poi conferma la riconciliazione bancaria.");
+  }
+  const accountCode = documents[0]!.accountCode;
+  if (documents.some((document) => document.accountCode !== accountCode)) {
+    throw new Error(
+      "I movimenti selezionati usano conti finanziari diversi. Riconcilia separatamente ogni conto banca o cassa.",
+    );
+  }
+  if (!isFinancialAccount(draft, accountCode)) {
+    throw new Error("Il movimento bancario non indica un conto finanziario valido. Correggi il conto e riprova.");
+  }
+
+  const amount = roundMoney(request.amount);
+  const residual = invoiceResidual(draft, invoice);
+  if (exceeds(amount, residual)) {
+    throw new Error(`L'importo supera il residuo della fattura (${formatEuro(residual)}).`);
+  }
+  const available = sumMoney(documents, (document) => cashDocumentResidual(draft, document));
+  if (exceeds(amount, available)) {
+    throw new Error(`L'importo supera il totale dei movimenti selezionati (${formatEuro(available)}).`);
+  }
+  const allocations = allocateCashDocuments(draft, documents, amount);
+  const date = documents
+    .map((document) => document.date)
+    .toSorted()
+    .at(-1)!;
+  if (date < invoice.issueDate) {
+    throw new Error(
+      `Il movimento bancario precede l'emissione della fattura (${invoice.issueDate}). Verifica il collegamento prima di riconciliare.`,
+    );
+  }
+
+  return settle(draft, scope, {
+    invoice,
+    cashDocumentIds: documentIds,
+    allocations,
+    amount,
+    accountCode,
+    date,
+    note: request.note,
+    metadata: { amount, residualBefore: residual },
+    message: `riconciliati ${formatEuro(amount)} su ${documentIds.length} movimenti.`,
+  });
+}
+
+const batchMismatches: typeof mismatches = {
+  company: "Non puoi collegare fatture e movimenti appartenenti ad aziende diverse.",
+  type: "La riconciliazione richiede movimenti di estratto conto.",
+  direction: "La direzione di un movimento non e coerente con il ciclo della fattura selezionata.",
+};
+
+type Pair = Commands["studio.confirmReconciliationBatch"]["payload"]["allocations"][number];
+
+interface Share {
+  invoice: Invoice;
+  document: CashLedgerDocument;
+  amount: number;
+}
+
+/** Settles several invoices at once, each with its share of a bank movement: all of them, or none. */
+export function confirmStudioReconciliationBatch(
+  draft: Snapshot,
+  scope: Scope,
+  { allocations: pairs, note }: Commands["studio.confirmReconciliationBatch"]["payload"],
+): StudioSettlement[] {
+  assertStudioWorkflowAccess(scope);
+  if (!pairs?.length) throw new Error("Aggiungi almeno un abbinamento tra fattura e movimento bancario.");
+  const shares = pairs.map((pair, place) => {
+    const twice = pairs.findIndex((other) => isSamePair(other, pair)) < place;
+    return checkedShare(draft, scope, pair, twice);
+  });
+  const residuals = assertWithinInvoices(draft, shares);
+  assertWithinDocuments(draft, shares);
+
+  return shares.map(({ invoice, document, amount }) => {
+    const residualBefore = residuals.get(invoice.id)!;
+    residuals.set(invoice.id, Math.max(0, roundMoney(residualBefore - amount)));
+    return settle(draft, scope, {
+      invoice,
+      cashDocumentIds: [document.id],
+      allocations: [{ cashDocumentId: document.id, amount }],
+      amount,
+      accountCode: document.accountCode,
+      date: document.date,
+      note,
+      metadata: { amount, residualBefore, batch: true },
+      message: `quota ${formatEuro(amount)} riconciliata in modalita multipla.`,
+    });
+  });
+}
+
+function isSamePair(one: Pair, other: Pair): boolean {
+  return one.invoiceId === other.invoiceId && one.cashDocumentId === other.cashDocumentId;
+}
+
+function checkedShare(data: Snapshot, scope: Scope, pair: Pair, twice: boolean): Share {
+  if (!isPositiveAmount(pair.amount)) throw new Error("Ogni quota riconciliata deve essere maggiore di zero.");
+  if (twice) {
+    throw new Error(
+      "La stessa fattura e lo stesso movimento bancario sono presenti due volte. Unisci le quote in un unico abbinamento.",
+    );
+  }
+  const noInvoice = "Una delle fatture selezionate non esiste piu. Ricarica i dati e riprova.";
+  const invoice = reading(reachedRecord(data.invoices, scope, pair.invoiceId, noInvoice));
+  assertNoCreditNote(invoice);
+  const noDocument = "Uno dei movimenti bancari selezionati non esiste piu. Ricarica i dati e riprova.";
+  const document = reading(reachedRecord(data.cashLedgerDocuments, scope, pair.cashDocumentId, noDocument));
+  const mismatch = mismatchOf(invoice, document);
+  if (mismatch) throw new Error(batchMismatches[mismatch]);
+
+  const number = `${invoice.number}/${invoice.year}`;
+  if (!isPosted(data, invoice)) throw new Error(`Registra prima in contabilita la fattura ${number}.`);
+  if (!isFinancialAccount(data, document.accountCode)) {
+    throw new Error("Uno dei movimenti bancari non indica un conto finanziario valido.");
+  }
+  if (document.date < invoice.issueDate) {
+    throw new Error(`Il movimento del ${document.date} precede la fattura ${number} del ${invoice.issueDate}.`);
+  }
+  return { invoice, document, amount: roundMoney(pair.amount) };
+}
+
+/** What is open of each invoice, which its shares must not exceed together. */
+function assertWithinInvoices(data: Snapshot, shares: Share[]): Map<string, number> {
+  const residuals = new Map<string, number>();
+  for (const [id, parts] of groupBy(shares, ({ invoice }) => invoice.id)) {
+    const { invoice } = parts[0]!;
+    const residual = invoiceResidual(data, invoice);
+    if (exceeds(sumMoney(parts, amountOf), residual)) {
+      throw new Error(
+        `Le quote superano il residuo della fattura ${invoice.number}/${invoice.year} (${formatEuro(residual)}).`,
+      );
+    }
+    residuals.set(id, residual);
+  }
+  return residuals;
+}
+
+function assertWithinDocuments(data: Snapshot, shares: Share[]): void {
+  for (const parts of groupBy(shares, ({ document }) => document.id).values()) {
+    const { document } = parts[0]!;
+    const free = cashDocumentResidual(data, document);
+    if (exceeds(sumMoney(parts, amountOf), free)) {
+      throw new Error(
+        `Le quote superano il residuo del movimento bancario del ${document.date} (${formatEuro(free)}).`,
+      );
+    }
+  }
+}
+
+function amountOf({ amount }: Share): number {
+  return amount;
+}
+
+// What both have in common
+
+function mismatchOf(invoice: Invoice, document: CashLedgerDocument): keyof typeof mismatches | undefined {
+  if (document.companyId !== invoice.companyId) return "company";
+  if (document.type !== "estratto_conto") return "type";
+  return document.direction === directionOf(invoice) ? undefined : "direction";
+}
+
+function isPosted(data: Snapshot, { accountingMovementId }: Invoice): boolean {
+  return recordById(data.movements, accountingMovementId) !== undefined;
+}
+
+function isFinancialAccount(data: Snapshot, accountCode: string): boolean {
+  return reading(data.accounts).some(({ code, nature }) => code === accountCode && nature === "attivo");
+}
+
+interface Reconciled {
+  invoice: Invoice;
+  cashDocumentIds: string[];
+  allocations: SettlementAllocation[];
+  amount: number;
+  accountCode: string;
+  date: string;
+  note?: string;
+  metadata: StudioWorkflowRecord["metadata"];
+  message: string;
+}
+
+/** Posts the collection or payment and keeps what it took from which bank movement. */
+function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSettlement {
+  const { invoice, cashDocumentIds, allocations, amount, metadata, message } = reconciled;
+  const createdAt = new Date().toISOString();
+  const movement = storeMovement(draft, scope, buildInvoiceSettlementMovement(draft, invoice, reconciled, createdAt));
+  const settlement: StudioSettlement = {
+    id: randomUUID(),
+    companyId: invoice.companyId,
+    invoiceId: invoice.id,
+    cashDocumentIds,
+    allocations,
+    amount,
+    status: "confermata",
+    method: "manuale",
+    accountingMovementId: movement.id,
+    note: filledText(reconciled.note),
+    actorUserId: scope.id,
+    actorName: userName(draft, scope.id),
+    createdAt,
+  };
+  draft.studioSettlements.unshift(settlement);
+  recordStudioWorkflow(draft, scope, {
+    companyId: invoice.companyId,
+    kind: "reconciliation",
+    entityId: settlement.id,
+    relatedEntityIds: [invoice.id, ...cashDocumentIds],
+    metadata,
+  });
+  appendOperationalAudit(
+    draft,
+    scope,
+    "studio.reconciliationConfirmed",
+    invoice.companyId,
+    "studioSettlement",
+    settlement.id,
+    `Fattura ${invoice.number}/${invoice.year}: ${message}`,
+  );
+  return settlement;
+}

@@ -1,0 +1,176 @@
+import { expect, test } from "vitest";
+import { computeF24OperationalItems } from "../../../main/services/studio/f24";
+import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
+import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
+import type { CashLedgerDocument, ManualFiscalDeadline, Snapshot } from "../../../shared/contracts";
+import { keeping } from "../../support/books";
+import { firmOn, partner } from "../../support/firm";
+
+const receipt = {
+  attachmentName: "quietanza.pdf",
+  f24DocumentType: "quietanza_addebito",
+  f24Protocol: "P1",
+  f24PaymentOutcome: "positivo",
+} as const;
+
+const f24 = (parts: Partial<CashLedgerDocument>) =>
+  ({
+    id: "d1",
+    companyId: "alfa",
+    type: "f24",
+    direction: "uscita",
+    date: "2026-07-10",
+    subjectName: "Agenzia delle Entrate",
+    description: "Ritenute di giugno",
+    amount: 300,
+    vatRate: 0,
+    total: 300,
+    accountCode: "260.010",
+    paymentStatus: "non_pagato",
+    risk: { level: "giallo", message: "Da controllare.", reasons: [] },
+    ...parts,
+  }) as CashLedgerDocument;
+
+const itemsOf = (data: Snapshot, companyId?: string) => computeF24OperationalItems(data, partner, { companyId });
+
+test("what every client has to pay, and what is late, on chosen days", () => {
+  const due = (day: string, companyId: string) =>
+    itemsOf(firmOn(day), companyId)
+      .filter(({ dueDate }) => dueDate.startsWith(day.slice(0, 7)))
+      .map(({ title, amount, status }) => `${title}: ${amount} ${status}`);
+  expect(due("2026-07-01", "alfa")).toEqual([
+    "F24 IVA 2026-06: 132 da_preparare",
+    "Ritenute e contributi luglio 2026: 0 da_preparare",
+    "Saldo/acconto con maggiorazione: 0 da_preparare",
+  ]);
+  // 16 August is a Sunday, on which VAT falls due; withholdings wait for the Monday.
+  expect(due("2026-08-16", "alfa")).toEqual([
+    "F24 IVA 2026-07: 132 da_preparare",
+    "Ritenute e contributi agosto 2026: 0 da_preparare",
+  ]);
+  expect(due("2026-08-20", "alfa")).toEqual(["Ritenute e contributi agosto 2026: 0 bloccato"]);
+  expect(due("2026-08-20", "gamma")).toEqual(["INPS contributi fissi 3 rata: 0 da_preparare"]);
+  expect(due("2026-08-31", "delta")).toEqual(["INPS contributi fissi 3 rata: 0 bloccato"]);
+});
+
+test("an F24 document tells how far its payment is", () => {
+  const cases: [Partial<CashLedgerDocument>, status: string, lacks: string][] = [
+    [{}, "da_preparare", "Manca il file"],
+    [{ risk: { level: "rosso", message: "", reasons: [] } }, "bloccato", "Manca il file"],
+    [{ movementId: "m1" }, "preparato", "Manca il file"],
+    [{ attachmentName: "f24.pdf" }, "allegato", "Classifica l'allegato"],
+    [{ ...receipt, f24DocumentType: "modello" }, "allegato", "Il documento non prova il pagamento"],
+    [{ ...receipt, f24Protocol: " " }, "allegato", "Manca il protocollo"],
+    [{ ...receipt, f24PaymentOutcome: "negativo" }, "allegato", "L'esito del pagamento non risulta positivo"],
+    [receipt, "allegato", "Quietanza completa"],
+    [{ ...receipt, paymentStatus: "pagato", paidAt: "2026-07-16" }, "pagato", "Quietanza completa"],
+  ];
+  const data = firmOn("2026-07-17");
+  for (const [parts, status, lacks] of cases) {
+    // One that explains a deadline, and one of a month in which nothing falls due.
+    const documents = [f24(parts), f24({ ...parts, id: "d2", date: "2025-01-10" })];
+    const items = itemsOf({ ...data, cashLedgerDocuments: documents }, "alfa");
+    for (const id of ["f24-deadline-ritenute-alfa-2026-07", "f24-cash-d2"]) {
+      const item = items.find((one) => one.id === id);
+      expect(item).toMatchObject({ status, amount: 300, detail: expect.stringContaining(` ${lacks}`) });
+    }
+    expect(items.some(({ id }) => id === "f24-cash-d1")).toBe(false);
+  }
+});
+
+test("deadlines entered by hand say themselves how far they are; an annulled one asks for nothing", () => {
+  const entered = (["pagata", "in_attesa_f24", "completata", "annullata"] as const).map((status) => ({
+    id: status,
+    companyId: "beta",
+    type: "tributi_locali",
+    dueDate: "2026-01-16",
+    status,
+  }));
+  const data = { ...firmOn("2026-07-01"), manualFiscalDeadlines: entered as ManualFiscalDeadline[] };
+  const items = itemsOf(data, "beta").filter(({ dueDate }) => dueDate === "2026-01-16");
+  expect(items.map(({ fiscalDeadlineId, status }) => [fiscalDeadlineId, status])).toEqual([
+    ["in_attesa_f24", "preparato"],
+    ["pagata", "pagato"],
+    ["completata", "confermato"],
+  ]);
+});
+
+test("a payment is confirmed on its receipt: the bank account moves and the deadline is done", () => {
+  const archive = keeping({ ...firmOn("2026-07-16"), cashLedgerDocuments: [f24(receipt)] });
+  const itemId = "f24-deadline-ritenute-alfa-2026-07";
+  const confirm = () => archive.change(confirmStudioF24Payment, { itemId, note: " Visto " }, partner);
+  expect(confirm()).toMatchObject({ id: itemId, status: "confermato", paidAt: "2026-07-16" });
+  const [movement] = archive.data.movements;
+  expect(movement?.lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit])).toEqual([
+    ["260.010", 300, 0],
+    ["100.001", 0, 300],
+  ]);
+  expect(archive.data.cashLedgerDocuments[0]).toMatchObject({
+    paymentStatus: "pagato",
+    paidAt: "2026-07-16",
+    movementId: movement?.id,
+    notes: "Visto",
+  });
+  expect(archive.data.professionalNotes[0]?.content).toBe(
+    `F24 confermato dal professionista. Pagamento 2026-07-16. Visto [f24-confirmed:${itemId}] [studio-deadline:ritenute-alfa-2026-07]`,
+  );
+
+  const journal = archive.data.movements.length;
+  confirm();
+  expect(archive.data.movements).toHaveLength(journal);
+  expect(archive.data.studioWorkflowRecords.map(({ version, status }) => [version, status])).toEqual([
+    [2, "attivo"],
+    [1, "attivo"],
+  ]);
+  // The note may be reopened: the record still stands for the payment.
+  archive.change((draft) => {
+    for (const note of draft.professionalNotes) note.status = "aperta";
+  }, undefined);
+  expect(itemsOf(archive.data).find(({ id }) => id === itemId)?.status).toBe("confermato");
+});
+
+test("a payment without proof is not confirmed", () => {
+  const cases: [Partial<CashLedgerDocument> | undefined, { protocol?: string; paidAt?: string }, reason: string][] = [
+    [undefined, {}, "Prepara e collega prima il modello F24"],
+    [{ ...receipt, total: 0 }, {}, "Importo F24 non valido"],
+    [{ ...receipt, attachmentName: undefined }, {}, "Allega la quietanza F24"],
+    [{ ...receipt, f24DocumentType: "ricevuta_controllo" }, {}, "non e classificato come quietanza F24"],
+    [{ ...receipt, f24Protocol: undefined }, { protocol: " " }, "Inserisci il protocollo"],
+    [{ ...receipt, f24PaymentOutcome: "da_verificare" }, {}, "L'esito della quietanza non risulta positivo"],
+    [receipt, { paidAt: "2026-02-31" }, "Data pagamento F24 non valida"],
+    [receipt, { paidAt: "2026-07-09" }, "non puo precedere la data del documento"],
+    [{ ...receipt, accountCode: "999.999" }, {}, "Conti non presenti nel piano dei conti: 999.999"],
+  ];
+  for (const [parts, request, reason] of cases) {
+    const archive = keeping({ ...firmOn("2026-07-16"), cashLedgerDocuments: parts ? [f24(parts)] : [] });
+    const before = archive.data;
+    const itemId = "f24-deadline-ritenute-alfa-2026-07";
+    expect(() => archive.change(confirmStudioF24Payment, { ...request, itemId }, partner)).toThrow(reason);
+    expect(archive.data).toBe(before);
+  }
+});
+
+test("a late payment settles the debt of its own tax; penalty and interest are costs", () => {
+  const cases = [
+    ["alfa", "ritenute", "260.010"],
+    ["alfa", "iva_periodica", "260.001"],
+    ["alfa", "imposte_dirette", "260.021"],
+    ["gamma", "imposte_dirette", "260.020"],
+  ] as const;
+  for (const [companyId, taxType, debt] of cases) {
+    const archive = keeping(firmOn("2026-04-15"));
+    const late = { companyId, taxType, taxAmount: 1000, dueDate: "2026-03-16", paymentDate: "2026-04-15" };
+    const { id } = archive.change(createRavvedimentoF24, late, partner);
+    archive.change((draft) => void Object.assign(draft.cashLedgerDocuments[0]!, receipt), undefined);
+    const item = itemsOf(archive.data, companyId).find(({ cashDocumentId }) => cashDocumentId === id)!;
+    // The withholdings that fall due in the month of the late payment are still to be paid.
+    expect(item.fiscalDeadlineId).toBeUndefined();
+    archive.change(confirmStudioF24Payment, { itemId: item.id }, partner);
+    const lines = archive.data.movements[0]!.lines;
+    expect(lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit])).toEqual([
+      [debt, 1000, 0],
+      ["680.001", 13.82, 0],
+      ["100.001", 0, 1013.82],
+    ]);
+  }
+});

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { computeStudioTeamWorkload } from "../../../main/services/studio/workload";
+import type { KanbanCard, StudioClosureTask, StudioDocumentRequest } from "../../../shared/contracts";
+import { firmOn, partner } from "../../support/firm";
+
+const request = (parts: Partial<StudioDocumentRequest>) =>
+  ({ companyId: "alfa", status: "richiesta", assignedUserId: "partner", ...parts }) as StudioDocumentRequest;
+const card = (parts: Partial<KanbanCard>) =>
+  ({ companyId: "alfa", status: "todo", assignee: "commercialista", ...parts }) as KanbanCard;
+const task = (parts: Partial<StudioClosureTask>) =>
+  ({ companyId: "alfa", status: "da_fare", assignedTo: "commercialista", ...parts }) as StudioClosureTask;
+
+test("everybody's load is what waits for him or his role, heavier when it is due", () => {
+  const data = {
+    ...firmOn("2026-05-31"),
+    studioDocumentRequests: [
+      request({ dueDate: "2026-05-30" }),
+      request({ dueDate: "2026-06-08" }),
+      request({ status: "archiviata" }),
+      request({ companyId: "gamma", assignedUserId: "clerk" }),
+    ],
+    kanbanCards: [
+      card({ dueDate: "2026-06-07" }),
+      card({ status: "archived" }),
+      card({ status: "cancelled" }),
+      card({ assignee: "cliente", dueDate: "2026-05-31" }),
+      card({ assignee: "nessuno", assignedUserId: "manager" }),
+    ],
+    studioClosureTasks: [task({ companyId: "gamma" }), task({ status: "completata" })],
+  };
+  const rows = computeStudioTeamWorkload(data, partner, {});
+  expect(rows.map(({ userId, loadScore, nextDueDate }) => [userId, loadScore, nextDueDate])).toEqual([
+    // Two requests, a card and a task, one of them late and one due within a week.
+    ["partner", 3 * 2 + 2 + 4 + 5 + 2, "2026-05-30"],
+    ["clerk", 2 + 2, "2026-05-31"],
+    ["assistant", 2 + 2, "2026-06-07"],
+    ["manager", 2, undefined],
+    ["bookkeeper", 0, undefined],
+  ]);
+  expect(rows[0]).toMatchObject({ roleLabel: "Commercialista / Studio", companyIds: partner.companyIds });
+
+  const ofGamma = computeStudioTeamWorkload(data, partner, { companyId: "gamma" });
+  expect(ofGamma).toMatchObject([{ userId: "partner", companyIds: ["gamma"], openClosureTasks: 1, loadScore: 4 }]);
+});
