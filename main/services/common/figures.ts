@@ -1,9 +1,9 @@
-import type { CollectionKey, Snapshot } from "../../../shared/contracts";
+import type { CollectionKey, CompanySelection, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
-import type { Reach } from "./company-scope";
+import { type Reach, reachedCompanyIds } from "./company-scope";
 
 /** The collections whose records each belong to one company. */
 const ownedCollections = [
@@ -75,6 +75,21 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
     const whole = reading(data) as Collections<CollectionKey>;
     const [first, ...others] = keys.map((key) => narrowed(whole, key, companyId));
     return known(first!, ...others, companyId, todayUtc(), ...options);
+  };
+}
+
+/**
+ * A list over the companies that a scope reaches, or the requested one of them, in one order. It is put together anew
+ * only when what one of the companies adds to it has changed.
+ */
+export function listOverCompanies<Data extends Pick<Snapshot, "companies">, Item>(
+  figures: (data: Data, companyId: string) => Item[],
+  order?: (left: Item, right: Item) => number,
+): (data: Data, scope: Reach, selection?: CompanySelection) => Item[] {
+  const join = remembered((...lists: [Item[], ...Item[][]]) => (order ? lists.flat().sort(order) : lists.flat()));
+  return (data, scope, { companyId } = {}) => {
+    const [first, ...others] = reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id));
+    return first ? join(first, ...others) : [];
   };
 }
 

@@ -14,8 +14,8 @@ import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, reachedCompanyIds, reachedRecord } from "../common/company-scope";
-import { bookCollections, companyFigures } from "../common/figures";
+import { assertCompanyAccess, primaryCompanyId, reachedRecord } from "../common/company-scope";
+import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { settlesSamePeriod } from "../vat/liquidations";
 import { entriesForVatPeriod, vatDueDate, vatTotals } from "../vat/registers";
 import {
@@ -41,12 +41,6 @@ const inDueOrder = ascending<FiscalDeadline>(
   ({ source }) => (source === "manuale" ? 1 : 0),
 );
 
-export function computeFiscalDeadlines(data: Snapshot, scope: Scope): FiscalDeadline[] {
-  return reachedCompanyIds(data, scope)
-    .flatMap((companyId) => companyDeadlines(data, companyId))
-    .sort(inDueOrder);
-}
-
 /** The fiscal deadlines of one company. */
 export const companyDeadlines = companyFigures(deadlineCollections, (data): FiscalDeadline[] => {
   const [company] = data.companies;
@@ -63,6 +57,8 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
   const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(company, deadline));
   return [...computed, ...entered].sort(inDueOrder);
 });
+
+export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
 
 /** Whether the studio has dealt with a computed deadline, by a note or by the confirmed payment of its F24. */
 export function isStudioDeadlineResolved(

@@ -1,19 +1,16 @@
 import type {
   CashLedgerDocument,
-  CompanySelection,
   F24OperationalItem,
   F24WorkflowStatus,
   FiscalDeadline,
   FiscalDeadlineType,
-  Scope,
   Snapshot,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { cents } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
-import { reachedCompanyIds } from "../common/company-scope";
-import { companyFigures } from "../common/figures";
+import { companyFigures, listOverCompanies } from "../common/figures";
 import { companyDeadlines, deadlineCollections } from "./deadlines";
 import { activeStudioWorkflow } from "./workflows";
 
@@ -30,16 +27,6 @@ const inOrderOfUrgency = ascending<F24OperationalItem>(
   ({ status }) => urgency[status],
   ({ dueDate }) => dueDate,
 );
-
-export function computeF24OperationalItems(
-  data: Snapshot,
-  scope: Scope,
-  { companyId }: CompanySelection,
-): F24OperationalItem[] {
-  return reachedCompanyIds(data, scope, companyId)
-    .flatMap((id) => companyF24Items(data, id))
-    .sort(inOrderOfUrgency);
-}
 
 export const f24Collections = [...deadlineCollections, "ravvedimentoCalculations"] as const;
 
@@ -62,6 +49,8 @@ export const companyF24Items = companyFigures(f24Collections, (data, companyId):
     .map((item) => ({ ...company, ...item, status: isF24Confirmed(data, item.id) ? "confermato" : item.status }))
     .sort(inOrderOfUrgency);
 });
+
+export const computeF24OperationalItems = listOverCompanies(companyF24Items, inOrderOfUrgency);
 
 export function isF24Confirmed(
   data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,

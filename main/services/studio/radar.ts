@@ -1,6 +1,5 @@
 import type {
   Commands,
-  CompanySelection,
   F24OperationalItem,
   FiscalDeadline,
   Invoice,
@@ -17,19 +16,10 @@ import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio
 import { reading } from "../../storage/draft";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
-import { reachedCompanyIds } from "../common/company-scope";
-import { companyFigures } from "../common/figures";
+import { companyFigures, listOverCompanies } from "../common/figures";
 import { companyDeadlines } from "./deadlines";
 import { companyF24Items, f24Collections } from "./f24";
 import { leaveNote } from "./notes";
-
-export function computeNormativeRadarForScope(
-  data: Snapshot,
-  scope: Scope,
-  { companyId }: CompanySelection,
-): NormativeRadarImpact[] {
-  return reachedCompanyIds(data, scope, companyId).flatMap((id) => companyRadar(data, id));
-}
 
 /** The regulatory points that need attention at one company, the most serious first. */
 export const companyRadar = companyFigures(f24Collections, (data, companyId): NormativeRadarImpact[] => {
@@ -67,6 +57,9 @@ export const companyRadar = companyFigures(f24Collections, (data, companyId): No
       ),
     );
 });
+
+/** Client after client. */
+export const computeNormativeRadarForScope = listOverCompanies(companyRadar);
 
 const levels: NormativeRadarImpact["level"][] = ["critica", "alta", "attenzione", "info"];
 

@@ -4,9 +4,7 @@ import type {
   BankReconciliationItem,
   BankReconciliationStatus,
   CashLedgerDocument,
-  CompanySelection,
   Invoice,
-  Scope,
   Snapshot,
   StudioSettlement,
 } from "../../../shared/contracts";
@@ -15,9 +13,8 @@ import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
-import { reachedCompanyIds } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
-import { companyFigures } from "../common/figures";
+import { companyFigures, listOverCompanies } from "../common/figures";
 
 const urgency: Record<BankReconciliationStatus, number> = {
   pagamento_scaduto: 0,
@@ -27,21 +24,6 @@ const urgency: Record<BankReconciliationStatus, number> = {
   da_riconciliare: 4,
   riconciliato: 5,
 };
-
-export function computeStudioBankReconciliation(
-  data: Snapshot,
-  scope: Scope,
-  { companyId }: CompanySelection,
-): BankReconciliationItem[] {
-  return reachedCompanyIds(data, scope, companyId)
-    .flatMap((id) => companyReconciliation(data, id))
-    .sort(
-      ascending(
-        ({ status }) => urgency[status],
-        ({ dueDate, date }) => dueDate || date,
-      ),
-    );
-}
 
 const collections = [
   "companies",
@@ -75,6 +57,14 @@ export const companyReconciliation = companyFigures(collections, (data, companyI
       .map(({ invoice, residual }) => ({ ...company, ...invoiceItem(data, invoice, residual, statements) })),
   ];
 });
+
+export const computeStudioBankReconciliation = listOverCompanies(
+  companyReconciliation,
+  ascending(
+    ({ status }) => urgency[status],
+    ({ dueDate, date }) => dueDate || date,
+  ),
+);
 
 type Item = Omit<BankReconciliationItem, "companyId" | "companyName">;
 
