@@ -1,4 +1,4 @@
-/** Pages of public bodies, each tried: a link that is only guessed leads nowhere. */
+/** Pages of public bodies. Each is known to be in use: an address that is only guessed leads nowhere. */
 export const officialPages = {
   deadlineCalendar: "https://www1.agenziaentrate.gov.it/servizi/scadenzario/main.php",
   deadlinesOfJune2026:

@@ -152,12 +152,25 @@ export interface ProfessionalNote {
 
 export type DocumentRequestStatus = "richiesta" | "caricata" | "in_verifica" | "verificata" | "archiviata" | "respinta";
 
+export type DocumentRequestCategory =
+  | "fatture"
+  | "banca"
+  | "f24"
+  | "iva"
+  | "contratti"
+  | "bilancio"
+  | "anagrafica"
+  | "paghe"
+  | "inps"
+  | "redditi"
+  | "altro";
+
 export interface StudioDocumentRequest extends FileAttachment {
   id: string;
   companyId: string;
   title: string;
   description: string;
-  category: string;
+  category: DocumentRequestCategory;
   status: DocumentRequestStatus;
   priority: Priority;
   dueDate?: string;

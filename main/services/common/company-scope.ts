@@ -16,7 +16,7 @@ export function scopedCompanyIds(data: Pick<Snapshot, "companies">, scope: Reach
   return scope.scope === "platform" ? ids : ids.filter((id) => scope.companyIds.includes(id));
 }
 
-/** The companies that such a list covers, in stored order: the requested one if the scope reaches it, else all. */
+/** The companies that a list covers, in stored order: all that the scope reaches, or the requested one of them. */
 export function reachedCompanyIds(data: Pick<Snapshot, "companies">, scope: Reach, companyId?: string): string[] {
   const ids = scopedCompanyIds(data, scope);
   return companyId ? ids.filter((id) => id === companyId) : ids;
@@ -60,7 +60,7 @@ export function reachedRecord<Item extends { id: string; companyId?: string }>(
   return record;
 }
 
-/** What the lists of the studio show: all that the scope reaches, or of one company; of one out of reach nothing. */
+/** The records that a list shows: all that the scope reaches, or one company's. Of one out of reach it shows none. */
 export function reachedRecords<Item extends { companyId: string }>(
   records: Item[],
   scope: Reach,

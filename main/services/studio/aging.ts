@@ -6,14 +6,13 @@ import type {
   CompanyAging,
   CompanySelection,
   Invoice,
-  Scope,
   Snapshot,
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { confirmedSettlementAmount } from "../accounting/settlement";
-import { reachedCompanyIds } from "../common/company-scope";
+import { type Reach, reachedCompanyIds } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { companyFigures } from "../common/figures";
 
@@ -25,11 +24,11 @@ const buckets: { bucket: AgingBucket; label: string; until: number }[] = [
   { bucket: "oltre_90", label: "Oltre 90 giorni", until: Number.POSITIVE_INFINITY },
 ];
 
-export function agingBucket(daysOverdue: number): AgingBucket {
+function agingBucket(daysOverdue: number): AgingBucket {
   return buckets.find(({ until }) => daysOverdue <= until)?.bucket ?? "oltre_90";
 }
 
-export function computeStudioAging(data: Snapshot, scope: Scope, { companyId }: CompanySelection): CompanyAging[] {
+export function computeStudioAging(data: Snapshot, scope: Reach, { companyId }: CompanySelection): CompanyAging[] {
   return reachedCompanyIds(data, scope, companyId).map((id) => companyAging(data, id));
 }
 

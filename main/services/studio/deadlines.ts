@@ -61,7 +61,7 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
 
 /** Whether the studio has dealt with a computed deadline, by a note or by the confirmed payment of its F24. */
-export function isStudioDeadlineResolved(
+function isStudioDeadlineResolved(
   data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,
   deadlineId: string,
 ): boolean {
@@ -174,7 +174,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
 }
 
 /** "2026-05", or "2026 Q2" for a company that settles by quarters. */
-export function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
+function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
   if (ivaPeriodicity !== "trimestrale") return period;
   const [year, month] = period.split("-");
   return `${year} Q${Math.ceil(Number(month) / 3)}`;

@@ -41,9 +41,16 @@ export const companyF24Items = companyFigures(f24Collections, (data, companyId):
     .filter(asksForPayment)
     .map((deadline) => ({ deadline, document: inTime.find((document) => pays(document, deadline)) }));
   const explained = new Set(asked.map(({ document }) => document));
+  const proven = new Set(
+    data.studioWorkflowRecords
+      .filter(({ kind, status }) => kind === "f24_confirmation" && status === "attivo")
+      .flatMap(({ relatedEntityIds }) => relatedEntityIds),
+  );
   const items = [
     ...asked.map(({ deadline, document }) => deadlineItem(deadline, document)),
-    ...documents.filter((document) => !explained.has(document)).map(documentItem),
+    ...documents
+      .filter((document) => !explained.has(document))
+      .map((document) => documentItem(document, proven.has(document.id))),
   ];
   return items
     .map((item) => ({ ...company, ...item, status: isF24Confirmed(data, item.id) ? "confermato" : item.status }))
@@ -52,10 +59,7 @@ export const companyF24Items = companyFigures(f24Collections, (data, companyId):
 
 export const computeF24OperationalItems = listOverCompanies(companyF24Items, inOrderOfUrgency);
 
-export function isF24Confirmed(
-  data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,
-  itemId: string,
-): boolean {
+function isF24Confirmed(data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">, itemId: string): boolean {
   return (
     activeStudioWorkflow(data, "f24_confirmation", itemId) !== undefined ||
     isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", itemId))
@@ -120,7 +124,8 @@ function deadlineDetail({ detail, applicability }: FiscalDeadline, document?: Ca
     : detail;
 }
 
-function documentItem(document: CashLedgerDocument): Item {
+/** A payment stays confirmed when the deadline that it was confirmed for has left the list. */
+function documentItem(document: CashLedgerDocument, isConfirmed: boolean): Item {
   const { id, description, category, date, dueDate, total, risk, attachmentName, paidAt } = document;
   return {
     id: `f24-cash-${id}`,
@@ -128,7 +133,7 @@ function documentItem(document: CashLedgerDocument): Item {
     period: date.slice(0, 7),
     dueDate: dueDate || date,
     amount: total,
-    status: f24StatusFromCashDocument(document),
+    status: isConfirmed ? "confermato" : f24StatusFromCashDocument(document),
     detail: f24OperationalDetail(risk.message, document),
     cashDocumentId: id,
     attachmentName,

@@ -13,7 +13,6 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
 import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio";
-import { reading } from "../../storage/draft";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -114,7 +113,7 @@ export function acknowledgeNormativeRadar(
     impactId,
     `${title}: nuovo stato ${status}.`,
   );
-  return companyRadar(reading(draft), companyId).find(({ id }) => id === impactId)!;
+  return companyRadar(draft, companyId).find(({ id }) => id === impactId)!;
 }
 
 // Rules

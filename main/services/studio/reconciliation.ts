@@ -178,7 +178,7 @@ function bestCandidate(invoice: Invoice, residual: number, statements: Statement
 }
 
 /** How well what is free of a bank statement fits an invoice: by direction, amount and date, 90 at the most. */
-export function reconciliationCandidateScore(
+function reconciliationCandidateScore(
   invoice: Invoice,
   document: CashLedgerDocument,
   residual: number,

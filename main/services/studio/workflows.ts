@@ -14,7 +14,7 @@ function recordsAbout(data: Evidence, kind: Kind, entityId: string): StudioWorkf
 }
 
 /** Annulled records keep their numbers. */
-export function nextStudioWorkflowVersion(data: Evidence, kind: Kind, entityId: string): number {
+function nextStudioWorkflowVersion(data: Evidence, kind: Kind, entityId: string): number {
   return 1 + Math.max(0, ...recordsAbout(data, kind, entityId).map(({ version }) => version));
 }
 

@@ -2,7 +2,6 @@ import type {
   CompanySelection,
   OperationalRole,
   Role,
-  Scope,
   Snapshot,
   TeamWorkloadRow,
   UserAccount,
@@ -11,14 +10,14 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { compareItalian } from "../../../shared/lists";
 import { isKanbanClosed } from "../../../shared/studio";
 import { recordsById } from "../../storage/remember";
-import { reachedCompanyIds } from "../common/company-scope";
+import { type Reach, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures } from "../common/figures";
 import { isOpenDocumentRequest } from "./document-requests";
 
 /** How much waits for each user who works for the companies, the most burdened first. */
 export function computeStudioTeamWorkload(
   data: Snapshot,
-  scope: Scope,
+  scope: Reach,
   { companyId }: CompanySelection,
 ): TeamWorkloadRow[] {
   const covered = new Set(reachedCompanyIds(data, scope, companyId));
@@ -69,7 +68,7 @@ function workloadOf(data: Snapshot, user: UserAccount, companyIds: string[]): Te
 
 type Roles = { roles: Role[] };
 
-export function roleNamesForUser(data: Roles, { roleIds }: UserAccount): string[] {
+function roleNamesForUser(data: Roles, { roleIds }: UserAccount): string[] {
   const roles = recordsById(data.roles);
   return roleIds.flatMap((id) => roles.get(id)?.name || []);
 }
@@ -83,7 +82,7 @@ const mainRoles: [word: string, role: OperationalRole][] = [
 ];
 
 /** As whom a user takes up what waits for a role: the first of these that the names of his roles speak of. */
-export function mainRoleForUser(data: Roles, user: UserAccount): OperationalRole {
+function mainRoleForUser(data: Roles, user: UserAccount): OperationalRole {
   const names = roleNamesForUser(data, user).join(" ").toLowerCase();
   return mainRoles.find(([word]) => names.includes(word))?.[1] ?? "nessuno";
 }

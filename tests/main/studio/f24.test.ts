@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
@@ -96,10 +96,13 @@ test("deadlines entered by hand say themselves how far they are; an annulled one
 });
 
 test("a payment is confirmed on its receipt: the bank account moves and the deadline is done", () => {
-  const archive = keeping({ ...firmOn("2026-07-16"), cashLedgerDocuments: [f24(receipt)] });
-  const itemId = "f24-deadline-ritenute-alfa-2026-07";
+  const archive = keeping({
+    ...firmOn("2026-08-20"),
+    cashLedgerDocuments: [f24({ ...receipt, date: "2026-08-10" })],
+  });
+  const itemId = "f24-deadline-ritenute-alfa-2026-08";
   const confirm = () => archive.change(confirmStudioF24Payment, { itemId, note: " Visto " }, partner);
-  expect(confirm()).toMatchObject({ id: itemId, status: "confermato", paidAt: "2026-07-16" });
+  expect(confirm()).toMatchObject({ id: itemId, status: "confermato", paidAt: "2026-08-20" });
   const [movement] = archive.data.movements;
   expect(movement?.lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit])).toEqual([
     ["260.010", 300, 0],
@@ -107,12 +110,12 @@ test("a payment is confirmed on its receipt: the bank account moves and the dead
   ]);
   expect(archive.data.cashLedgerDocuments[0]).toMatchObject({
     paymentStatus: "pagato",
-    paidAt: "2026-07-16",
+    paidAt: "2026-08-20",
     movementId: movement?.id,
     notes: "Visto",
   });
   expect(archive.data.professionalNotes[0]?.content).toBe(
-    `F24 confermato dal professionista. Pagamento 2026-07-16. Visto [f24-confirmed:${itemId}] [studio-deadline:ritenute-alfa-2026-07]`,
+    `F24 confermato dal professionista. Pagamento 2026-08-20. Visto [f24-confirmed:${itemId}] [studio-deadline:ritenute-alfa-2026-08]`,
   );
 
   const journal = archive.data.movements.length;
@@ -127,6 +130,12 @@ test("a payment is confirmed on its receipt: the bank account moves and the dead
     for (const note of draft.professionalNotes) note.status = "aperta";
   }, undefined);
   expect(itemsOf(archive.data).find(({ id }) => id === itemId)?.status).toBe("confermato");
+  // Months later the deadline has left the list, and the document stands for itself.
+  vi.setSystemTime("2026-11-01");
+  expect(itemsOf(archive.data).find(({ cashDocumentId }) => cashDocumentId === "d1")).toMatchObject({
+    id: "f24-cash-d1",
+    status: "confermato",
+  });
 });
 
 test("a payment without proof is not confirmed", () => {
