@@ -1,5 +1,5 @@
 import { hasSupportOperatorRole } from "./authorization";
-import type { AreaModule, Role, SessionUser, UserAccount } from "./contracts";
+import type { AreaModule, Role, RoleId, SessionUser, UserAccount } from "./contracts";
 
 /** Every area of the application, in the order in which it is shown. */
 export const allModules: readonly AreaModule[] = [
@@ -16,8 +16,8 @@ export const allModules: readonly AreaModule[] = [
   "support",
 ];
 
-/** The areas that a role opens; roles made by administrators open none. */
-const modulesOfRole: Record<string, AreaModule[]> = {
+/** The areas that a role opens; the platform opens all by itself, and roles made by administrators open none. */
+const modulesOfRole: { [Role in RoleId]?: AreaModule[] } = {
   "role-customer-care": ["support"],
   "role-customer-care-manager": ["support"],
   "role-studio": ["fatture", "cash", "contabilita", "controllo", "iva", "bilancio", "studio", "ai"],

@@ -1,23 +1,40 @@
-import type { Scope } from "./contracts";
+import type { PermissionCode, RoleId, Scope } from "./contracts";
 
-export const SUPPORT_OPERATOR_ROLE_IDS: readonly string[] = ["role-customer-care", "role-customer-care-manager"];
+// What a session's roles allow, beyond single requests. Without a session nothing is allowed.
 
-export function hasSupportOperatorRole(roleIds: string[] = []): boolean {
-  return roleIds.some((roleId) => SUPPORT_OPERATOR_ROLE_IDS.includes(roleId));
+export function hasRole(session: Scope | undefined, ...roleIds: RoleId[]): boolean {
+  return roleIds.some((roleId) => session?.roleIds.includes(roleId));
 }
 
-export function hasSupportSupervisorRole(roleIds: string[] = []): boolean {
+export function hasSupportOperatorRole(roleIds: string[]): boolean {
+  return roleIds.includes("role-customer-care") || hasSupportSupervisorRole(roleIds);
+}
+
+export function hasSupportSupervisorRole(roleIds: string[]): boolean {
   return roleIds.includes("role-customer-care-manager");
 }
 
-/**
- * Customer care holds its two permissions by role, whatever the role records list. The central server may leave empty
- * lists out of a session.
- */
-export function sessionHasPermission(session: Scope | undefined, permission: string): boolean {
+/** Customer care holds its two permissions by role, whatever the role records list. */
+export function sessionHasPermission(session: Scope | undefined, permission: PermissionCode): boolean {
   if (!session) return false;
-  if (session.scope === "platform" || session.permissionCodes?.includes(permission)) return true;
+  if (session.scope === "platform" || session.permissionCodes.includes(permission)) return true;
   if (permission === "support:manage") return hasSupportOperatorRole(session.roleIds);
   if (permission === "support:supervise") return hasSupportSupervisorRole(session.roleIds);
   return false;
+}
+
+/** Accountants and firms, who keep the books of others. */
+export function isProfessionalUser(session: Scope | undefined): boolean {
+  return session?.scope === "company" && hasRole(session, "role-accountant", "role-studio");
+}
+
+/** Professionals see what is kept from their clients. */
+export function canSeeStudioPrivate(session: Scope | undefined): boolean {
+  return session?.scope === "platform" || isProfessionalUser(session);
+}
+
+export function canManageKanbanWorkflow(session: Scope | undefined): boolean {
+  return (
+    canSeeStudioPrivate(session) || hasRole(session, "role-admin") || sessionHasPermission(session, "accounting:manage")
+  );
 }

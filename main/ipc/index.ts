@@ -10,7 +10,7 @@ import type { RequestHandler } from "../desktop";
 import type { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
-import { authorizeCommand, authorizeQuery } from "./authorization";
+import { authorize } from "./authorization";
 import { publicCommands, type Reception, refresh, sessionCommands } from "./session-requests";
 import { refreshRemoteSession, requireSession } from "./sessions";
 
@@ -43,10 +43,10 @@ async function answerQuery(reception: Reception, { name, payload, authToken }: I
   const session = requireSession(reception.sessions, authToken);
   if (name === "sync.refresh") return refresh(reception, session, typed(payload));
 
-  authorizeQuery(session, name);
-  const snapshot = await reception.services.store.load();
   const answer = queries.get(name);
   if (!answer) throw new Error(`Query non supportata: ${name}`);
+  authorize(session, name as ServedByAreas);
+  const snapshot = await reception.services.store.load();
   return answer(snapshot, session, typed(payload), reception.services);
 }
 
@@ -79,7 +79,7 @@ async function runForSession(reception: Reception, session: SessionUser, name: s
   if (aboutItself) return aboutItself(reception, session, payload);
   const command = commands.get(name);
   if (!command) throw new Error(`Comando non supportato: ${name}`);
-  authorizeCommand(session, name);
+  authorize(session, name as ServedByAreas);
   return command(reception.services, session, payload);
 }
 

@@ -11,12 +11,14 @@ interface OpenSession {
 /** The signed-in users by the token that the page holds. Nothing outlives the process. */
 export type Sessions = Map<string, OpenSession>;
 
+const emptyLists = { companyIds: [], roleIds: [], permissionCodes: [], enabledModules: [], legalAcceptances: [] };
+
 export function requireSession(sessions: Sessions, token: string | undefined): SessionUser {
   return requireOpenSession(sessions, token).user;
 }
 
 export function registerSession(sessions: Sessions, session: CentralSession, reportedRevision?: number): SessionUser {
-  const user = { ...session, token: randomUUID() };
+  const user = complete(session, randomUUID());
   sessions.set(user.token, { user, reportedRevision });
   return user;
 }
@@ -24,8 +26,13 @@ export function registerSession(sessions: Sessions, session: CentralSession, rep
 /** Puts a newer record of the user in place, unless he has signed out in the meantime. */
 export function replaceSession(sessions: Sessions, token: string, session: CentralSession): SessionUser {
   const open = requireOpenSession(sessions, token);
-  open.user = { ...session, token };
+  open.user = complete(session, token);
   return open.user;
+}
+
+/** The central server may leave empty lists out. */
+function complete(session: CentralSession, token: string): SessionUser {
+  return { ...emptyLists, ...session, token };
 }
 
 /** Takes roles, rights and the newest document from the central server. */

@@ -1,5 +1,11 @@
-import { sessionHasPermission } from "../../shared/authorization";
-import type { AreaModule, Company } from "../../shared/contracts";
+import {
+  canManageKanbanWorkflow,
+  canSeeStudioPrivate,
+  isProfessionalUser as isProfessional,
+  sessionHasPermission,
+  hasRole as sessionHasRole,
+} from "../../shared/authorization";
+import type { AreaModule, Company, PermissionCode, RoleId } from "../../shared/contracts";
 import { appState } from "./state";
 
 // What the session may do. The main process refuses the rest anyway; here it isn't even offered.
@@ -12,16 +18,13 @@ function isCompanyUser(): boolean {
   return appState.session?.scope === "company";
 }
 
-function hasRole(...roleIds: string[]): boolean {
-  return appState.session?.roleIds.some((roleId) => roleIds.includes(roleId)) ?? false;
+function hasRole(...roleIds: RoleId[]): boolean {
+  return sessionHasRole(appState.session, ...roleIds);
 }
 
-export function hasPermissionCode(code: string): boolean {
-  return hasAnyPermissionCode([code]);
-}
-
-export function hasAnyPermissionCode(codes: string[]): boolean {
-  return isPlatformUser() || codes.some((code) => appState.session?.permissionCodes.includes(code));
+/** Of several permissions one suffices. */
+export function hasPermissionCode(...codes: PermissionCode[]): boolean {
+  return codes.some((code) => sessionHasPermission(appState.session, code));
 }
 
 export function isModuleEnabled(module: AreaModule): boolean {
@@ -38,15 +41,15 @@ export function isAccountantOnlyUser(): boolean {
 }
 
 export function isAccountantOrStudio(): boolean {
-  return isPlatformUser() || hasRole("role-accountant", "role-studio");
+  return canSeeStudioPrivate(appState.session);
 }
 
 export function isProfessionalUser(): boolean {
-  return isCompanyUser() && hasRole("role-accountant", "role-studio");
+  return isProfessional(appState.session);
 }
 
 export function isStudioStaff(): boolean {
-  return hasPermissionCode("accounting:manage") || hasRole("role-admin", "role-accountant", "role-studio");
+  return canManageKanbanWorkflow(appState.session);
 }
 
 export function isSupportOnlyUser(): boolean {
@@ -64,11 +67,11 @@ export function isCompanySideUser(): boolean {
 }
 
 export function isSupportManager(): boolean {
-  return sessionHasPermission(appState.session, "support:manage");
+  return hasPermissionCode("support:manage");
 }
 
 export function isSupportSupervisor(): boolean {
-  return sessionHasPermission(appState.session, "support:supervise");
+  return hasPermissionCode("support:supervise");
 }
 
 export function canManageInvoices(): boolean {
@@ -76,15 +79,15 @@ export function canManageInvoices(): boolean {
 }
 
 export function canReviewInvoices(): boolean {
-  return isModuleEnabled("fatture") && hasAnyPermissionCode(["invoice:review", "invoice:manage"]);
+  return isModuleEnabled("fatture") && hasPermissionCode("invoice:review", "invoice:manage");
 }
 
 export function canPostOrManageInvoices(): boolean {
-  return isModuleEnabled("fatture") && hasAnyPermissionCode(["accounting:manage", "invoice:manage"]);
+  return isModuleEnabled("fatture") && hasPermissionCode("accounting:manage", "invoice:manage");
 }
 
 export function canUseCash(): boolean {
-  return isModuleEnabled("cash") && hasAnyPermissionCode(["cash:manage", "accounting:manage", "reports:read"]);
+  return isModuleEnabled("cash") && hasPermissionCode("cash:manage", "accounting:manage", "reports:read");
 }
 
 export function canUseAccounting(): boolean {
@@ -96,7 +99,7 @@ export function canSendSdi(): boolean {
 }
 
 export function canUsePec(): boolean {
-  return !isStudioOnlyUser() && isModuleEnabled("pec") && hasAnyPermissionCode(["sdi:manage", "invoice:manage"]);
+  return !isStudioOnlyUser() && isModuleEnabled("pec") && hasPermissionCode("sdi:manage", "invoice:manage");
 }
 
 export function canManageSecurity(): boolean {

@@ -3,6 +3,30 @@ import type { Request } from "./request";
 export type AreaModule =
   "fatture" | "sdi" | "pec" | "cash" | "contabilita" | "controllo" | "iva" | "bilancio" | "studio" | "ai" | "support";
 
+/** What roles grant, as far as the application asks for it. A stored role may list others. */
+export type PermissionCode =
+  | "platform:manage"
+  | "invoice:manage"
+  | "invoice:review"
+  | "cash:manage"
+  | "accounting:manage"
+  | "automation:manage"
+  | "sdi:manage"
+  | "reports:read"
+  | "security:manage"
+  | "support:manage"
+  | "support:supervise";
+
+/** The built-in roles, which the application knows by name. An archive may hold others, with ids of their own. */
+export type RoleId =
+  | "role-platform"
+  | "role-admin"
+  | "role-accountant"
+  | "role-operator"
+  | "role-studio"
+  | "role-customer-care"
+  | "role-customer-care-manager";
+
 export interface LegalAcceptance {
   documentId: string;
   version: string;

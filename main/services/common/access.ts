@@ -1,26 +1,21 @@
-import { hasSupportOperatorRole, sessionHasPermission } from "../../../shared/authorization";
+import {
+  canSeeStudioPrivate,
+  hasSupportOperatorRole,
+  isProfessionalUser,
+  sessionHasPermission,
+} from "../../../shared/authorization";
 import type { ProfessionalNote, Role, Scope, UserAccount } from "../../../shared/contracts";
 
-function hasRole(scope: Scope, ...roleIds: string[]): boolean {
-  return roleIds.some((roleId) => scope.roleIds.includes(roleId));
-}
-
-/** Accountants and the studio see what is kept from their clients. */
-export function canSeeStudioPrivate(scope: Scope): boolean {
-  return scope.scope === "platform" || hasRole(scope, "role-accountant", "role-studio");
-}
+// What services ask of a user's roles. The page asks some of it too.
+export { canManageKanbanWorkflow, canSeeStudioPrivate } from "../../../shared/authorization";
 
 export function canManageStudioWorkflow(scope: Scope): boolean {
-  return canSeeStudioPrivate(scope) || scope.permissionCodes.includes("accounting:manage");
+  return canSeeStudioPrivate(scope) || sessionHasPermission(scope, "accounting:manage");
 }
 
 export function assertStudioWorkflowAccess(scope: Scope): void {
   if (canManageStudioWorkflow(scope)) return;
   throw new Error("Solo contabili, commercialisti e amministratori autorizzati possono completare il flusso Studio.");
-}
-
-export function canManageKanbanWorkflow(scope: Scope): boolean {
-  return canManageStudioWorkflow(scope) || hasRole(scope, "role-admin");
 }
 
 export function canManageSupport(scope: Scope): boolean {
@@ -40,7 +35,7 @@ export function canManageSupportAccount(roles: Role[], user: UserAccount): boole
 
 /** The mailbox and its credentials belong to the company, not to the firm that keeps its books. */
 export function isStudioPecRestricted(scope: Scope): boolean {
-  return scope.scope === "company" && hasRole(scope, "role-accountant", "role-studio");
+  return isProfessionalUser(scope);
 }
 
 export function assertPecOperationalAccess(scope: Scope): void {

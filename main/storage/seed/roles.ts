@@ -1,6 +1,6 @@
-import type { Permission, Role } from "../../../shared/contracts";
+import type { Permission, PermissionCode, Role, RoleId } from "../../../shared/contracts";
 
-const permissionRows: [name: string, code: string, description: string][] = [
+const permissionRows: [name: string, code: PermissionCode, description: string][] = [
   ["platform", "platform:manage", "Gestione della piattaforma, delle aziende clienti e degli account"],
   ["invoice", "invoice:manage", "Gestione fatture e SDI"],
   ["invoice-review", "invoice:review", "Controllo e revisione fatture senza emissione"],
@@ -17,8 +17,13 @@ export function permissions(): Permission[] {
   return permissionRows.map(([name, code, description]) => ({ id: `perm-${name}`, code, description }));
 }
 
-/** The built-in roles. "cash:manage" is granted here though the permission list does not offer it. */
-export function roles(): Role[] {
+interface BuiltInRole extends Role {
+  id: RoleId;
+  permissionCodes: PermissionCode[];
+}
+
+/** "cash:manage" is granted here though the permission list does not offer it. */
+export function roles(): BuiltInRole[] {
   return [
     {
       id: "role-platform",
