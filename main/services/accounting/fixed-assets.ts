@@ -14,9 +14,10 @@ import { isValidIsoDate } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { cents, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
-import { putRecord, reading, recordById } from "../../storage/draft";
+import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { existingRecord, primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
+import { companyCounterparty } from "../common/counterparties";
 import { automaticMovement, creditLine, debitLine, storeMovement } from "./movements";
 
 type AssetPayload = Commands["accounting.upsertFixedAsset"]["payload"];
@@ -50,8 +51,7 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
     );
   }
   assertAssetAccounts(draft, payload);
-  const existing = reading(recordById(draft.fixedAssets, payload.id));
-  assertCompanyAccess(scope, existing?.companyId);
+  const existing = reading(existingRecord(draft.fixedAssets, scope, payload.id));
 
   const now = new Date().toISOString();
   const asset = putRecord(draft.fixedAssets, {
@@ -97,10 +97,7 @@ function assetSupplier(data: Snapshot, companyId: string, { invoiceId, supplierI
   );
   if (invoiceId && !invoice) throw new Error("Seleziona una fattura passiva valida per il cespite.");
 
-  const wanted = supplierId || invoice?.customerId;
-  const supplier = reading(data.customers).find(
-    ({ id, companyId: owner }) => id === wanted && (!owner || owner === companyId),
-  );
+  const supplier = companyCounterparty(data, companyId, supplierId || invoice?.customerId);
   if (!supplier) throw new Error("Il fornitore del cespite e obbligatorio.");
   return supplier;
 }
@@ -151,9 +148,7 @@ export function postDepreciation(
   scope: Scope,
   { assetId, year }: Commands["accounting.postDepreciation"]["payload"],
 ): AccountingMovement {
-  const asset = recordById(draft.fixedAssets, assetId);
-  if (!asset) throw new Error("Cespite non trovato.");
-  assertCompanyAccess(scope, asset.companyId);
+  const asset = reachedRecord(draft.fixedAssets, scope, assetId, "Cespite non trovato.");
   const share = asset.plan.find((item) => item.year === year);
   if (!share) throw new Error("Anno non presente nel piano di ammortamento.");
   if (share.status === "registrata") throw new Error("La quota di questo anno risulta gia registrata.");

@@ -11,9 +11,8 @@ import type {
 import { isValidIsoDate } from "../../../shared/dates";
 import { isAmount, isPositiveAmount, roundTogether } from "../../../shared/money";
 import { accountingProtocol } from "../../../shared/registration";
-import { recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { assertKnownAccounts, nextMovementIdentity, storeMovement } from "./movements";
 
 export function listAccountingMovements(
@@ -50,9 +49,7 @@ export function updateAccountingMovement(
   payload: MovementPayload & { movementId: string },
 ): AccountingMovement {
   validateAccountingMovementPayload(payload);
-  const movement = recordById(draft.movements, payload.movementId);
-  if (!movement) throw new Error("Registrazione contabile non trovata.");
-  assertCompanyAccess(scope, movement.companyId);
+  const movement = reachedRecord(draft.movements, scope, payload.movementId, "Registrazione contabile non trovata.");
   if (movement.origin !== "manuale" || movement.status === "validata") {
     throw new Error("Registrazione validata. Per modificarla e necessario riaprirla o creare una rettifica.");
   }

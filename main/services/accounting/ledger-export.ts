@@ -11,10 +11,10 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
-import { recordById } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { primaryCompany } from "../common/company-scope";
+import { companyCounterparty } from "../common/counterparties";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatPdfAmount, formatPdfDate, mapInSteps, timestampForFile } from "../common/files";
 import { buildAccountingTablePdf, type TablePdfColumn } from "../documents/pdf-writer";
@@ -68,7 +68,7 @@ export async function exportAccountLedger(
             columns.map(({ header }) => header),
             ledger.rows,
           )
-        : ledgerPdf(company, subjectOf(data, account, selection), selection, ledger),
+        : ledgerPdf(company, subjectOf(data, company.id, account, selection), selection, ledger),
     companyId: company.id,
     action: "accounting.exportLedger",
     entityType: "account",
@@ -138,7 +138,7 @@ function sidesText({ debit, credit }: Totals): string {
 
 function ledgerRow(data: Snapshot, { movement, line, invoice }: LedgerEntry, balance: number): string[] {
   const others = movement.lines.filter((other) => other !== line && (other.debit > 0 || other.credit > 0));
-  const party = recordsById(data.customers).get(line.customerId);
+  const party = companyCounterparty(data, movement.companyId, line.customerId);
   return [
     formatPdfDate(movement.date),
     movement.cause,
@@ -160,8 +160,13 @@ function documentNumber({ cashDocumentId, sequenceNumber }: AccountingMovement, 
 }
 
 /** What a printed ledger is about, for example "100.001 - Banca c/c | Cliente: Rossi Spa". */
-function subjectOf(data: Snapshot, account: LedgerAccount, { partyId, partyKind, costCenterCode }: Selection): string {
-  const party = recordById(data.customers, partyId);
+function subjectOf(
+  data: Snapshot,
+  companyId: string,
+  account: LedgerAccount,
+  { partyId, partyKind, costCenterCode }: Selection,
+): string {
+  const party = companyCounterparty(data, companyId, partyId);
   return [
     `${account.code} - ${account.description}`,
     party && `${partyKind === "fornitore" ? "Fornitore" : "Cliente"}: ${party.denominazione}`,

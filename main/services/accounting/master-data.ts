@@ -13,7 +13,13 @@ import { isPercentage, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
-import { assertCompanyAccess, primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import {
+  existingRecord,
+  primaryCompany,
+  primaryCompanyId,
+  putReachedRecord,
+  selectedByCompany,
+} from "../common/company-scope";
 
 // Causes
 
@@ -49,9 +55,7 @@ export function upsertAccountingCause(
   assertSuggestedAccount(draft, "Dare", cause.debitAccountCode);
   assertSuggestedAccount(draft, "Avere", cause.creditAccountCode);
   if (codeIsTaken(draft.accountingCauses, cause)) throw new Error(`Esiste gia una causale con codice ${code}.`);
-  const existing = recordById(draft.accountingCauses, cause.id);
-  assertCompanyAccess(scope, existing?.companyId);
-  if (existing?.system) {
+  if (existingRecord(draft.accountingCauses, scope, cause.id)?.system) {
     throw new Error("Le causali di sistema non possono essere sovrascritte: crea una causale aziendale.");
   }
 
@@ -100,7 +104,6 @@ export function upsertCostCenter(
     active: payload.active,
   };
   if (codeIsTaken(draft.costCenters, center)) throw new Error(`Esiste gia un centro/commessa con codice ${code}.`);
-  assertCompanyAccess(scope, recordById(draft.costCenters, center.id)?.companyId);
 
   appendOperationalAudit(
     draft,
@@ -111,7 +114,7 @@ export function upsertCostCenter(
     center.id,
     `Centro/commessa ${code} salvato.`,
   );
-  return putRecord(draft.costCenters, center);
+  return putReachedRecord(draft.costCenters, scope, center);
 }
 
 /** " comm alfa" as "COMM_ALFA". */

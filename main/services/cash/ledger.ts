@@ -13,6 +13,7 @@ import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
 import { cashLedgerAmounts, onlyMovesMoney } from "./amounts";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
@@ -115,9 +116,7 @@ function newDocument(
 /** The chosen customer or supplier must be one of the company's, and of the kind that it is chosen as. */
 function assertSubject(data: Snapshot, companyId: string, { subjectType, subjectId }: CashLedgerPayload): void {
   if (!subjectType || subjectType === "altro") return;
-  const subject = reading(data.customers).find(
-    (customer) => customer.id === subjectId && (!customer.companyId || customer.companyId === companyId),
-  );
+  const subject = companyCounterparty(data, companyId, subjectId);
   if (!subject) throw new Error(`Seleziona un ${subjectType} presente nell'anagrafica aziendale.`);
   const kind = customerOperationalKind(data, subject.id, subject.kind);
   if (kind !== "entrambi" && kind !== subjectType) {

@@ -1,5 +1,5 @@
 import type { Company, Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
-import { reading, recordById } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 
 /** What decides which companies' records are seen. */
@@ -47,16 +47,26 @@ export function scopedInvoices(data: Pick<Snapshot, "companies" | "invoices">, s
   return scopedByCompany(data, reading(data.invoices), scope);
 }
 
-/** The record that an id from outside names, ready to be changed in a draft. It must be there and within reach. */
+/** The record that an id from outside names, ready to be changed in a draft. If there is one, it must be within reach. */
+export function existingRecord<Item extends { id: string; companyId?: string }>(
+  records: Item[],
+  scope: Reach,
+  id: string | undefined,
+): Item | undefined {
+  const record = recordById(records, id);
+  assertCompanyAccess(scope, record?.companyId);
+  return record;
+}
+
+/** The same, where there must be one. */
 export function reachedRecord<Item extends { id: string; companyId?: string }>(
   records: Item[],
   scope: Reach,
   id: string | undefined,
   missing: string,
 ): Item {
-  const record = recordById(records, id);
+  const record = existingRecord(records, scope, id);
   if (!record) throw new Error(missing);
-  assertCompanyAccess(scope, record.companyId);
   return record;
 }
 
@@ -69,6 +79,16 @@ export function reachedRecords<Item extends { companyId: string }>(
   return records.filter(
     (record) => canAccessCompany(scope, record.companyId) && (!companyId || record.companyId === companyId),
   );
+}
+
+/** Stores what a form sends, as a new record or over the one that has its id. */
+export function putReachedRecord<Item extends { id: string; companyId?: string }>(
+  records: Item[],
+  scope: Reach,
+  record: Item,
+): Item {
+  existingRecord(records, scope, record.id);
+  return putRecord(records, record);
 }
 
 export function requireInvoice(data: Snapshot, invoiceId: string | undefined, scope: Reach): Invoice {

@@ -1,5 +1,16 @@
-import type { Invoice, Snapshot } from "../../../shared/contracts";
+import type { Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
+import { recordsById } from "../../storage/remember";
+
+/** The customer or supplier that an id from outside names, if the company deals with him. */
+export function companyCounterparty(
+  data: Pick<Snapshot, "customers">,
+  companyId: string,
+  id: string | undefined,
+): Counterparty | undefined {
+  const party = recordsById(data.customers).get(id);
+  return party?.companyId && party.companyId !== companyId ? undefined : party;
+}
 
 export function invoiceCounterpartyName(data: Pick<Snapshot, "customers">, invoice: Invoice): string {
   return invoice.supplierName || recordById(data.customers, invoice.customerId)?.denominazione || invoice.customerId;

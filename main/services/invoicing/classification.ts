@@ -15,7 +15,7 @@ import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
 import {
-  assertCompanyAccess,
+  existingRecord,
   primaryCompanyId,
   requireInvoice,
   scopedByCompany,
@@ -34,8 +34,7 @@ export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload:
   validateClassificationRulePayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   const rules = reading(draft.classificationRules);
-  const existing = recordById(rules, payload.id);
-  assertCompanyAccess(scope, existing?.companyId);
+  const existing = existingRecord(rules, scope, payload.id);
 
   const rule = { ...existing, ...payload, id: payload.id || randomUUID(), companyId };
   const next = existing ? rules.map((known) => (known === existing ? rule : known)) : [rule, ...rules];

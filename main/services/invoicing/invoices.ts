@@ -11,10 +11,10 @@ import type {
 } from "../../../shared/contracts";
 import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
-import { reading, recordById } from "../../storage/draft";
 import { remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
-import { assertCompanyAccess, primaryCompany, selectedByCompany } from "../common/company-scope";
+import { existingRecord, primaryCompany, selectedByCompany } from "../common/company-scope";
+import { companyCounterparty } from "../common/counterparties";
 import { numberedId } from "../common/numbers";
 import {
   assertAdjustmentOriginState,
@@ -37,17 +37,14 @@ export function listInvoices(
 }
 
 export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): Invoice | undefined {
-  const invoice = recordById(data.invoices, invoiceId);
-  assertCompanyAccess(scope, invoice?.companyId);
-  return invoice;
+  return existingRecord(data.invoices, scope, invoiceId);
 }
 
 /** Drafts an invoice or a note of the session's first company, with the next number of its year. */
 export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDraftPayload): Invoice {
   validateInvoicePayload(payload);
   const { id: companyId, accountingRegime } = primaryCompany(draft, scope);
-  const counterparty = reading(draft.customers).find(({ id }) => id === payload.customerId);
-  if (!counterparty || (counterparty.companyId && counterparty.companyId !== companyId)) {
+  if (!companyCounterparty(draft, companyId, payload.customerId)) {
     throw new Error("Cliente non trovato per l'azienda selezionata.");
   }
   const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);

@@ -13,14 +13,14 @@ import type {
 } from "../../../shared/contracts";
 import { isBookYear, shortMonthNames } from "../../../shared/dates";
 import { isAmount, isPositiveAmount, roundMoney } from "../../../shared/money";
-import { putRecord, reading, recordById } from "../../storage/draft";
+import { reading } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { latestActivityYear } from "../common/activity";
 import { appendOperationalAudit } from "../common/audit";
 import {
-  assertCompanyAccess,
   onlyCompany,
   primaryCompanyId,
+  putReachedRecord,
   scopedByCompany,
   scopedCompanyIds,
   scopedInvoices,
@@ -54,9 +54,8 @@ export function upsertManagementItem(draft: Snapshot, scope: Scope, payload: Ite
     accountCode: payload.accountCode.trim(),
   };
   assertKnownAccountCodes(draft, [item.accountCode]);
-  assertCompanyAccess(scope, recordById(draft.costRevenueItems, item.id)?.companyId);
 
-  const stored = putRecord(draft.costRevenueItems, item);
+  const stored = putReachedRecord(draft.costRevenueItems, scope, item);
   refreshManagementSeries(draft, companyId);
   return stored;
 }

@@ -2,8 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Commands, Product, Scope, Snapshot } from "../../../shared/contracts";
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
-import { putRecord, recordById } from "../../storage/draft";
-import { assertCompanyAccess, primaryCompanyId, scopedByCompany } from "../common/company-scope";
+import { primaryCompanyId, putReachedRecord, scopedByCompany } from "../common/company-scope";
 
 type ProductPayload = Commands["product.upsert"]["payload"];
 
@@ -14,9 +13,7 @@ export function listProducts(data: Snapshot, scope: Scope): Product[] {
 export function upsertProduct(draft: Snapshot, scope: Scope, payload: ProductPayload): Product {
   validateProductPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
-  const id = payload.id || randomUUID();
-  assertCompanyAccess(scope, recordById(draft.products, id)?.companyId);
-  return putRecord(draft.products, { ...payload, id, companyId });
+  return putReachedRecord(draft.products, scope, { ...payload, id: payload.id || randomUUID(), companyId });
 }
 
 function validateProductPayload({ code, description, unitPrice, vatRate, vatNature }: ProductPayload): void {

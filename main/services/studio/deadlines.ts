@@ -12,9 +12,9 @@ import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
-import { putRecord, reading, recordById } from "../../storage/draft";
+import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, reachedRecord } from "../common/company-scope";
+import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { settlesSamePeriod } from "../vat/liquidations";
 import { entriesForVatPeriod, vatDueDate, vatTotals } from "../vat/registers";
@@ -217,8 +217,7 @@ export function upsertFiscalDeadline(draft: Snapshot, scope: Scope, payload: Pay
   if (!title || !detail || !isValidIsoDate(payload.dueDate)) {
     throw new Error("Titolo, dettaglio e data di scadenza sono obbligatori.");
   }
-  const existing = reading(recordById(draft.manualFiscalDeadlines, payload.id));
-  assertCompanyAccess(scope, existing?.companyId);
+  const existing = reading(existingRecord(draft.manualFiscalDeadlines, scope, payload.id));
   const companyId = primaryCompanyId(draft, scope, payload.companyId || existing?.companyId);
 
   const { type, dueDate, amount, status, actionView, requestedRole } = payload;

@@ -14,7 +14,7 @@ import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioPrivate } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, reachedRecord, reachedRecords } from "../common/company-scope";
+import { existingRecord, primaryCompanyId, reachedRecord, reachedRecords } from "../common/company-scope";
 import { leaveNote } from "./notes";
 
 /** What was handed in waits for the studio, what was rejected or asked for waits for the client. */
@@ -68,8 +68,7 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
   if (!canSeeDocumentRequest(scope, payload)) {
     throw new Error("Solo studio, contabili e amministratori possono creare richieste private studio.");
   }
-  const existing = reading(recordById(draft.studioDocumentRequests, payload.id));
-  assertCompanyAccess(scope, existing?.companyId);
+  const existing = reading(existingRecord(draft.studioDocumentRequests, scope, payload.id));
   const companyId = primaryCompanyId(draft, scope, payload.companyId || existing?.companyId);
   if (existing) assertCanChange(scope, existing);
   if (payload.assignedUserId) assertWorksFor(draft, payload.assignedUserId, companyId);

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import type { Commands, CompanySelection, ProfessionalNote, Scope, Snapshot } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
-import { putRecord, recordById } from "../../storage/draft";
+import { putRecord } from "../../storage/draft";
 import { canSeeProfessionalNote, canSeeStudioPrivate } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompanyId, reachedRecords } from "../common/company-scope";
+import { existingRecord, primaryCompanyId, reachedRecords } from "../common/company-scope";
 
 export function listProfessionalNotes(
   data: Snapshot,
@@ -26,8 +26,7 @@ export function upsertProfessionalNote(
   const content = request.content?.trim();
   if (!title || !content) throw new Error("Titolo e contenuto nota obbligatori.");
 
-  const existing = recordById(draft.professionalNotes, request.id);
-  assertCompanyAccess(scope, existing?.companyId);
+  const existing = existingRecord(draft.professionalNotes, scope, request.id);
   const companyId = primaryCompanyId(draft, scope, request.companyId || existing?.companyId);
   if (existing && !canSeeProfessionalNote(scope, existing)) throw new Error("Nota privata studio non modificabile.");
   if (request.visibility === "studio" && !canSeeStudioPrivate(scope)) {

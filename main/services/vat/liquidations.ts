@@ -4,7 +4,7 @@ import { isValidPeriod } from "../../../shared/dates";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { assertCompanyAccess, primaryCompany } from "../common/company-scope";
+import { primaryCompany, reachedRecord } from "../common/company-scope";
 import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
 
 export function generateVatLiquidation(
@@ -105,10 +105,7 @@ export function reopenVatLiquidation(
 }
 
 function requireLiquidation(draft: Snapshot, scope: Scope, liquidationId: string): VatLiquidation {
-  const liquidation = recordById(draft.vatLiquidations, liquidationId);
-  if (!liquidation) throw new Error("Liquidazione IVA non trovata.");
-  assertCompanyAccess(scope, liquidation.companyId);
-  return liquidation;
+  return reachedRecord(draft.vatLiquidations, scope, liquidationId, "Liquidazione IVA non trovata.");
 }
 
 function auditPeriod(
