@@ -118,10 +118,8 @@ export interface UsersCommands {
     { acceptances: { documentId: string; version: string }[]; telemetryEnabled: boolean },
     SessionUser
   >;
-  "user.upsert": Request<
-    Omit<UserAccount, "id" | "passwordHash"> & { id?: string; password?: string; passwordHash?: string },
-    UserAccount
-  >;
+  /** With the `id` of an account only what changes: the rest stays as it is, all its roles among it. */
+  "user.upsert": Request<Partial<UserAccount> & { password?: string }, UserAccount>;
   "user.setActive": Request<{ userId: string; active: boolean }, UserAccount>;
   "user.resetPassword": Request<{ userId: string }, { user: UserAccount; temporaryPassword: string }>;
   "user.delete": Request<{ userId: string }, { userId: string }>;

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { Commands, Role, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
+import { filledText } from "../../../shared/text";
 import { generateTemporaryPassword, hashPassword } from "../../passwords";
-import { reading, recordById } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { requireUserAccount } from "../common/company-scope";
 import { forgetFirstSignIn } from "./first-sign-in";
@@ -26,33 +27,44 @@ export function listRoles(data: Snapshot, scope: Scope): Role[] {
 
 type AccountPayload = Commands["user.upsert"]["payload"];
 
-/** Creates an account, or changes the one named by `id`. Whoever gets a password here must replace it at sign-in. */
-export async function upsertUser({ store }: AppServices, _scope: Scope, payload: AccountPayload): Promise<UserAccount> {
-  if (!payload.email?.trim()) throw new Error("Email utente obbligatoria.");
-  if (!payload.fullName?.trim()) throw new Error("Nome utente obbligatorio.");
+/**
+ * Creates an account, or changes what the request names of the one with its `id`. Whoever gets a password here must
+ * replace it at sign-in.
+ */
+export async function upsertUser({ store }: AppServices, scope: Scope, payload: AccountPayload): Promise<UserAccount> {
   const { id: givenId, password, passwordHash: _digest, ...fields } = payload;
   const id = givenId?.trim();
-  const passwordHash = password?.trim() ? await hashPassword(password) : undefined;
+  const access = password?.trim()
+    ? { passwordHash: await hashPassword(password), mustChangePassword: true }
+    : undefined;
 
-  const account = await store.mutate((draft) => {
-    assertKnownAssignments(draft, payload);
-    const existing = recordById(draft.users, id);
-    if (existing) {
-      Object.assign(existing, fields, passwordHash && { passwordHash, mustChangePassword: true });
-      return blanked(existing);
-    }
-    if (!passwordHash) throw new Error("Imposta una password temporanea per il nuovo utente.");
-    const created = { id: id || randomUUID(), ...fields, passwordHash, mustChangePassword: true };
-    draft.users.unshift(created);
-    return blanked(created);
+  const stored = await store.mutate((draft) => {
+    const existing = reading(recordById(draft.users, id));
+    const account = { ...(existing ?? newAccount(id)), ...named(fields), ...access };
+    validateAccount(draft, account);
+    if (!existing && !access) throw new Error("Imposta una password temporanea per il nuovo utente.");
+    if (existing?.active && !account.active) ensureUserCanBeDisabled(draft, existing, scope.id);
+    if (existing && !isActiveSuperAdmin(account)) ensureSuperAdminStays(draft, existing);
+    return blanked(putRecord(draft.users, account));
   });
-  if (passwordHash) await forgetFirstSignIn(store, account.id);
-  return account;
+  if (access) await forgetFirstSignIn(store, stored.id);
+  return stored;
 }
 
-function assertKnownAssignments(data: Snapshot, { companyIds, roleIds }: AccountPayload): void {
-  if (!companyIds?.length) throw new Error("Associa l'utente ad almeno una azienda.");
-  if (!roleIds?.length) throw new Error("Assegna almeno un ruolo all'utente.");
+function newAccount(id: string | undefined): UserAccount {
+  const nobody = { email: "", fullName: "", companyIds: [], roleIds: [], passwordHash: "" };
+  return { id: id || randomUUID(), ...nobody, scope: "company", active: true };
+}
+
+function named<Fields extends object>(fields: Fields): Partial<Fields> {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>;
+}
+
+function validateAccount(data: Snapshot, { email, fullName, companyIds, roleIds }: UserAccount): void {
+  if (!filledText(email)) throw new Error("Email utente obbligatoria.");
+  if (!filledText(fullName)) throw new Error("Nome utente obbligatorio.");
+  if (companyIds.length === 0) throw new Error("Associa l'utente ad almeno una azienda.");
+  if (roleIds.length === 0) throw new Error("Assegna almeno un ruolo all'utente.");
   const unknownCompany = companyIds.find((companyId) => !recordById(data.companies, companyId));
   if (unknownCompany !== undefined) throw new Error(`Azienda non trovata per utente: ${unknownCompany}.`);
   const unknownRole = roleIds.find((roleId) => !recordById(data.roles, roleId));
@@ -75,11 +87,16 @@ export function deleteUser(draft: Snapshot, scope: Scope, { userId }: { userId: 
   return { userId };
 }
 
-/** Nobody locks himself out, and one platform administrator always stays. */
+/** Nobody locks himself out. */
 function ensureUserCanBeDisabled(data: Snapshot, user: UserAccount, currentUserId: string): void {
   if (user.id === currentUserId) {
     throw new Error("Non puoi bloccare o eliminare l'account con cui sei collegato.");
   }
+  ensureSuperAdminStays(data, user);
+}
+
+/** Somebody must always be able to manage the platform when this account no longer does. */
+function ensureSuperAdminStays(data: Snapshot, user: UserAccount): void {
   if (isActiveSuperAdmin(user) && reading(data.users).filter(isActiveSuperAdmin).length <= 1) {
     throw new Error("Non puoi bloccare o eliminare l'ultimo super admin attivo.");
   }

@@ -83,6 +83,31 @@ test("nobody locks himself out, and the last active super admin stays", async ()
   await expect(block("platform", "nessuno")).rejects.toThrow("Utente non trovato.");
 });
 
+test("no edit of an account leaves the platform without an administrator", async () => {
+  const app = application();
+  const edit = (id: string, fields: Upsert) => app.command("platform", "user.upsert", { id, ...fields });
+  const stays = "l'ultimo super admin attivo";
+
+  await expect(edit("platform", { active: false })).rejects.toThrow("l'account con cui sei collegato");
+  await edit("user-admin", { roleIds: ["role-admin"] });
+  await expect(edit("platform", { roleIds: ["role-admin"] })).rejects.toThrow(stays);
+  await expect(edit("platform", { scope: "company" })).rejects.toThrow(stays);
+  await edit("user-admin", { roleIds: ["role-platform"] });
+  await edit("platform", { roleIds: ["role-admin"] });
+});
+
+test("a corrected e-mail changes nothing else of an account", async () => {
+  const app = application();
+  const { id } = await app.command("platform", "user.upsert", {
+    ...newcomer,
+    roleIds: ["role-operator", "role-admin"],
+  });
+  const before = stored(app, id);
+
+  await app.command("platform", "user.upsert", { id, email: "giusta@telvara.test", roleIds: undefined });
+  expect(stored(app, id)).toEqual({ ...before, email: "giusta@telvara.test" });
+});
+
 test("a reset gives a password that is shown once and opens a blocked account", async () => {
   const app = application();
   await app.command("platform", "user.setActive", { userId: "studio", active: false });
