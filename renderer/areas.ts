@@ -4,7 +4,8 @@ import { registries } from "./registries";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
 import { studio } from "./studio";
+import { tutorial } from "./tutorial";
 import { updates } from "./updates";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, registries, invoicing, pec, studio, updates];
+export const areas: Area[] = [shell, registries, invoicing, pec, studio, updates, tutorial];

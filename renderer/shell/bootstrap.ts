@@ -7,6 +7,7 @@ import { closeLegalNotice } from "./legal-notice";
 import { loadAppData } from "./loader";
 import { closeActiveModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
+import { registry } from "./registry";
 import { renderApp, startRendering } from "./render";
 
 let remotePollInFlight = false;
@@ -67,6 +68,7 @@ export function bootstrapRenderer(): void {
   listenToPage(root);
   startRendering({ root, draw: drawPage, prepare: preparePage, settle: settlePage });
   document.addEventListener("keydown", closeOnEscape);
+  for (const start of Object.values(registry.started)) start();
   void loadAppData();
   setInterval(pollUpdateStatus, 15_000);
   setInterval(refreshWhileVisible, 3_000);

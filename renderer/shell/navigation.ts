@@ -11,11 +11,16 @@ const longestHistory = 20;
 /** Opens a view at the place that the arguments name, or the session's first view when it may not. */
 export function navigateToView(view: string, data: Arguments = {}): void {
   const { view: previous, viewHistory } = appState;
-  showView(canOpenView(view) ? view : defaultViewForSession());
+  showPlace(view, data);
   if (appState.view !== previous) {
     const others = viewHistory.filter((entry) => entry !== appState.view);
     appState.viewHistory = [...others, previous].slice(-longestHistory);
   }
+}
+
+/** The same, but the user's way back does not lead here. */
+export function showPlace(view: string, data: Arguments = {}): void {
+  showView(canOpenView(view) ? view : defaultViewForSession());
   if (appState.view === view) registry.views[view]?.open?.(data);
 }
 

@@ -143,6 +143,8 @@ export interface Area {
   controls?: Record<`data-${string}`, Control>;
   /** Drawn over the page, in the order of registration; each writes nothing while it is closed. */
   overlays?: Record<string, () => Markup>;
+  /** Run once, when the page is there: for listeners on the whole page. */
+  started?: Record<string, () => void>;
   /** Run after each drawing, on the live page. */
   drawn?: Record<string, () => void>;
   /** Single places of the frame that an area fills. */
@@ -170,6 +172,7 @@ export const registry: Registered = {
   forms: {},
   controls: {},
   overlays: {},
+  started: {},
   drawn: {},
   places: {},
 };

@@ -5,6 +5,7 @@ import {
   BookOpenCheck,
   BriefcaseBusiness,
   Building2,
+  Calculator,
   CalendarClock,
   ChartNoAxesCombined,
   ChartPie,
@@ -25,11 +26,13 @@ import {
   LogOut,
   MailCheck,
   MessageSquareWarning,
+  MessagesSquare,
   Moon,
   PanelLeftClose,
   PanelLeftOpen,
   Plus,
   RefreshCw,
+  Rocket,
   Scale,
   Search,
   Send,
@@ -91,6 +94,9 @@ const drawings = {
   "users-round": UsersRound,
   workflow: Workflow,
   x: X,
+  calculator: Calculator,
+  "messages-square": MessagesSquare,
+  rocket: Rocket,
 } satisfies Record<string, IconNode>;
 
 export type IconName = keyof typeof drawings;

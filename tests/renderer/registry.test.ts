@@ -10,9 +10,11 @@ for (const area of areas) registerArea(area);
 // tests say so.
 
 const awaitedHandlers = [
-  "action open-tutorial",
-  "attribute data-cash-document-type",
+  "action open-studio-dossier",
+  "action support-close-request",
+  "action support-new-request",
   "detail movement",
+  "form platform-user",
   "modal cashDocument",
   "modal kanbanCard",
   "modal settlement",

@@ -57,6 +57,14 @@ export function pageOpener(entry?: string) {
         route.fulfill({ contentType: "text/javascript", body: script }),
       );
     }
+    // Nobody is offered the guided tour: it would lie over what the test wants to see.
+    await page.addInitScript(
+      (ids) => {
+        const answered = JSON.stringify({ version: 1, promptDismissed: true, paths: {} });
+        for (const id of ids) localStorage.setItem(`telvara.guided-tutorial.v1.${id}`, answered);
+      },
+      app.data.users.map(({ id }) => id),
+    );
     await page.addInitScript(`((bridgeArguments) => {${bridge}\n})(["--tlr-edition=nimbra"])`);
     await page.goto(source.home);
     return page;

@@ -146,5 +146,9 @@ async function openPage(address: string): Promise<Page> {
   const page = context.pages()[0] ?? (await context.waitForEvent("page"));
   page.setDefaultTimeout(20_000);
   await page.waitForURL("https://telvara/");
+  // Whoever is asked at his first access goes on with his work.
+  await page.addLocatorHandler(page.getByRole("dialog", { name: "Vuoi fare un giro guidato?" }), async () => {
+    await page.getByRole("button", { name: "Continua senza tutorial" }).click();
+  });
   return page;
 }
