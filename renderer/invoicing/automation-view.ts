@@ -5,26 +5,16 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
+import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
-import {
-  chosen,
-  emptyState,
-  field,
-  formFoot,
-  options,
-  panel,
-  panelBody,
-  pill,
-  table,
-  twoLines,
-} from "../ui/components";
+import { chosen, emptyState, field, folded, formFoot, options, panel, panelBody, pill, table } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { numberInput, typedNumber } from "../ui/inputs";
 
 /** The rules that propose accounts and centres, and what they propose for one invoice. */
 export function renderAutomationView(): Markup {
-  return html`<div class="halves">${renderRules()}${renderSuggestions()}</div>`;
+  return html`${renderSuggestions()}${renderRules()}${renderNewRule()}`;
 }
 
 // Rules
@@ -42,30 +32,36 @@ function renderRules(): Markup {
   return panel({
     title: "Regole conti e centri",
     tools: pill("blue", counted(rules.length, "regola", "regole")),
-    content: html`
-      ${panelBody(renderRuleForm())}
-      ${table<ClassificationRule>({
-        label: "Regole conti e centri",
-        rows: rules,
-        key: ({ id }) => id,
-        columns: [
-          {
-            title: "Regola",
-            cell: ({ name, source, match }) => twoLines(name, `${sources[source]} contiene "${match}"`),
-          },
-          {
-            title: "Propone",
-            kind: "fit",
-            cell: ({ accountCode, costCenterCode, revenueCenterCode, projectCode }) =>
-              [accountCode, costCenterCode, revenueCenterCode, projectCode].filter(Boolean).join(" / "),
-          },
-          { title: "Priorita", kind: "amount", cell: ({ priority }) => priority },
-        ],
-        empty: emptyState({
-          title: "Nessuna regola.",
-          text: "Scrivi la prima qui sopra: una parola chiave e il conto o il centro da proporre.",
-        }),
-      })}`,
+    content: list<ClassificationRule>({
+      id: "classification-rules",
+      label: "Regole conti e centri",
+      rows: rules,
+      key: ({ id }) => id,
+      columns: [
+        { title: "Regola", cell: ({ name }) => name, order: ({ name }) => name },
+        { title: "Riconosce", cell: ({ source, match }) => `${sources[source]} contiene "${match}"` },
+        {
+          title: "Propone",
+          kind: "fit",
+          cell: ({ accountCode, costCenterCode, revenueCenterCode, projectCode }) =>
+            [accountCode, costCenterCode, revenueCenterCode, projectCode].filter(Boolean).join(" / "),
+        },
+        { title: "Priorita", kind: "amount", cell: ({ priority }) => priority, order: ({ priority }) => priority },
+      ],
+      empty: emptyState({
+        title: "Nessuna regola.",
+        text: "Scrivi la prima qui sotto: una parola chiave e il conto o il centro da proporre.",
+      }),
+    }),
+  });
+}
+
+function renderNewRule(): Markup {
+  return folded({
+    id: "new-rule",
+    title: "Nuova regola",
+    open: appState.classificationRules.length === 0,
+    content: panelBody(renderRuleForm()),
   });
 }
 
@@ -130,13 +126,13 @@ function renderSuggestions(): Markup {
     description: invoice && `${invoiceTitle(invoice)} - ${invoicePartyName(invoice)}`,
     tools:
       invoice &&
-      html`<button type="button" class="button" data-action="apply-classification" data-id="${invoice.id}" ${suggestions.length === 0 && "disabled"}>Applica a fattura</button>`,
+      html`<button type="button" class="button small" data-action="apply-classification" data-id="${invoice.id}" ${suggestions.length === 0 && "disabled"}>Applica a fattura</button>`,
     content: table<ClassificationSuggestion>({
       label: "Suggerimenti automatici",
       rows: suggestions,
       key: ({ lineId }) => lineId,
       columns: [
-        { title: "Riga e motivo", cell: ({ sourceLabel, reason }) => twoLines(sourceLabel, reason) },
+        { title: "Riga", cell: ({ sourceLabel }) => sourceLabel },
         { title: "Conto", kind: "fit", cell: ({ accountCode }) => accountCode || "-" },
         {
           title: "Centro",
@@ -144,6 +140,7 @@ function renderSuggestions(): Markup {
           cell: ({ costCenterCode, revenueCenterCode }) => costCenterCode || revenueCenterCode || "-",
         },
         { title: "Conf.", kind: "amount", cell: ({ confidence }) => `${Math.round(confidence)}%` },
+        { title: "Motivo", cell: ({ reason }) => reason },
       ],
       empty: emptyState({
         title: "Nessun suggerimento",

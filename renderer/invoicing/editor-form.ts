@@ -10,15 +10,16 @@ import { showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { noteInput, typedTexts } from "../shell/forms";
+import { addEntry, entriesOf } from "../shell/entries";
+import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import { counted } from "../ui/format";
-import { html, type Markup } from "../ui/html";
+import { html } from "../ui/html";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
-import { defaultInvoiceLine, productLine, renderInstallmentRow, renderInvoiceLineCard } from "./editor";
+import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -28,14 +29,6 @@ function requireInvoiceLineField(line: Element, name: string): Field {
   const field = line.querySelector<Field>(`[name="${name}"]`);
   if (!field) throw new Error("Riga fattura incompleta: riapri il documento e riprova.");
   return field;
-}
-
-function linesOf(form: HTMLElement): HTMLElement[] {
-  return [...form.querySelectorAll<HTMLElement>("[data-invoice-line]")];
-}
-
-function installmentsOf(form: HTMLElement): HTMLElement[] {
-  return [...form.querySelectorAll<HTMLElement>("[data-installment]")];
 }
 
 // Reading
@@ -78,7 +71,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     paymentTerms: text("paymentTerms"),
     causale: text("causale"),
     relatedInvoiceId: text("relatedInvoiceId") || undefined,
-    installments: installmentsOf(form).map((row) => ({
+    installments: entriesOf(form, "installments").map((row) => ({
       dueDate: requireInvoiceLineField(row, "installmentDate").value,
       amount: roundMoney(typedNumber(requireInvoiceLineField(row, "installmentAmount").value)),
     })),
@@ -100,7 +93,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
           taxableAmount: typed("fundTaxable"),
         }
       : undefined,
-    lines: linesOf(form).map(readLine),
+    lines: entriesOf(form, "lines").map(readLine),
   };
 }
 
@@ -114,14 +107,14 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   showSection(form, "withholdingFields", "withholding");
   showSection(form, "fundFields", "fund");
   showFundNature(form);
-  for (const line of linesOf(form)) alignVatNature(line);
+  for (const line of entriesOf(form, "lines")) alignVatNature(line);
 
   const draft = readInvoiceDraft(form);
   const figures = draftFigures(draft);
   const { taxable, vat, total, netDue, withholding } = figures;
   follow(form, "fundTaxable", taxable);
   follow(form, "withholdingTaxable", figures.withholdingBase);
-  for (const [index, line] of linesOf(form).entries()) showLine(line, draft.lines[index]!, index, draft.lines.length);
+  for (const [index, line] of entriesOf(form, "lines").entries()) showLine(line, draft.lines[index]!);
   showBreakdown(form, draft.lines);
 
   const amounts = {
@@ -163,7 +156,7 @@ function follow(form: HTMLFormElement, name: string, amount: number): void {
   field.value = formatNumber(amount, 2);
 }
 
-function showLine(line: Element, values: Omit<InvoiceLine, "id">, index: number, count: number): void {
+function showLine(line: Element, values: Omit<InvoiceLine, "id">): void {
   const { accountCode, costCenterCode, projectCode } = values;
   const classification = [
     accountCode ? `Conto ${accountCode}` : "Da classificare",
@@ -173,13 +166,6 @@ function showLine(line: Element, values: Omit<InvoiceLine, "id">, index: number,
   line.querySelector("[data-line-classification]")!.textContent = classification.join(" · ");
   const total = formatEuro(roundMoney(invoiceLineTaxable(values) + invoiceLineVat(values)));
   line.querySelector("[data-line-total]")!.textContent = total;
-  nameRemoveButton(line, `Elimina riga ${index + 1}`, count);
-}
-
-function nameRemoveButton(row: Element, label: string, count: number): void {
-  const button = row.querySelector<HTMLButtonElement>("button")!;
-  button.setAttribute("aria-label", label);
-  button.disabled = count === 1;
 }
 
 function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]): void {
@@ -196,7 +182,7 @@ function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]):
 
 /** A single instalment is always the whole document: its amount follows, its date and the document's are one. */
 function showPlan(form: HTMLFormElement, netDue: number, changed: string): void {
-  const rows = installmentsOf(form);
+  const rows = entriesOf(form, "installments");
   const [first] = rows;
   const amounts = rows.map((row) => requireInvoiceLineField(row, "installmentAmount") as HTMLInputElement);
   if (first && rows.length === 1) {
@@ -208,7 +194,6 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
     if (changed === "dueDate") date.value = documentDate.value;
     else documentDate.value = date.value;
   }
-  for (const [index, row] of rows.entries()) nameRemoveButton(row, `Elimina rata ${index + 1}`, rows.length);
   for (const amount of amounts) amount.readOnly = rows.length === 1;
 
   const missing = roundMoney(netDue - sumMoney(amounts, ({ value }) => Math.max(0, typedNumber(value))));
@@ -224,39 +209,14 @@ function planBalance(count: number, missing: number): string {
 
 // Changing the lists
 
-function appendRow(button: HTMLElement, list: string, row: Markup): void {
-  const form = button.closest("form")!;
-  const added = parse(row).firstElementChild!;
-  form.querySelector(list)!.append(added);
-  added.querySelector<HTMLElement>("select, input")!.focus();
-  noteInput(form, "");
-}
-
-function removeRow(button: HTMLElement, row: string): void {
-  const form = button.closest("form")!;
-  const removed = button.closest(row)!;
-  const neighbour = removed.nextElementSibling ?? removed.previousElementSibling;
-  removed.remove();
-  neighbour?.querySelector<HTMLElement>("select, input")?.focus();
-  noteInput(form, "");
-}
-
 export function addInvoiceLine(button: HTMLElement): void {
-  appendRow(button, "[data-invoice-lines]", renderInvoiceLineCard(defaultInvoiceLine()));
-}
-
-export function removeInvoiceLine(button: HTMLElement): void {
-  removeRow(button, "[data-invoice-line]");
+  addEntry(button, renderInvoiceLine(defaultInvoiceLine()));
 }
 
 export function addInstallment(button: HTMLElement): void {
-  const last = installmentsOf(button.closest("form")!).at(-1);
+  const last = entriesOf(button.closest("form")!, "installments").at(-1);
   const date = last && requireInvoiceLineField(last, "installmentDate").value;
-  appendRow(button, "[data-installments]", renderInstallmentRow(date ? monthAfter(date) : dateOneMonthAhead()));
-}
-
-export function removeInstallment(button: HTMLElement): void {
-  removeRow(button, "[data-installment]");
+  addEntry(button, renderInstallment(date ? monthAfter(date) : dateOneMonthAhead()));
 }
 
 /** The same day of the next month; a day that it lacks runs on into the month after. */

@@ -10,7 +10,7 @@ import { isCorrectableInvoice } from "../records/invoices";
 import { customerDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { checkbox, field, formFoot, options, panel, panelBody } from "../ui/components";
+import { checkbox, entries, entry, field, formFoot, options, panel, panelBody } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, numberInput } from "../ui/inputs";
@@ -193,52 +193,44 @@ export function productLine(productId: string): Omit<EditorLine, "quantity"> | u
   };
 }
 
-export function renderInvoiceLineCard(line: EditorLine): Markup {
-  return html`
-    <div class="entry" data-invoice-line>
-      ${field({ label: "Articolo o servizio" }, html`<select name="productId" data-line-product>${productOptions(line.productId)}</select>`)}
-      ${field(
-        { label: "Descrizione", width: "wide" },
-        html`<input name="description" required maxlength="1000" placeholder="Descrizione della fornitura" value="${line.description}">`,
-      )}
-      ${field(
-        { label: "Quantita", width: "narrow" },
-        numberInput("quantity", line.quantity, html`min="0.01" required`),
-      )}
-      ${field(
-        { label: "Unita", width: "narrow" },
-        html`<input name="unitOfMeasure" placeholder="pz" value="${line.unitOfMeasure}">`,
-      )}
-      ${field(
-        { label: "Prezzo unitario", width: "medium" },
-        amountInput("unitPrice", line.unitPrice, html`min="0" required`),
-      )}
-      ${field({ label: "Aliquota IVA", width: "medium" }, html`<select name="vatRate">${vatRateOptions(line.vatRate)}</select>`)}
-      ${field(
-        { label: "Natura IVA", width: "medium" },
-        html`<select name="vatNature">${catalogOptions(appState.catalogs?.vatNatures, line.vatNature, "Solo con IVA 0%")}</select>`,
-      )}
-      <button type="button" class="icon-button" data-action="invoice-remove-line" title="Elimina riga">${icon("x")}</button>
-      <input type="hidden" name="productCode" value="${line.productCode}">
-      <input type="hidden" name="accountCode" value="${line.accountCode}">
-      <input type="hidden" name="costCenterCode" value="${line.costCenterCode}">
-      <input type="hidden" name="projectCode" value="${line.projectCode}">
-      <footer><span data-line-classification></span><span>Totale riga <output data-line-total></output></span></footer>
-    </div>`;
+export function renderInvoiceLine(line: EditorLine): Markup {
+  const fields = html`
+    ${field({ label: "Articolo o servizio" }, html`<select name="productId" data-line-product>${productOptions(line.productId)}</select>`)}
+    ${field(
+      { label: "Descrizione", width: "wide" },
+      html`<input name="description" required maxlength="1000" placeholder="Descrizione della fornitura" value="${line.description}">`,
+    )}
+    ${field({ label: "Quantita", width: "narrow" }, numberInput("quantity", line.quantity, html`min="0.01" required`))}
+    ${field(
+      { label: "Unita", width: "narrow" },
+      html`<input name="unitOfMeasure" placeholder="pz" value="${line.unitOfMeasure}">`,
+    )}
+    ${field(
+      { label: "Prezzo unitario", width: "medium" },
+      amountInput("unitPrice", line.unitPrice, html`min="0" required`),
+    )}
+    ${field({ label: "Aliquota IVA", width: "medium" }, html`<select name="vatRate">${vatRateOptions(line.vatRate)}</select>`)}
+    ${field(
+      { label: "Natura IVA", width: "medium" },
+      html`<select name="vatNature">${catalogOptions(appState.catalogs?.vatNatures, line.vatNature, "Solo con IVA 0%")}</select>`,
+    )}
+    <input type="hidden" name="productCode" value="${line.productCode}">
+    <input type="hidden" name="accountCode" value="${line.accountCode}">
+    <input type="hidden" name="costCenterCode" value="${line.costCenterCode}">
+    <input type="hidden" name="projectCode" value="${line.projectCode}">`;
+  return entry(
+    fields,
+    html`<span data-line-classification></span><span>Totale riga <output data-line-total></output></span>`,
+  );
 }
 
-export function renderInstallmentRow(dueDate: string): Markup {
-  return html`
-    <div class="entry" data-installment>
-      ${field(
-        { label: "Scadenza", width: "medium" },
-        html`<input name="installmentDate" type="date" required value="${dueDate}">`,
-      )}
-      ${field({ label: "Importo", width: "medium" }, amountInput("installmentAmount", undefined, html`min="0.01" required`))}
-      <button type="button" class="icon-button" data-action="invoice-remove-installment" title="Elimina rata">
-        ${icon("x")}
-      </button>
-    </div>`;
+export function renderInstallment(dueDate: string): Markup {
+  return entry(html`
+    ${field(
+      { label: "Scadenza", width: "medium" },
+      html`<input name="installmentDate" type="date" required value="${dueDate}">`,
+    )}
+    ${field({ label: "Importo", width: "medium" }, amountInput("installmentAmount", undefined, html`min="0.01" required`))}`);
 }
 
 // The form
@@ -361,9 +353,9 @@ function renderLines(origin: Invoice | undefined): Markup {
   return panel({
     title: "Righe fattura",
     description: "Prezzo e trattamento IVA sono indipendenti per ciascun articolo o servizio.",
-    tools: html`<button type="button" class="button" data-action="invoice-add-line">${icon("plus")}Aggiungi riga</button>`,
+    tools: html`<button type="button" class="button small" data-action="invoice-add-line" data-entries="lines">${icon("plus")}Aggiungi riga</button>`,
     content: html`
-      <div class="entries" data-invoice-lines>${initialEditorLines(origin).map(renderInvoiceLineCard)}</div>
+      ${entries({ name: "lines", one: "riga", least: 1, rows: initialEditorLines(origin).map(renderInvoiceLine) })}
       <footer class="panel-foot">
         <ul data-vat-breakdown></ul>
         <dl class="totals">
@@ -430,9 +422,9 @@ function renderInstallments(): Markup {
   return panel({
     title: "Piano scadenze",
     description: "Il totale delle rate deve coincidere con il netto da incassare.",
-    tools: html`<button type="button" class="button" data-action="invoice-add-installment">${icon("plus")}Aggiungi rata</button>`,
+    tools: html`<button type="button" class="button small" data-action="invoice-add-installment" data-entries="installments">${icon("plus")}Aggiungi rata</button>`,
     content: html`
-      <div class="entries" data-installments>${renderInstallmentRow(dateOneMonthAhead())}</div>
+      ${entries({ name: "installments", one: "rata", least: 1, rows: [renderInstallment(dateOneMonthAhead())] })}
       <footer class="panel-foot">
         <span class="pill" data-plan-balance>Una rata da allineare al netto.</span>
         <dl class="totals">

@@ -18,8 +18,6 @@ import {
   addInvoiceLine,
   applyProductToLine,
   recalculateInvoiceEditor,
-  removeInstallment,
-  removeInvoiceLine,
   submitInvoiceForm,
 } from "./editor-form";
 import { issueBlocker, sdiSendBlocker } from "./guards";
@@ -47,11 +45,8 @@ export const invoicing: Area = {
   },
 
   actions: {
-    "invoice-page": sets(({ page }) => ({ invoicePage: Math.max(1, Number(page)) })),
     "invoice-add-line": (_, button) => addInvoiceLine(button),
-    "invoice-remove-line": (_, button) => removeInvoiceLine(button),
     "invoice-add-installment": (_, button) => addInstallment(button),
-    "invoice-remove-installment": (_, button) => removeInstallment(button),
     "create-credit-note": ({ id }) => startNote("TD04", id),
     "create-debit-note": ({ id }) => startNote("TD05", id),
     "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
@@ -72,31 +67,26 @@ export const invoicing: Area = {
 
   controls: {
     "data-invoice-tab": {
-      click: sets((tab) => ({
-        invoiceTab: tab === "passive" ? "passive" : "active",
-        invoicePage: 1,
-        selectedInvoiceId: undefined,
-      })),
+      click: sets((tab) => ({ invoiceTab: tab === "passive" ? "passive" : "active", selectedInvoiceId: undefined })),
     },
     "data-select-invoice": {
       click: sets((selectedInvoiceId) => ({ selectedInvoiceId })),
       dblclick: (id) => openEntityDetail("invoice-document", id),
     },
-    "data-invoice-status-filter": { change: sets((status) => ({ invoiceStatusFilter: status, invoicePage: 1 })) },
+    "data-invoice-status-filter": { change: sets((status) => ({ invoiceStatusFilter: status })) },
     "data-invoice-passive-status-filter": {
-      change: sets((status) => ({ invoicePassiveStatusFilter: status, invoicePage: 1 })),
+      change: sets((status) => ({ invoicePassiveStatusFilter: status })),
     },
-    "data-invoice-amount-min": { change: sets((amount) => ({ invoiceAmountMin: amount, invoicePage: 1 })) },
-    "data-invoice-amount-max": { change: sets((amount) => ({ invoiceAmountMax: amount, invoicePage: 1 })) },
-    "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order, invoicePage: 1 })) },
-    "data-invoice-page-size": { change: sets((size) => ({ invoicePageSize: Number(size), invoicePage: 1 })) },
+    "data-invoice-amount-min": { change: sets((amount) => ({ invoiceAmountMin: amount })) },
+    "data-invoice-amount-max": { change: sets((amount) => ({ invoiceAmountMax: amount })) },
+    "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order })) },
 
     "data-invoice-type-select": { change: (invoiceType) => startDraft({ invoiceType }) },
     "data-related-invoice-select": {
       change: sets((id) => ({ invoiceDraftRelatedInvoiceId: id || undefined, selectedInvoiceId: id || undefined })),
     },
     "data-line-product": {
-      change: (productId, select) => applyProductToLine(select.closest("[data-invoice-line]")!, productId),
+      change: (productId, select) => applyProductToLine(select.closest(".entry")!, productId),
     },
   },
 };

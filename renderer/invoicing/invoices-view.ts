@@ -12,23 +12,25 @@ import { companyDisplayName, customerDisplayName, riskLevelTone } from "../recor
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
+import { list } from "../shell/lists";
 import {
+  actionLine,
   type Column,
   emptyState,
-  field,
+  figures,
+  filter,
+  filters,
+  folded,
   options,
-  pageOf,
-  pagination,
   panel,
   panelBody,
   pill,
-  renderAccountingActionCard,
-  table,
   tabs,
   twoLines,
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor";
 import { assessInvoiceRisk } from "./risk";
@@ -113,36 +115,33 @@ export function renderInvoicesView(): Markup {
 function renderQuickActions(): Markup {
   const manages = canManageInvoices();
   const imports = canPostOrManageInvoices();
-  const shortcuts = [
-    manages && shortcut("+ Fattura attiva", "Documento emesso", html`data-modal="invoice" data-invoice-type="TD01"`),
-    manages &&
-      shortcut("Nota di credito", "Rettifica in diminuzione", html`data-modal="invoice" data-invoice-type="TD04"`),
-    manages && debitNoteShortcut(),
-    imports &&
-      shortcut("Import XML attivo", "Emesso fuori app", html`data-modal="importXml" data-import-cycle="attiva"`),
-    imports &&
-      shortcut("Import XML passivo", "Ricevuto da fornitore", html`data-modal="importXml" data-import-cycle="passiva"`),
-    manages && shortcut("Nuovo cliente", "", html`data-modal="customer"`),
-    manages && shortcut("Nuovo articolo", "", html`data-modal="product"`),
-  ];
-  return panel({
+  return actionLine({
     title: manages ? "Operazioni rapide" : "Vista documenti",
-    description: "Fatture attive/passive, stato SDI, rischio e dettaglio operativo in un'unica vista.",
-    tools: pill("blue", manages ? "workflow guidato" : "revisione"),
-    content: shortcuts.some(Boolean) && html`<div class="shortcuts">${shortcuts}</div>`,
+    note: "Fatture attive/passive, stato SDI, rischio e dettaglio operativo in un'unica vista.",
+    actions: html`
+      ${manages && quick("+ Fattura attiva", "Documento emesso", html`data-modal="invoice" data-invoice-type="TD01"`)}
+      ${manages && quick("Nota di credito", "Rettifica in diminuzione", html`data-modal="invoice" data-invoice-type="TD04"`)}
+      ${manages && debitNote()}
+      ${imports && quick("Import XML attivo", "Emesso fuori app", html`data-modal="importXml" data-import-cycle="attiva"`)}
+      ${imports && quick("Import XML passivo", "Ricevuto da fornitore", html`data-modal="importXml" data-import-cycle="passiva"`)}
+      ${manages && quick("Nuovo cliente", "", html`data-modal="customer"`)}
+      ${manages && quick("Nuovo articolo", "", html`data-modal="product"`)}`,
   });
 }
 
-function debitNoteShortcut(): Markup {
+function debitNote(): Markup {
   if (correctableInvoices().length > 0) {
-    return shortcut("Nota di debito", "Rettifica in aumento", html`data-modal="invoice" data-invoice-type="TD05"`);
+    return quick("Nota di debito", "Rettifica in aumento", html`data-modal="invoice" data-invoice-type="TD05"`);
   }
-  const reason = "Serve una fattura attiva originaria da integrare o rettificare in aumento.";
-  return shortcut("Nota di debito", "Nessuna fattura collegabile", html`disabled title="${reason}"`);
+  return quick(
+    "Nota di debito",
+    "Nessuna fattura collegabile. Serve una fattura attiva originaria da integrare o rettificare in aumento.",
+    html`disabled`,
+  );
 }
 
-function shortcut(title: string, subtitle: string, opens: Markup): Markup {
-  return html`<button type="button" class="shortcut" ${opens}><strong>${title}</strong><small>${subtitle}</small></button>`;
+function quick(title: string, purpose: string, opens: Markup): Markup {
+  return html`<button type="button" class="button small" title="${purpose}" ${opens}>${title}</button>`;
 }
 
 type Cycles = ReturnType<typeof cyclesOf>;
@@ -155,55 +154,48 @@ function countSent({ active }: Cycles): number {
 
 function renderSummary(cycles: Cycles, filtered: Invoice[]): Markup {
   const { active, passive } = cycles;
-  const creditNotes = active.filter(({ type }) => type === "TD04").length;
   const unsent = active.filter(({ sdiState }) => sdiState === "non_inviata").length;
   const total = sumMoney(filtered, (invoice) => invoice.totale * invoiceAccountingSign(invoice));
-  return html`
-    <div class="kpis">
-      ${renderAccountingActionCard("Attive inviate", `${countSent(cycles)}/${active.length}`, "", "blue")}
-      ${renderAccountingActionCard("Passive ricevute", String(passive.length), "", "green")}
-      ${renderAccountingActionCard("Note credito", String(creditNotes), "", creditNotes > 0 ? "red" : "amber")}
-      ${renderAccountingActionCard("Da inviare SDI", String(unsent), "", unsent > 0 ? "amber" : "green")}
-      ${renderAccountingActionCard("Totale filtrato", formatEuro(total), "", "blue")}
-    </div>`;
+  return figures("Riepilogo", [
+    { label: "Attive inviate", value: `${countSent(cycles)}/${active.length}` },
+    { label: "Passive ricevute", value: passive.length },
+    { label: "Note credito", value: active.filter(({ type }) => type === "TD04").length },
+    { label: "Da inviare SDI", value: unsent, tone: unsent > 0 ? "amber" : "green" },
+    { label: "Totale filtrato", value: formatEuro(total) },
+  ]);
 }
 
 function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): Markup {
   const passive = appState.invoiceTab === "passive";
-  const page = pageOf(filtered, appState.invoicePage, appState.invoicePageSize);
-  appState.invoicePage = page.page;
+  const title = passive ? "Fatture passive" : "Fatture attive";
   const search = appState.globalSearch.trim();
-  const documents = passive ? "Documenti ricevuti e importati." : "Documenti emessi e stato invio SDI.";
   return panel({
-    title: passive ? "Fatture passive" : "Fatture attive",
-    description: search
-      ? `Filtro attivo: ${search}`
-      : `${documents} Doppio click su una fattura per aprire il dettaglio.`,
-    tools: pill("blue", `${filtered.length}/${shown.length}`),
+    title,
+    tabs: tabs(
+      "Ciclo delle fatture",
+      {
+        active: html`Fatture attive <small>Inviate ${countSent(cycles)}/${cycles.active.length}</small>`,
+        passive: html`Fatture passive <small>Ricevute ${cycles.passive.length}</small>`,
+      },
+      appState.invoiceTab,
+      (tab) => html`data-invoice-tab="${tab}"`,
+    ),
+    description: passive ? "Documenti ricevuti e importati." : "Documenti emessi e stato invio SDI.",
+    tools: search
+      ? html`<button type="button" class="button small" data-action="clear-search" title="Togli il filtro">Filtro attivo: ${search} ${icon("x")}</button>`
+      : undefined,
     content: html`
-      ${tabs(
-        "Ciclo delle fatture",
-        {
-          active: html`Fatture attive <small>Inviate ${countSent(cycles)}/${cycles.active.length}</small>`,
-          passive: html`Fatture passive <small>Ricevute ${cycles.passive.length}</small>`,
-        },
-        appState.invoiceTab,
-        (tab) => html`data-invoice-tab="${tab}"`,
-      )}
-      ${renderFilters(passive, filtered.length)}
-      ${table({
-        label: passive ? "Fatture passive" : "Fatture attive",
+      ${renderFilters(passive, filtered.length, shown.length)}
+      ${list({
+        id: `invoices-${appState.invoiceTab}`,
+        label: title,
         columns: columns(passive),
-        rows: page.rows,
+        rows: filtered,
         key: ({ id }) => id,
         opens: ({ id }) => html`data-select-invoice="${id}" title="Doppio click per aprire il dettaglio"`,
         hasButton: true,
         selected: ({ id }) => id === appState.selectedInvoiceId,
         empty: renderNoInvoices(passive, shown.length > 0),
-      })}
-      ${pagination(page, {
-        turn: (number) => html`data-action="invoice-page" data-page="${number}"`,
-        resize: html`data-invoice-page-size`,
       })}`,
   });
 }
@@ -238,45 +230,32 @@ const sortings = {
   number: "Numero documento",
 };
 
-function renderFilters(passive: boolean, count: number): Markup {
+function renderFilters(passive: boolean, found: number, all: number): Markup {
   const { invoiceStatusFilter, invoicePassiveStatusFilter, invoiceAmountMin, invoiceAmountMax, invoiceSort } = appState;
-  return html`
-    <div class="toolbar">
-      ${
-        passive
-          ? field(
-              { label: "Stato contabile / pagamento" },
-              html`
-                <select id="invoice-passive-status" data-invoice-passive-status-filter>
-                  ${options(passiveStatuses, invoicePassiveStatusFilter)}
-                </select>`,
-            )
-          : field(
-              { label: "Stato SDI" },
-              html`
-                <select id="invoice-status" data-invoice-status-filter>
-                  ${options(activeStatuses, invoiceStatusFilter)}
-                </select>`,
-            )
-      }
-      ${field(
-        { label: "Importo da" },
-        amountInput("amountMin", parseNumber(invoiceAmountMin), html`placeholder="0,00" data-invoice-amount-min`),
-      )}
-      ${field(
-        { label: "Importo a" },
-        amountInput(
-          "amountMax",
-          parseNumber(invoiceAmountMax),
-          html`placeholder="Nessun limite" data-invoice-amount-max`,
-        ),
-      )}
-      ${field(
-        { label: "Ordina" },
-        html`<select id="invoice-sort" data-invoice-sort>${options(sortings, invoiceSort)}</select>`,
-      )}
-      <span class="end muted">${counted(count, "risultato", "risultati")} nell’intero archivio</span>
-    </div>`;
+  const status = passive
+    ? filter(
+        "Stato contabile / pagamento",
+        html`
+          <select id="invoice-passive-status" data-invoice-passive-status-filter>
+            ${options(passiveStatuses, invoicePassiveStatusFilter)}
+          </select>`,
+        "named",
+      )
+    : filter(
+        "Stato SDI",
+        html`<select id="invoice-status" data-invoice-status-filter>${options(activeStatuses, invoiceStatusFilter)}</select>`,
+        "named",
+      );
+  const amount = (name: string, typed: string, attributes: Markup) => amountInput(name, parseNumber(typed), attributes);
+  return filters({
+    label: "Filtri delle fatture",
+    fields: html`
+      ${status}
+      ${filter("Importo da", amount("amountMin", invoiceAmountMin, html`placeholder="0,00" data-invoice-amount-min`))}
+      ${filter("Importo a", amount("amountMax", invoiceAmountMax, html`placeholder="Nessun limite" data-invoice-amount-max`))}
+      ${filter("Ordina", html`<select id="invoice-sort" data-invoice-sort>${options(sortings, invoiceSort)}</select>`, "named")}`,
+    end: html`<span class="muted" title="${counted(found, "risultato", "risultati")} nell’intero archivio">${found}/${all}</span>`,
+  });
 }
 
 const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBITO" };
@@ -346,7 +325,8 @@ const renderFiscalCatalogs = remembered(({ invoiceTypes, vatNatures, vatRates }:
       <h3>${title}</h3>
       <dl class="codes">${rows.map(([code, label]) => html`<dt>${code}</dt><dd>${label}</dd>`)}</dl>
     </div>`;
-  return panel({
+  return folded({
+    id: "fiscal-catalogs",
     title: "Cataloghi fiscali",
     tools: pill("blue", "Aggiornabili"),
     content: panelBody(html`

@@ -5,14 +5,16 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
+import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
-import { longList } from "../shell/long-list";
 import {
+  type Column,
   checkbox,
   chosen,
   emptyState,
   facts,
   field,
+  folded,
   formFoot,
   options,
   panel,
@@ -20,7 +22,7 @@ import {
   pill,
   renderInfoField,
 } from "../ui/components";
-import { type Content, html, type Markup } from "../ui/html";
+import { html, type Markup } from "../ui/html";
 
 // The installation's channel to the exchange system, and what happened on it.
 
@@ -34,29 +36,58 @@ export function renderSdiChannelView(): Markup {
   const { sdiProvider, sdiLogs } = appState;
   const active = sdiProvider?.enabled && sdiProvider.mode !== "manuale";
   return html`
-    <div class="grid">
-      ${panel({
-        title: "Invio SDI",
-        tools: active ? pill("green", "Provider attivo") : pill("amber", "Da configurare"),
-        content: panelBody(html`
-          ${renderChannelForm(sdiProvider)}
-          ${facts(html`
-            ${renderInfoField("Ultima sincronizzazione", sdiProvider?.lastSyncAt && formatDateTime(sdiProvider.lastSyncAt))}
-            ${renderInfoField("Fallback", "Generazione XML senza invio")}`)}`),
-      })}
-      ${panel({
-        title: "Ricevute e notifiche",
-        tools: pill("amber", "In attesa provider"),
-        content:
-          sdiLogs.length > 0
-            ? panelBody(longList("sdi-log", sdiLogs, (entries) => renderSdiLog(entries, concernedInvoice)))
-            : emptyState({
-                title: "Nessuna notifica",
-                text: "Qui compaiono XML generati, invii in coda e documenti importati.",
-              }),
-      })}
-    </div>`;
+    ${panel({
+      title: "Ricevute e notifiche",
+      tools: pill("blue", "In attesa provider"),
+      content: list<SdiLogEntry>({
+        id: "sdi-log",
+        label: "Ricevute e notifiche",
+        rows: sdiLogs,
+        key: ({ id }) => id,
+        columns: logColumns,
+        empty: emptyState({
+          title: "Nessuna notifica",
+          text: "Qui compaiono XML generati, invii in coda e documenti importati.",
+        }),
+      }),
+    })}
+    ${folded({
+      id: "sdi-channel",
+      title: "Invio SDI",
+      tools: active ? pill("green", "Provider attivo") : pill("amber", "Da configurare"),
+      open: !active,
+      content: panelBody(html`
+        ${renderChannelForm(sdiProvider)}
+        ${facts(html`
+          ${renderInfoField("Ultima sincronizzazione", sdiProvider?.lastSyncAt && formatDateTime(sdiProvider.lastSyncAt))}
+          ${renderInfoField("Fallback", "Generazione XML senza invio")}`)}`),
+    })}`;
 }
+
+const logColumns: Column<SdiLogEntry>[] = [
+  {
+    title: "Data",
+    kind: "fit",
+    cell: ({ occurredAt }) => formatDateTime(occurredAt),
+    order: ({ occurredAt }) => occurredAt,
+  },
+  { title: "Operazione", kind: "fit", cell: operationLabel, order: operationLabel },
+  {
+    title: "Documento",
+    kind: "fit",
+    cell: ({ invoiceId }) => {
+      const invoice = recordById(appState.invoices, invoiceId);
+      return invoice && invoiceLink(invoice);
+    },
+  },
+  { title: "Messaggio", cell: ({ message }) => message },
+  {
+    title: "Esito",
+    kind: "fit",
+    cell: ({ level }) => (level === "warn" ? pill("amber", "da verificare") : pill("green", "ok")),
+    order: ({ level }) => level,
+  },
+];
 
 function renderChannelForm(settings: Partial<SdiProviderSettings> = {}): Markup {
   return html`
@@ -90,25 +121,23 @@ const operations: Record<string, string> = {
   import: "Import",
 };
 
-function concernedInvoice({ invoiceId }: SdiLogEntry): Content {
-  const invoice = recordById(appState.invoices, invoiceId);
-  return invoice && invoiceLink(invoice);
+function operationLabel({ operation }: SdiLogEntry): string {
+  return operations[operation] ?? operation;
 }
 
-/** Events of the exchange system, in the order given; `about` tells what each of them concerns. */
-export function renderSdiLog(entries: SdiLogEntry[], about?: (entry: SdiLogEntry) => Content): Markup {
+/** What happened to one document, in the order given. */
+export function renderSdiLog(entries: SdiLogEntry[]): Markup {
   return html`
     <ul class="events">
-      ${entries.map((entry) => {
-        const { id, level, operation, message, occurredAt } = entry;
-        return html`
-          <li data-key="${id}">
-            <span class="dot ${level === "warn" && "amber"}" aria-hidden="true"></span>
-            <span><strong>${operations[operation] ?? operation}</strong> ${about?.(entry)}</span>
-            <time>${formatDateTime(occurredAt)}</time>
-            <p>${message}</p>
-          </li>`;
-      })}
+      ${entries.map(
+        (entry) => html`
+          <li data-key="${entry.id}">
+            <span class="dot ${entry.level === "warn" && "amber"}" aria-hidden="true"></span>
+            <strong>${operationLabel(entry)}</strong>
+            <time>${formatDateTime(entry.occurredAt)}</time>
+            <p>${entry.message}</p>
+          </li>`,
+      )}
     </ul>`;
 }
 

@@ -1,6 +1,7 @@
-import type { PecMailboxSettings } from "../../shared/contracts";
+import type { Company, PecMailboxSettings } from "../../shared/contracts";
 import { pecProviderPreset, pecProviderPresetTable } from "../../shared/pec";
 import { visibleCompanies } from "../records/access";
+import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
@@ -10,6 +11,12 @@ import { checkbox, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
 // The company's mailbox: its settings, the test of its connection, the synchronisation of its inbox.
+
+/** The company whose mailbox is shown: the chosen one, else the first. */
+export function mailboxCompany(): Company | undefined {
+  const companies = visibleCompanies();
+  return recordById(companies, appState.pecCompanyFilterId) ?? companies[0];
+}
 
 export function renderPecSettingsForm(settings: PecMailboxSettings): Markup {
   const { companyId, passwordStored, username, emailAddress } = settings;
@@ -108,12 +115,8 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
 // Test and synchronisation
 
 /** Runs one exchange with the mail servers, the page busy meanwhile; the last results do not outlive its start. */
-async function withMailbox(
-  purpose: string,
-  resultId: string,
-  exchange: (companyId: string) => Promise<void>,
-): Promise<void> {
-  const companyId = appState.pecCompanyFilterId ?? visibleCompanies()[0]?.id;
+async function withMailbox(purpose: string, exchange: (companyId: string) => Promise<void>): Promise<void> {
+  const companyId = mailboxCompany()?.id;
   if (!companyId) throw new Error(`Seleziona prima un'azienda per ${purpose} la PEC.`);
   Object.assign(appState, { busy: true, pecTestResult: undefined, pecSyncResult: undefined, view: "pec" });
   renderApp();
@@ -123,17 +126,16 @@ async function withMailbox(
   } finally {
     appState.busy = false;
   }
-  document.getElementById(resultId)?.scrollIntoView({ block: "nearest" });
 }
 
 export function testPec(): Promise<void> {
-  return withMailbox("testare", "pec-test-result", async (companyId) => {
+  return withMailbox("testare", async (companyId) => {
     appState.pecTestResult = await telvara.command("pec.testConnection", { companyId });
   });
 }
 
 export function syncPec(): Promise<void> {
-  return withMailbox("sincronizzare", "pec-sync-result", async (companyId) => {
+  return withMailbox("sincronizzare", async (companyId) => {
     appState.pecSyncResult = await telvara.command("pec.syncMessages", { companyId });
   });
 }

@@ -5,24 +5,27 @@ import { isStudioOnlyUser, visibleCompanies } from "../records/access";
 import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
 import { canOpenView } from "../shell/views";
 import {
+  actionLine,
   emptyState,
+  type Figure,
   facts,
+  figures,
+  filter,
+  folded,
   options,
   panel,
   panelBody,
   pill,
-  renderAccountingActionCard,
   renderInfoField,
-  renderKpiCard,
   type Tone,
-  table,
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
-import { renderPecSettingsForm } from "./mailbox";
+import { mailboxCompany, renderPecSettingsForm } from "./mailbox";
 
 // Certified mail: how the mailbox stands, what needs attention, the inbox.
 
@@ -30,79 +33,120 @@ type Test = (message: PecMessage) => boolean;
 
 const isUnread: Test = ({ status }) => status === "da_leggere";
 const isLinked: Test = ({ linkedInvoiceId }) => Boolean(linkedInvoiceId);
+const isUnlinkedReceipt: Test = (message) => isPecReceipt(message) && !isLinked(message);
 
 // The view
 
 export function renderPecView(): Markup {
-  const companies = visibleCompanies();
-  const company = recordById(companies, appState.pecCompanyFilterId) ?? companies[0];
-  appState.pecCompanyFilterId = company?.id;
-
+  const company = mailboxCompany();
   const stored = appState.pecSettings.find(({ companyId }) => companyId === company?.id);
   const settings = stored ?? defaultPecSettings(company?.id ?? "", company?.pec ?? "");
   const messages = appState.pecMessages.filter(({ companyId }) => !company || companyId === company.id);
-  const count = (test: Test) => String(messages.filter(test).length);
   return html`
-    ${renderHead(settings)}
-    <div class="kpis">
-      ${renderKpiCard("Messaggi", String(messages.length))}
-      ${renderKpiCard("Da leggere", count(isUnread))}
-      ${renderKpiCard("Ricevute", count(isPecReceipt))}
-      ${renderKpiCard("Collegate", count(isLinked))}
-      ${renderKpiCard("Attenzione", count(isCriticalPecMessage))}
-    </div>
-    ${renderSyncResult(company?.id)}
-    <div class="grid">
-      ${panel({
-        title: "Configurazione casella",
-        tools: pill("blue", settings.providerName || "Provider PEC"),
-        content: panelBody(renderPecSettingsForm(settings)),
-      })}
-      ${renderConnection(settings)}
-    </div>
-    ${renderPecControlPanel(messages, stored)}
-    ${renderInbox(messages)}`;
+    ${renderHead(settings, messages)}
+    ${renderFigures(messages)}
+    ${renderInbox(messages)}
+    ${renderMailbox(settings)}`;
 }
 
-function mailboxState({ enabled, lastTestStatus }: PecMailboxSettings): Markup {
-  if (!enabled) return pill("red", "non attiva");
-  return lastTestStatus === "success" ? pill("green", "connessa") : pill("amber", "da testare");
+function isWorking({ enabled, lastTestStatus }: PecMailboxSettings): boolean {
+  return enabled && lastTestStatus === "success";
 }
 
-function renderHead(settings: PecMailboxSettings): Markup {
+function mailboxState(settings: PecMailboxSettings): Markup {
+  if (!settings.enabled) return pill("red", "non attiva");
+  return isWorking(settings) ? pill("green", "connessa") : pill("amber", "da testare");
+}
+
+function renderHead(settings: PecMailboxSettings, messages: PecMessage[]): Markup {
   const companies = visibleCompanies();
-  return panel({
+  const urgent = messages.filter(isCriticalPecMessage).length;
+  const open = urgent + messages.filter(isUnlinkedReceipt).length;
+  return actionLine({
     title: "PEC aziendale",
-    description: "Casella PEC, inbox, ricevute SDI, allegati e collegamenti alle fatture in un'unica area.",
-    tools: html`
+    note: renderOutcome(messages, settings.companyId),
+    actions: html`
       ${
         companies.length > 1 &&
-        html`
-          <label>Azienda
+        filter(
+          "Azienda",
+          html`
             <select id="pec-company" data-pec-company>
               ${options(
                 companies.map(({ id, ragioneSociale }) => [id, ragioneSociale]),
-                appState.pecCompanyFilterId,
+                settings.companyId,
               )}
-            </select>
-          </label>`
+            </select>`,
+        )
       }
-      ${mailboxState(settings)}`,
-    content: null,
+      ${pill(urgent > 0 ? "red" : open > 0 ? "amber" : "green", `${open} da gestire`)}
+      ${mailboxState(settings)}
+      <button type="button" class="button small" data-action="sync-pec" title="Ultima sincronizzazione: ${moment(settings.lastSyncAt) ?? "mai eseguita"}">
+        Sincronizza inbox
+      </button>`,
   });
 }
 
-function renderSyncResult(companyId: string | undefined): Markup | false {
-  const result = appState.pecSyncResult;
-  if (!result || result.companyId !== companyId) return false;
-  const { message, imported, updated, linked, attention } = result;
-  return html`
-    <section id="pec-sync-result" class="notice ${attention > 0 ? "warning" : "success"}" role="status">
-      <p>
-        <strong>${message}</strong><br>
-        ${imported} nuovi, ${updated} aggiornati, ${linked} collegati, ${attention} attenzione.
-      </p>
-    </section>`;
+function recommendedAction(messages: PecMessage[]): string {
+  if (messages.some(isCriticalPecMessage)) return "Apri subito scarti e mancate consegne.";
+  if (messages.some(isUnlinkedReceipt)) return "Collega le ricevute non abbinate.";
+  if (messages.some(isUnread)) return "Leggi o archivia i messaggi nuovi.";
+  return "Mantieni sincronizzazione periodica.";
+}
+
+function renderFigures(messages: PecMessage[]): Markup {
+  const figure = (label: string, test: Test, some: string, none: string, tone: Tone = "blue"): Figure => {
+    const count = messages.filter(test).length;
+    return { label, value: count, note: count > 0 ? some : none, tone: count > 0 ? tone : "green" };
+  };
+  return figures("Controllo PEC", [
+    { label: "Messaggi", value: messages.length },
+    figure("Da leggere", isUnread, "Messaggi nuovi da aprire o archiviare.", "Inbox operativa senza messaggi aperti."),
+    figure(
+      "Scarti o mancate consegne",
+      isCriticalPecMessage,
+      "Apri i messaggi critici e verifica fattura/stato SDI.",
+      "Nessuno scarto PEC rilevato.",
+      "red",
+    ),
+    figure(
+      "Ricevute non collegate",
+      isUnlinkedReceipt,
+      "Serve collegare o verificare manualmente la ricevuta.",
+      "Le ricevute riconosciute sono collegate.",
+      "amber",
+    ),
+    figure(
+      "Ricevute collegate",
+      (message) => Boolean(message.receiptType) && isLinked(message),
+      "Tracciabilita documento-ricevuta presente.",
+      "Non risultano ricevute collegate a fatture.",
+    ),
+    figure(
+      "Allegati rilevati",
+      ({ hasAttachments }) => hasAttachments,
+      "Controlla XML/PDF ricevuti e documenti fiscali.",
+      "Nessun allegato riconosciuto negli header recenti.",
+    ),
+  ]);
+}
+
+/** How the last test or synchronisation ended, else what to do next. */
+function renderOutcome(messages: PecMessage[], companyId: string): Markup {
+  const { pecTestResult: test, pecSyncResult: sync } = appState;
+  if (test) {
+    return outcome(test.ok, test.ok ? "Connessione riuscita" : "Connessione da verificare", test.message);
+  }
+  if (sync?.companyId === companyId) {
+    const { imported, updated, linked, attention } = sync;
+    const counts = `${imported} nuovi, ${updated} aggiornati, ${linked} collegati, ${attention} attenzione.`;
+    return outcome(attention === 0, sync.message, counts);
+  }
+  return html`${recommendedAction(messages)}`;
+}
+
+function outcome(ok: boolean, title: string, text: string): Markup {
+  return html`<span role="status"><strong class="${!ok && "wrong"}">${title}</strong> ${text}</span>`;
 }
 
 function address(host: string, port: number): string {
@@ -118,139 +162,55 @@ const testStates: Record<string, [tone: Tone, label: string]> = {
   failure: ["red", "non riuscito"],
 };
 
-function renderConnection(settings: PecMailboxSettings): Markup {
+/** Set up once: it is open until the connection works. */
+function renderMailbox(settings: PecMailboxSettings): Markup {
   const { emailAddress, passwordStored, imapHost, imapPort, smtpHost, smtpPort, lastTestAt, lastSyncAt } = settings;
-  const test = appState.pecTestResult;
-  return panel({
-    title: "Stato connessione",
-    tools: pill(...(testStates[settings.lastTestStatus ?? ""] ?? (["amber", "mai testata"] as const))),
+  return folded({
+    id: `mailbox-${settings.companyId}`,
+    title: "Configurazione casella",
+    tools: pill("blue", settings.providerName || "Provider PEC"),
+    open: !isWorking(settings),
     content: panelBody(html`
-      ${facts(html`
-        ${renderInfoField("Casella", emailAddress)}
-        ${renderInfoField("Password", passwordStored ? "salvata nell'archivio cifrato" : "da inserire")}
-        ${renderInfoField("IMAP", address(imapHost, imapPort))}
-        ${renderInfoField("SMTP", address(smtpHost, smtpPort))}
-        ${renderInfoField("Ultimo test", moment(lastTestAt))}
-        ${renderInfoField("Ultima sincronizzazione", moment(lastSyncAt))}`)}
-      ${
-        test &&
-        html`
-          <section id="pec-test-result" class="notice ${test.ok ? "success" : "danger"}" role="status">
-            <p><strong>${test.ok ? "Connessione riuscita" : "Connessione da verificare"}</strong><br>${test.message}</p>
-          </section>`
-      }
-      <div class="actions">
-        <button type="button" class="button" data-action="test-pec">Test connessione</button>
-        <button type="button" class="button" data-action="sync-pec">Sincronizza inbox</button>
+      <div class="halves">
+        ${renderPecSettingsForm(settings)}
+        <section class="stack">
+          <h3>Stato connessione ${pill(...(testStates[settings.lastTestStatus ?? ""] ?? (["amber", "mai testata"] as const)))}</h3>
+          ${facts(html`
+            ${renderInfoField("Casella", emailAddress)}
+            ${renderInfoField("Password", passwordStored ? "salvata nell'archivio cifrato" : "da inserire")}
+            ${renderInfoField("IMAP", address(imapHost, imapPort))}
+            ${renderInfoField("SMTP", address(smtpHost, smtpPort))}
+            ${renderInfoField("Ultimo test", moment(lastTestAt))}
+            ${renderInfoField("Ultima sincronizzazione", moment(lastSyncAt))}`)}
+        </section>
       </div>`),
   });
 }
-
-interface Group {
-  title: string;
-  messages: PecMessage[];
-  tones: [some: Tone, none: Tone];
-  some: string;
-  none: string;
-}
-
-function renderPecControlPanel(messages: PecMessage[], settings: PecMailboxSettings | undefined): Markup {
-  const critical = messages.filter(isCriticalPecMessage);
-  const unlinked = messages.filter((message) => isPecReceipt(message) && !isLinked(message));
-  const unread = messages.filter(isUnread);
-  const groups: Group[] = [
-    {
-      title: "Scarti o mancate consegne",
-      messages: critical,
-      tones: ["red", "green"],
-      some: "Apri i messaggi critici e verifica fattura/stato SDI.",
-      none: "Nessuno scarto PEC rilevato.",
-    },
-    {
-      title: "Ricevute non collegate",
-      messages: unlinked,
-      tones: ["amber", "green"],
-      some: "Serve collegare o verificare manualmente la ricevuta.",
-      none: "Le ricevute riconosciute sono collegate.",
-    },
-    {
-      title: "Ricevute collegate",
-      messages: messages.filter((message) => message.receiptType && isLinked(message)),
-      tones: ["green", "amber"],
-      some: "Tracciabilita documento-ricevuta presente.",
-      none: "Non risultano ricevute collegate a fatture.",
-    },
-    {
-      title: "Da leggere",
-      messages: unread,
-      tones: ["blue", "green"],
-      some: "Messaggi nuovi da aprire o archiviare.",
-      none: "Inbox operativa senza messaggi aperti.",
-    },
-    {
-      title: "Allegati rilevati",
-      messages: messages.filter(({ hasAttachments }) => hasAttachments),
-      tones: ["blue", "amber"],
-      some: "Controlla XML/PDF ricevuti e documenti fiscali.",
-      none: "Nessun allegato riconosciuto negli header recenti.",
-    },
-  ];
-  const urgency = critical.length > 0 ? "red" : unlinked.length > 0 ? "amber" : "green";
-  return panel({
-    title: "Controllo PEC",
-    description: "Priorita automatiche su scarti, mancate consegne, ricevute non collegate e allegati.",
-    tools: pill(urgency, `${critical.length + unlinked.length} da gestire`),
-    content: panelBody(html`
-      <div class="kpis">
-        ${groups.map((group) => {
-          const found = group.messages.length > 0;
-          const tone = group.tones[found ? 0 : 1];
-          return renderAccountingActionCard(
-            group.title,
-            String(group.messages.length),
-            found ? group.some : group.none,
-            tone,
-          );
-        })}
-      </div>
-      ${facts(html`
-        ${renderInfoField("Ultima sincronizzazione", moment(settings?.lastSyncAt) ?? "mai eseguita")}
-        ${renderInfoField(
-          "Ultimo test",
-          settings?.lastTestAt
-            ? `${formatDateTime(settings.lastTestAt)} - ${testStates[settings.lastTestStatus ?? ""]?.[1] ?? "-"}`
-            : "non eseguito",
-        )}
-        ${renderInfoField("Azione consigliata", recommendedAction(critical, unlinked, unread))}`)}`),
-  });
-}
-
-function recommendedAction(critical: PecMessage[], unlinked: PecMessage[], unread: PecMessage[]): string {
-  if (critical.length > 0) return "Apri subito scarti e mancate consegne.";
-  if (unlinked.length > 0) return "Collega le ricevute non abbinate.";
-  if (unread.length > 0) return "Leggi o archivia i messaggi nuovi.";
-  return "Mantieni sincronizzazione periodica.";
-}
-
-const messageTones: Record<PecMessage["status"], Tone> = {
-  attenzione: "amber",
-  collegata: "green",
-  da_leggere: "blue",
-};
 
 function renderInbox(messages: PecMessage[]): Markup {
   return panel({
     title: "Inbox e ricevute PEC",
     description: "Messaggi PEC, ricevute di accettazione/consegna e allegati collegati all'azienda selezionata.",
-    tools: pill(messages.length > 0 ? "blue" : "amber", counted(messages.length, "messaggio", "messaggi")),
-    content: table({
+    tools: pill("blue", counted(messages.length, "messaggio", "messaggi")),
+    content: list({
+      id: "pec-messages",
       label: "Messaggi PEC",
       columns: [
-        { title: "Data", kind: "fit", cell: ({ receivedAt }) => formatDateTime(receivedAt) },
-        { title: "Mittente", cell: ({ from }) => from },
-        { title: "Oggetto", cell: ({ subject }) => subject },
-        { title: "Tipo", kind: "fit", cell: ({ receiptType, direction }) => humanizeCode(receiptType ?? direction) },
-        { title: "Stato", kind: "fit", cell: ({ status }) => pill(messageTones[status], humanizeCode(status)) },
+        {
+          title: "Data",
+          kind: "fit",
+          cell: ({ receivedAt }) => formatDateTime(receivedAt),
+          order: ({ receivedAt }) => receivedAt,
+        },
+        { title: "Mittente", cell: ({ from }) => from, order: ({ from }) => from },
+        { title: "Oggetto", cell: ({ subject }) => subject, order: ({ subject }) => subject },
+        { title: "Tipo", kind: "fit", cell: messageType, order: messageType },
+        {
+          title: "Stato",
+          kind: "fit",
+          cell: (message) => pill(messageTone(message), humanizeCode(message.status)),
+          order: ({ status }) => status,
+        },
       ],
       rows: messages,
       key: ({ id }) => id,
@@ -263,6 +223,16 @@ function renderInbox(messages: PecMessage[]): Markup {
   });
 }
 
+function messageType({ receiptType, direction }: PecMessage): string {
+  return humanizeCode(receiptType ?? direction);
+}
+
+/** Refused is red; what else asks for attention is amber, and so are receipts that belong to no invoice yet. */
+function messageTone(message: PecMessage): Tone {
+  if (isCriticalPecMessage(message)) return "red";
+  return isUnlinkedReceipt(message) ? "amber" : "green";
+}
+
 // One message
 
 export function renderPecMessage(id: string): Detail | undefined {
@@ -273,7 +243,7 @@ export function renderPecMessage(id: string): Detail | undefined {
   return {
     title: `PEC - ${subject}`,
     body: html`
-      <div>${pill(messageTones[status], humanizeCode(status))}</div>
+      <div>${pill(messageTone(message), humanizeCode(status))}</div>
       ${facts(html`
         ${renderInfoField("Azienda", companyDisplayName(message.companyId))}
         ${renderInfoField("Direzione", message.direction === "inbound" ? "Ricevuta" : "Inviata")}

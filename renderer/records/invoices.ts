@@ -41,7 +41,7 @@ export function showInvoice(id: string, tab: "active" | "passive", globalSearch 
   Object.assign(appState, {
     selectedInvoiceId: id,
     invoiceTab: tab,
-    invoicePage: 1,
+    lists: { ...appState.lists, [`invoices-${tab}`]: { ...appState.lists[`invoices-${tab}`], row: id } },
     invoiceSort: "newest",
     invoiceStatusFilter: "all",
     invoicePassiveStatusFilter: "all",

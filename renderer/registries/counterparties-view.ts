@@ -11,113 +11,162 @@ import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
+import { list } from "../shell/lists";
 import { canOpenView } from "../shell/views";
-import {
-  emptyState,
-  type PageOfRows,
-  pageOf,
-  pagination,
-  panel,
-  pill,
-  renderAccountingActionCard,
-  table,
-} from "../ui/components";
+import { type Column, emptyState, figures, iconButton, panel, pill, table, tabs } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { type CounterpartyAccount, counterpartyAccounts } from "./counterparty-accounts";
 
 export function renderCounterpartiesView(): Markup {
-  const { clients, suppliers } = counterpartyAccounts(
+  const accounts = counterpartyAccounts(
     activeCompanyCustomers(),
     activeCompanyInvoices(),
     activeCompanyMovements(),
     todayUtc(),
   );
   const query = appState.globalSearch.trim().toLowerCase();
-  const matching = (accounts: CounterpartyAccount[]) =>
-    query ? accounts.filter((account) => accountText(account).includes(query)) : accounts;
-  const [foundClients, foundSuppliers] = [matching(clients), matching(suppliers)];
-
-  // Both columns turn their pages together: the longer one says how many there are.
-  const longer = foundClients.length > foundSuppliers.length ? foundClients : foundSuppliers;
-  const shown = pageOf<CounterpartyAccount>(longer, appState.counterpartyPage, appState.counterpartyPageSize);
-  const onPage = (accounts: CounterpartyAccount[]) =>
-    accounts.slice((shown.page - 1) * shown.size, shown.page * shown.size);
-  appState.counterpartyPage = shown.page;
-
   return html`
-    ${renderFigures(clients, suppliers)}
-    ${query && renderFoundDocuments(query)}
-    ${renderHead(shown)}
-    <div class="halves">
-      ${renderCounterpartyColumn(
-        "Clienti",
-        "Fatture emesse, crediti, incassi e insoluti",
-        onPage(foundClients),
-        foundClients.length,
-      )}
-      ${renderCounterpartyColumn(
-        "Fornitori",
-        "Fatture ricevute, debiti e pagamenti",
-        onPage(foundSuppliers),
-        foundSuppliers.length,
-      )}
-    </div>`;
+    ${renderFigures(accounts)}
+    ${renderAccounts(accounts, query)}
+    ${query && renderFoundDocuments(query)}`;
 }
+
+type Accounts = ReturnType<typeof counterpartyAccounts>;
 
 /** What the search looks for in an account: its name and the numbers of its documents. */
 const accountText = remembered(({ name, documents }: CounterpartyAccount) =>
   [name, ...documents.map(({ number, year }) => `${number}/${year}`)].join(" ").toLowerCase(),
 );
 
-function renderHead(shown: PageOfRows<CounterpartyAccount>): Markup {
+function renderFigures({ clients, suppliers }: Accounts): Markup {
+  const residual = (account: CounterpartyAccount) => account.residual;
+  const overdue = [...clients, ...suppliers].reduce((sum, account) => sum + account.overdue, 0);
+  return figures("Riepilogo", [
+    { label: "Clienti", value: clients.length, note: "Anagrafiche collegate alle fatture attive." },
+    { label: "Fornitori", value: suppliers.length, note: "Creati manualmente o rilevati dai documenti passivi." },
+    {
+      label: "Crediti aperti",
+      value: formatEuro(sumMoney(clients, residual)),
+      note: "Residui da incassare al netto di incassi e note di credito.",
+    },
+    {
+      label: "Debiti aperti",
+      value: formatEuro(sumMoney(suppliers, residual)),
+      note: "Residui da pagare ai fornitori.",
+    },
+    {
+      label: "Scaduti",
+      value: overdue,
+      note: overdue ? "Partite oltre la scadenza da gestire." : "Nessuna partita scaduta.",
+      tone: overdue ? "red" : "green",
+    },
+  ]);
+}
+
+// Accounts
+
+function renderAccounts({ clients, suppliers }: Accounts, query: string): Markup {
+  const tab = appState.counterpartyTab;
+  const matching = (accounts: CounterpartyAccount[]) =>
+    query ? accounts.filter((account) => accountText(account).includes(query)) : accounts;
+  const found = { clients: matching(clients), suppliers: matching(suppliers) };
+  const title = { clients: "Clienti", suppliers: "Fornitori" }[tab];
   return panel({
-    title: "Clienti e fornitori",
-    description: "Partitari operativi, documenti, scadenze e andamento economico delle controparti.",
+    title,
+    tabs: tabs(
+      "Clienti e fornitori",
+      {
+        clients: html`Clienti <small>${found.clients.length}</small>`,
+        suppliers: html`Fornitori <small>${found.suppliers.length}</small>`,
+      },
+      tab,
+      (id) => html`data-counterparty-tab="${id}"`,
+    ),
+    description: {
+      clients: "Fatture emesse, crediti, incassi e insoluti",
+      suppliers: "Fatture ricevute, debiti e pagamenti",
+    }[tab],
     tools:
       canManageInvoices() &&
       html`
-        <button type="button" class="button" data-modal="customer" data-counterparty-kind="cliente">Nuovo cliente</button>
-        <button type="button" class="button" data-modal="customer" data-counterparty-kind="fornitore">Nuovo fornitore</button>`,
-    content: pagination(shown, {
-      turn: (page) => html`data-action="counterparty-page" data-page="${page}"`,
-      resize: html`data-counterparty-page-size`,
+        <button type="button" class="button small" data-modal="customer" data-counterparty-kind="cliente">Nuovo cliente</button>
+        <button type="button" class="button small" data-modal="customer" data-counterparty-kind="fornitore">Nuovo fornitore</button>`,
+    content: list({
+      id: `counterparties-${tab}`,
+      label: title,
+      rows: found[tab],
+      key: ({ id }) => id,
+      columns: columns(tab === "clients"),
+      empty: emptyState({
+        title: "Nessuna controparte presente.",
+        text: query
+          ? "Cambia la ricerca per vederne altre."
+          : "Le anagrafiche compariranno con i documenti registrati.",
+      }),
     }),
   });
 }
 
-function renderFigures(clients: CounterpartyAccount[], suppliers: CounterpartyAccount[]): Markup {
-  const residual = (account: CounterpartyAccount) => account.residual;
-  const [receivable, payable] = [sumMoney(clients, residual), sumMoney(suppliers, residual)];
-  const overdue = [...clients, ...suppliers].reduce((sum, account) => sum + account.overdue, 0);
+function columns(client: boolean): Column<CounterpartyAccount>[] {
+  return [
+    { title: "Nome", cell: ({ name }) => name, order: ({ name }) => name },
+    {
+      title: "Documenti",
+      kind: "amount",
+      cell: ({ documents }) => documents.length,
+      order: ({ documents }) => documents.length,
+    },
+    {
+      title: client ? "Fatturato" : "Acquisti",
+      kind: "amount",
+      cell: ({ turnover }) => formatEuro(turnover),
+      order: ({ turnover }) => turnover,
+    },
+    {
+      title: client ? "Incassato" : "Pagato",
+      kind: "amount",
+      cell: ({ settled }) => formatEuro(settled),
+      order: ({ settled }) => settled,
+    },
+    {
+      title: "Partite aperte",
+      kind: "amount",
+      cell: ({ residual }) => formatEuro(residual),
+      order: ({ residual }) => residual,
+    },
+    {
+      title: "Prossima scadenza",
+      kind: "fit",
+      cell: ({ nextDue }) => (nextDue ? formatDate(nextDue.dueDate) : "-"),
+      order: ({ nextDue }) => nextDue?.dueDate ?? "",
+    },
+    {
+      title: "Stato",
+      kind: "fit",
+      cell: ({ overdue }) =>
+        overdue > 0 ? pill("red", counted(overdue, "scaduta", "scadute")) : pill("green", "regolare"),
+      order: ({ overdue }) => overdue,
+    },
+    { title: "Azioni", kind: "fit", cell: renderActions },
+  ];
+}
+
+function renderActions({ kind, id, name, nextDue }: CounterpartyAccount): Markup {
+  const cycle = kind === "cliente" ? "active" : "passive";
   return html`
-    <div class="kpis">
-      ${renderAccountingActionCard("Clienti", String(clients.length), "Anagrafiche collegate alle fatture attive.", "blue")}
-      ${renderAccountingActionCard(
-        "Fornitori",
-        String(suppliers.length),
-        "Creati manualmente o rilevati dai documenti passivi.",
-        "blue",
-      )}
-      ${renderAccountingActionCard(
-        "Crediti aperti",
-        formatEuro(receivable),
-        "Residui da incassare al netto di incassi e note di credito.",
-        receivable ? "amber" : "green",
-      )}
-      ${renderAccountingActionCard(
-        "Debiti aperti",
-        formatEuro(payable),
-        "Residui da pagare ai fornitori.",
-        payable ? "amber" : "green",
-      )}
-      ${renderAccountingActionCard(
-        "Scaduti",
-        String(overdue),
-        overdue ? "Partite oltre la scadenza da gestire." : "Nessuna partita scaduta.",
-        overdue ? "red" : "green",
-      )}
-    </div>`;
+    <span class="actions">
+      ${iconButton("files", "Cerca documenti", html`data-action="counterparty-documents" data-search="${name}" data-cycle="${cycle}"`)}
+      ${
+        canOpenView("accounting") &&
+        iconButton(
+          "book-open-check",
+          `Mastrino ${kind}`,
+          html`data-action="counterparty-ledger" data-party-id="${id}" data-party-kind="${kind}"`,
+        )
+      }
+      ${nextDue && renderSettlementButton(nextDue, "link-button")}
+    </span>`;
 }
 
 // Documents that the search finds
@@ -162,65 +211,4 @@ function renderFoundDocuments(query: string): Markup {
       }),
     }),
   });
-}
-
-// Accounts
-
-function renderCounterpartyColumn(
-  title: string,
-  description: string,
-  accounts: CounterpartyAccount[],
-  total: number,
-): Markup {
-  return panel({
-    title,
-    description,
-    tools: pill("blue", String(total)),
-    content:
-      accounts.length > 0
-        ? html`<ul class="accounts">${accounts.map(renderAccount)}</ul>`
-        : emptyState({
-            title: "Nessuna controparte presente.",
-            text: appState.globalSearch.trim()
-              ? "Cambia la ricerca per vederne altre."
-              : "Le anagrafiche compariranno con i documenti registrati.",
-          }),
-  });
-}
-
-function renderAccount({
-  kind,
-  id,
-  name,
-  documents,
-  turnover,
-  settled,
-  residual,
-  overdue,
-  nextDue,
-}: CounterpartyAccount) {
-  const client = kind === "cliente";
-  const figure = (label: string, value: string) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`;
-  return html`
-    <li data-key="${id}">
-      <header>
-        ${pill(client ? "blue" : "green", kind)}<strong title="${name}">${name}</strong>
-        ${overdue > 0 ? pill("red", counted(overdue, "scaduta", "scadute")) : pill("green", "regolare")}
-      </header>
-      <dl>
-        ${figure("Documenti", String(documents.length))}
-        ${figure(client ? "Fatturato" : "Acquisti", formatEuro(turnover))}
-        ${figure(client ? "Incassato" : "Pagato", formatEuro(settled))}
-        ${figure("Partite aperte", formatEuro(residual))}
-        ${figure("Prossima scadenza", nextDue ? formatDate(nextDue.dueDate) : "-")}
-      </dl>
-      <div class="actions">
-        <button type="button" class="link-button" data-action="counterparty-documents" data-search="${name}" data-cycle="${client ? "active" : "passive"}">Cerca documenti</button>
-        ${
-          canOpenView("accounting") &&
-          html`<button type="button" class="link-button" data-action="counterparty-ledger" data-party-id="${id}" data-party-kind="${kind}">Mastrino ${kind}</button>`
-        }
-        ${nextDue && renderSettlementButton(nextDue, "link-button")}
-      </div>
-    </li>`;
 }

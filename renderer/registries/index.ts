@@ -3,6 +3,7 @@ import { visibleCompanies } from "../records/access";
 import { activeStudioCompany } from "../records/active-client";
 import { alignVatNature } from "../records/catalogs";
 import { appState, sets } from "../records/state";
+import { showListsFromStart } from "../shell/lists";
 import { navigateToView } from "../shell/navigation";
 import type { Area, Arguments } from "../shell/registry";
 import { renderCompaniesView } from "./companies-view";
@@ -67,14 +68,13 @@ export const registries: Area = {
   },
 
   actions: {
-    "counterparty-page": sets(({ page }) => ({ counterpartyPage: Math.max(1, Number(page)) })),
     "counterparty-documents": showCounterpartyDocuments,
     "counterparty-ledger": openCounterpartyLedger,
   },
 
   controls: {
-    "data-counterparty-page-size": {
-      change: sets((size) => ({ counterpartyPageSize: Number(size), counterpartyPage: 1 })),
+    "data-counterparty-tab": {
+      click: sets((tab) => ({ counterpartyTab: tab === "suppliers" ? "suppliers" : "clients" })),
     },
     "data-company-field": { click: goToCompanyField },
     "data-import-xml-cycle": { click: chooseImportCycle },
@@ -87,7 +87,7 @@ export const registries: Area = {
 function showCounterpartyDocuments({ search = "", cycle }: Arguments): void {
   appState.globalSearch = search;
   appState.invoiceTab = cycle === "passive" ? "passive" : "active";
-  appState.invoicePage = 1;
+  showListsFromStart();
   navigateToView("invoices");
 }
 

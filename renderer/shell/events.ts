@@ -1,7 +1,9 @@
 import { appState } from "../records/state";
+import { showCutText } from "../ui/cut-text";
 import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
 import { goOnWithEnter, noteInput, submitForm } from "./forms";
+import { showListsFromStart } from "./lists";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
 
@@ -98,14 +100,21 @@ function dropStrayClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
+/** What narrows the lists shows their first page. */
+function narrowLists({ target }: Event): void {
+  if ((target as HTMLElement).closest(".filters, [data-global-search]")) showListsFromStart();
+}
+
 /** Listens once on the root: what is drawn later needs no listeners of its own. */
 export function listenToPage(root: HTMLElement): void {
   root.addEventListener("click", dropStrayClick, { capture: true });
   root.addEventListener("change", ({ target }) => tidyNumber(target), { capture: true });
+  root.addEventListener("pointerover", showCutText);
   for (const name of Object.keys(controlEvents) as ControlEvent[]) {
     root.addEventListener(name, (event) => handleControlEvent(name, event));
   }
   for (const name of ["input", "change"]) {
+    root.addEventListener(name, narrowLists, { capture: true });
     root.addEventListener(name, ({ target }) => {
       const { form, name: changed } = target as HTMLInputElement;
       if (form) noteInput(form, changed);

@@ -1,4 +1,5 @@
 import { appState } from "../records/state";
+import { numberEntries } from "../ui/components";
 import { html } from "../ui/html";
 import { checkNumbers } from "../ui/inputs";
 import { parse } from "../ui/merge";
@@ -42,6 +43,7 @@ export function hasDirtyPersistedForm(): boolean {
 
 /** Brings the fields of a form into line with what it holds now. */
 function alignForm(form: HTMLFormElement, changed?: string): void {
+  numberEntries(form);
   definitionOf(form)?.refresh?.(form, changed);
   checkNumbers(form);
 }

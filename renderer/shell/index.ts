@@ -4,8 +4,10 @@ import { appState, sets } from "../records/state";
 import { nothing } from "../ui/html";
 import { telvara } from "./bridge";
 import { openEntityDetail } from "./detail";
+import { removeEntry } from "./entries";
 import { dispatchButtonAction } from "./events";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
+import { listControls, showListsFromStart } from "./lists";
 import { loadAppData } from "./loader";
 import { lengthenList } from "./long-list";
 import { closeActiveModal, openModal } from "./modals";
@@ -46,13 +48,15 @@ export const shell: Area = {
     "dismiss-notice": sets(() => ({ notice: undefined })),
     "dismiss-error": sets(() => ({ error: undefined })),
     "clear-search": () => {
-      Object.assign(appState, { globalSearch: "", invoicePage: 1, counterpartyPage: 1 });
+      appState.globalSearch = "";
+      showListsFromStart();
       document.getElementById("global-search")?.focus();
     },
     "demo-notice-ack": sets(() => ({ demoNoticeOpen: false })),
     "open-legal": sets(() => ({ legalNoticeOpen: true })),
     "close-legal": closeLegalNotice,
     refresh: () => loadAppData(),
+    "remove-entry": (_, button) => removeEntry(button),
     logout,
     "open-export": async ({ path = "" }) => void (await telvara.command("file.openExport", { path })),
     "show-export": async ({ path = "" }) => void (await telvara.command("file.showExportInFolder", { path })),
@@ -82,8 +86,9 @@ export const shell: Area = {
     "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },
     "data-action": { click: (_, button) => dispatchButtonAction(button) },
     "data-longer-list": { click: lengthenList },
+    ...listControls,
     "data-global-search": {
-      input: sets((globalSearch) => ({ globalSearch, invoicePage: 1, counterpartyPage: 1 })),
+      input: sets((globalSearch) => ({ globalSearch })),
     },
     "data-login-toggle-password": {
       click: (_, button) => {

@@ -8,10 +8,8 @@
  *       views: { counterparties: { body: renderCounterpartiesView } },
  *       modals: { customer: { title: () => "Nuovo cliente", body: renderCounterpartyForm } },
  *       forms: { customer: { submit: submitCounterpartyForm } },
- *       actions: { "counterparty-page": sets(({ page }) => ({ counterpartyPage: Number(page) })) },
- *       controls: {
- *         "data-counterparty-page-size": { change: sets((size) => ({ counterpartyPageSize: Number(size) })) },
- *       },
+ *       actions: { "counterparty-documents": ({ search }) => showDocuments(search) },
+ *       controls: { "data-counterparty-tab": { click: sets((tab) => ({ counterpartyTab: tab })) } },
  *     };
  *
  *     function renderCounterpartiesView(): Markup {

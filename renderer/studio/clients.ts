@@ -14,8 +14,7 @@ import { icon } from "../ui/icons";
 async function changeClient(chosen: Partial<typeof appState>): Promise<void> {
   Object.assign(appState, chosen, {
     selectedInvoiceId: undefined,
-    invoicePage: 1,
-    counterpartyPage: 1,
+    lists: {},
     validationResult: undefined,
     ravvedimentoResult: undefined,
     balance: undefined,

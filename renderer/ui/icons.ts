@@ -1,6 +1,8 @@
 import {
+  ArrowDown,
   ArrowLeft,
   ArrowRight,
+  ArrowUp,
   Bell,
   BookOpenCheck,
   BriefcaseBusiness,
@@ -9,6 +11,7 @@ import {
   CalendarClock,
   ChartNoAxesCombined,
   ChartPie,
+  ChevronRight,
   CircleCheck,
   CircleQuestionMark,
   Download,
@@ -51,8 +54,10 @@ import { html, type Markup } from "./html";
 
 /** The icons that the page uses. Add a line here for a new one; the build fails for one that does not exist. */
 const drawings = {
+  "arrow-down": ArrowDown,
   "arrow-left": ArrowLeft,
   "arrow-right": ArrowRight,
+  "arrow-up": ArrowUp,
   bell: Bell,
   "book-open-check": BookOpenCheck,
   "briefcase-business": BriefcaseBusiness,
@@ -60,6 +65,7 @@ const drawings = {
   "calendar-clock": CalendarClock,
   "chart-no-axes-combined": ChartNoAxesCombined,
   "chart-pie": ChartPie,
+  "chevron-right": ChevronRight,
   "circle-check": CircleCheck,
   "circle-question-mark": CircleQuestionMark,
   download: Download,

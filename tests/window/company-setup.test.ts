@@ -87,5 +87,5 @@ test("a new user completes his company, then adds a private customer", async () 
     CAP: "20121",
   });
   await page.getByRole("button", { name: "Salva anagrafica" }).click();
-  await page.getByRole("listitem").getByText("Mario Rossi").waitFor();
+  await page.getByRole("cell", { name: "Mario Rossi" }).waitFor();
 });

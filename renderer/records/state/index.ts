@@ -70,7 +70,7 @@ export function resetAppState(kept: Partial<AppState>): void {
   Object.assign(appState, initialState(), { uiTheme, sidebarCollapsed }, kept);
 }
 
-/** A handler that does nothing but set fields: `sets((size) => ({ invoicePageSize: Number(size), invoicePage: 1 }))`. */
+/** A handler that does nothing but set fields: `sets((order) => ({ invoiceSort: order }))`. */
 export function sets<Given extends unknown[]>(
   fields: (...given: Given) => Partial<AppState>,
 ): (...given: Given) => void {

@@ -3,8 +3,6 @@ import type { FatturaPaValidation } from "../../../shared/contracts";
 export interface InvoicingState {
   selectedInvoiceId?: string;
   invoiceTab: "active" | "passive";
-  invoicePage: number;
-  invoicePageSize: number;
   invoiceStatusFilter: string;
   invoicePassiveStatusFilter: string;
   /** Amount bounds as typed. */
@@ -19,8 +17,6 @@ export interface InvoicingState {
 export function invoicingState(): InvoicingState {
   return {
     invoiceTab: "active",
-    invoicePage: 1,
-    invoicePageSize: 25,
     invoiceStatusFilter: "all",
     invoicePassiveStatusFilter: "all",
     invoiceAmountMin: "",

@@ -2,8 +2,7 @@ import type { CounterpartyKind, InvoiceCycle } from "../../../shared/contracts";
 
 export interface RegistriesState {
   importXmlCycle: InvoiceCycle;
-  counterpartyPage: number;
-  counterpartyPageSize: number;
+  counterpartyTab: "clients" | "suppliers";
   counterpartyDraftKind: CounterpartyKind;
   editingCompanyId?: string;
 }
@@ -11,8 +10,7 @@ export interface RegistriesState {
 export function registriesState(): RegistriesState {
   return {
     importXmlCycle: "passiva",
-    counterpartyPage: 1,
-    counterpartyPageSize: 25,
+    counterpartyTab: "clients",
     counterpartyDraftKind: "cliente",
   };
 }

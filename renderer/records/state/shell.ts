@@ -3,6 +3,18 @@ import type { Markup } from "../../ui/html";
 import type { DetailKind, ModalName, ViewId } from "../names";
 import { readStoredSidebarCollapsed, readStoredTheme } from "../preferences";
 
+/** How far a user has come in a list. */
+export interface ListPlace {
+  page?: number;
+  /** Rows on a page. */
+  size?: number;
+  /** The title of the column that sorts it. */
+  column?: string;
+  descending?: boolean;
+  /** The row to which a link has led: the list opens on its page. */
+  row?: string;
+}
+
 export interface ShellState {
   session?: SessionUser;
   view: ViewId;
@@ -14,6 +26,10 @@ export interface ShellState {
   error?: string;
   notice?: string;
   globalSearch: string;
+  /** Whether the results of the search lie below its field. */
+  searchOpen: boolean;
+  /** Where the user has left each list. */
+  lists: Record<string, ListPlace>;
   /** How far the long lists of the view have been opened. */
   listSteps: Record<string, number>;
   notificationOpen: boolean;
@@ -34,6 +50,8 @@ export function shellState(): ShellState {
     busy: false,
     dataLoaded: false,
     globalSearch: "",
+    searchOpen: false,
+    lists: {},
     listSteps: {},
     notificationOpen: false,
     uiTheme: readStoredTheme(),

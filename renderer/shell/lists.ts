@@ -1,0 +1,104 @@
+import { appState } from "../records/state";
+import type { ListPlace } from "../records/state/shell";
+import { type Column, options, type Table, table } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import type { Control } from "./registry";
+
+interface List<Row> extends Table<Row> {
+  /** Names the list among all of the page. */
+  id: string;
+}
+
+const usualSize = 25;
+
+/**
+ * A table of any length: it shows a page of its rows, sorted by the heading that was clicked, else in the order given.
+ * Coming back to the view finds it where it was left; whatever changes in `filters` or in the search shows its beginning.
+ */
+export function list<Row>({ id, ...shown }: List<Row>): Markup {
+  const { page = 1, size = usualSize, column, descending, row } = appState.lists[id] ?? {};
+  const rows = sorted(
+    shown.rows,
+    shown.columns.find(({ title }) => title === column),
+    descending,
+  );
+  const pages = Math.max(1, Math.ceil(rows.length / size));
+  const found = row === undefined ? -1 : rows.findIndex((candidate) => shown.key(candidate) === row);
+  const current = found >= 0 ? Math.floor(found / size) + 1 : Math.min(page, pages);
+  const start = (current - 1) * size;
+  const end = Math.min(rows.length, start + size);
+  return html`
+    <div class="list" data-list="${id}" data-key="${id}">
+      ${table({ ...shown, rows: rows.slice(start, end) }, { column, descending })}
+      <nav class="pagination" aria-label="Pagine">
+        <span>${Math.min(start + 1, end)}-${end} di ${rows.length}</span>
+        <label>Righe <select data-list-size>${options({ 25: "25", 50: "50", 100: "100" }, size)}</select></label>
+        <button type="button" class="button small" data-list-page="${current - 1}" ${current === 1 && "disabled"}>Precedente</button>
+        <span aria-current="page">Pagina ${current} di ${pages}</span>
+        <button type="button" class="button small" data-list-page="${current + 1}" ${current === pages && "disabled"}>Successiva</button>
+      </nav>
+    </div>`;
+}
+
+function sorted<Row>(rows: readonly Row[], column: Column<Row> | undefined, descending = false): readonly Row[] {
+  if (!column?.order) return rows;
+  const keyed = rows.map((row) => ({ row, key: column.order!(row) }));
+  const ways = descending ? -1 : 1;
+  keyed.sort((left, right) => ways * compare(left.key, right.key));
+  return keyed.map(({ row }) => row);
+}
+
+const byName = new Intl.Collator("it", { numeric: true }).compare;
+
+function compare(left: string | number, right: string | number): number {
+  return typeof left === "number" && typeof right === "number" ? left - right : byName(String(left), String(right));
+}
+
+// What changes the place
+
+function place(id: string, changes: ListPlace): void {
+  appState.lists = { ...appState.lists, [id]: { ...appState.lists[id], row: undefined, ...changes } };
+}
+
+/** Opens a list on the page that holds this row, for links that lead to it. */
+export function showInList(id: string, row: string): void {
+  place(id, { row });
+}
+
+/** Something has changed in what the lists hold: they show their beginning. */
+export function showListsFromStart(): void {
+  for (const id of Object.keys(appState.lists)) place(id, { page: 1 });
+}
+
+function listOf(control: HTMLElement): HTMLElement {
+  return control.closest<HTMLElement>("[data-list]")!;
+}
+
+/** A click goes through both directions, and then back to the list's own order; numbers begin with the largest. */
+function sortBy(column: string, heading: HTMLElement): void {
+  const { id, descending } = { id: listOf(heading).dataset["list"]!, descending: heading.closest(".amount") !== null };
+  const now = appState.lists[id];
+  if (now?.column !== column) place(id, { column, descending, page: 1 });
+  else if (now.descending === descending) place(id, { descending: !descending, page: 1 });
+  else place(id, { column: undefined, page: 1 });
+}
+
+function turnTo(page: string, button: HTMLElement): void {
+  const list = listOf(button);
+  place(list.dataset["list"]!, { page: Number(page) });
+  // The next page is read from its beginning.
+  const scrolled = list.closest(".view, .pane, .dialog-body");
+  if (scrolled && topOf(list) < topOf(scrolled)) list.scrollIntoView();
+}
+
+function topOf(element: Element): number {
+  return element.getBoundingClientRect().top;
+}
+
+export const listControls: Record<`data-${string}`, Control> = {
+  "data-list-order": { click: sortBy },
+  "data-list-page": { click: turnTo },
+  "data-list-size": {
+    change: (size, choice) => place(listOf(choice).dataset["list"]!, { size: Number(size), page: 1 }),
+  },
+};

@@ -1,0 +1,142 @@
+import { type Content, html, type Markup } from "./html";
+import { type IconName, icon } from "./icons";
+
+interface Panel {
+  /** Needed where the panel can come and go beside others. */
+  id?: string;
+  title: string;
+  /** Stand in place of the title, which they say. */
+  tabs?: Content;
+  description?: string;
+  /** Buttons and marks at the right of the title. */
+  tools?: Content;
+  /** What a click anywhere on the panel does, as attributes. */
+  opens?: Markup | false;
+  /** Filters, tabs, tables and lists reach the panel's edges; wrap other content in `panelBody`. */
+  content: Content;
+}
+
+export function panel({ id, title, tabs, description, tools, opens, content }: Panel): Markup {
+  return html`
+    <section class="panel" ${id && html`id="${id}"`} aria-label="${title}" ${opens}>
+      <header class="panel-head">
+        ${tabs ?? html`<h2>${title}</h2>`}${headNote(description)}${tools && html`<div class="actions">${tools}</div>`}
+      </header>
+      ${content}
+    </section>`;
+}
+
+function headNote(note: Content): Content {
+  return note && html`<p>${note}</p>`;
+}
+
+export function panelBody(content: Content): Markup {
+  return html`<div class="panel-body stack">${content}</div>`;
+}
+
+export function tabs<Id extends string>(
+  label: string,
+  entries: Record<Id, Content>,
+  current: Id,
+  open: (id: Id) => Markup,
+): Markup {
+  return html`
+    <div class="tabs" role="tablist" aria-label="${label}">
+      ${(Object.entries(entries) as [Id, Content][]).map(
+        ([id, name]) => html`
+          <button type="button" class="tab" role="tab" aria-selected="${String(id === current)}" ${open(id)}>${name}</button>`,
+      )}
+    </div>`;
+}
+
+/** For rows and heads where words find no room; the label shows when the pointer rests on it. */
+export function iconButton(name: IconName, label: string, does: Markup): Markup {
+  return html`<button type="button" class="icon-button" title="${label}" aria-label="${label}" ${does}>${icon(name)}</button>`;
+}
+
+interface ActionLine {
+  title: string;
+  note?: Content;
+  /** Small buttons, and marks that say how things stand. */
+  actions: Content;
+}
+
+/** What can be started from here, in one line. */
+export function actionLine({ title, note, actions }: ActionLine): Markup {
+  return html`
+    <section class="action-line" aria-label="${title}">
+      <h2>${title}</h2>${headNote(note)}<div class="actions">${actions}</div>
+    </section>`;
+}
+
+interface Folded {
+  id: string;
+  title: string;
+  description?: string;
+  /** Marks that say how it stands while it is folded. */
+  tools?: Content;
+  /** How it is drawn at first; from then on it stays as its user leaves it. */
+  open?: boolean;
+  content: Content;
+}
+
+/** What is set up once, and then stands back behind what is read daily. */
+export function folded({ id, title, description, tools, open, content }: Folded): Markup {
+  return html`
+    <details id="${id}" class="panel folded" ${open && "open"}>
+      <summary class="panel-head">
+        ${icon("chevron-right")}<h2>${title}</h2>${headNote(description)}${tools && html`<div class="actions">${tools}</div>`}
+      </summary>
+      ${content}
+    </details>`;
+}
+
+/** Says what is missing and how to get it: the action is a button. */
+export function emptyState({ title, text, action }: { title: string; text: string; action?: Content }): Markup {
+  return html`<div class="empty">${icon("inbox")}<strong>${title}</strong><p>${text}</p>${action}</div>`;
+}
+
+export interface Item {
+  key: string;
+  title: Content;
+  note?: Content;
+  /** What a click on the text does, as attributes. */
+  opens?: Markup | false;
+  /** Marks, amounts or buttons. */
+  end?: Content;
+  /** It is shown beside the list. */
+  current?: boolean;
+}
+
+/** Short rows for what needs no columns. */
+export function items(label: string, entries: readonly Item[], empty: Content): Content {
+  if (entries.length === 0) return empty;
+  return html`<ul class="items" aria-label="${label}">${entries.map(renderItem)}</ul>`;
+}
+
+function renderItem({ key, title, note, opens, end, current }: Item): Markup {
+  const text = html`<strong>${title}</strong>${note && html`<small>${note}</small>`}`;
+  return html`
+    <li data-key="${key}" ${current && html`aria-current="true"`}>
+      ${opens ? html`<button type="button" ${opens}>${text}</button>` : html`<div>${text}</div>`}
+      ${end && html`<span class="actions">${end}</span>`}
+    </li>`;
+}
+
+interface Panes {
+  list: Content;
+  /** What is chosen in the list, or a word on how to choose. */
+  detail: Content;
+  /** What belongs to it, for those who work on it. */
+  aside?: Content;
+}
+
+/** A list beside what it opens. The panes take the height that the view has left, and scroll by themselves. */
+export function panes({ list, detail, aside }: Panes): Markup {
+  return html`
+    <div class="panes">
+      <div class="pane" data-key="list">${list}</div>
+      <div class="pane" data-key="detail">${detail}</div>
+      ${aside && html`<div class="pane" data-key="aside">${aside}</div>`}
+    </div>`;
+}
