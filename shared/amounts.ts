@@ -1,6 +1,14 @@
 // What both processes read off invoices and movements.
 
-import type { AccountingMovement, Invoice, InvoiceLine, InvoicePensionFund, MovementLine } from "./contracts";
+import type {
+  AccountingMovement,
+  Invoice,
+  InvoiceInstallment,
+  InvoiceLine,
+  InvoicePensionFund,
+  MovementLine,
+  SettledAmounts,
+} from "./contracts";
 import { postingBlocker } from "./invoices";
 import { roundMoney, sumMoney } from "./money";
 
@@ -42,6 +50,22 @@ export function invoiceNetAmount({ amountDue, totale, withholding }: Invoice): n
 export function invoicePayableAmount(invoice: Invoice): number {
   return Math.max(0, invoiceNetAmount(invoice));
 }
+
+/** What is still to be collected or paid, in whole cents. A credit note only lowers what is open of another invoice. */
+export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts = nothingSettled): number {
+  if (invoice.type === "TD04") return 0;
+  return Math.max(0, roundMoney(invoicePayableAmount(invoice) - paid - credited));
+}
+
+/** An instalment is settled by what was paid on it by name: it may look open while the invoice is settled as a whole. */
+export function openInstallmentAmount(
+  { id, amount }: InvoiceInstallment,
+  { installments }: SettledAmounts = nothingSettled,
+): number {
+  return Math.max(0, roundMoney(amount - (installments[id] ?? 0)));
+}
+
+const nothingSettled: SettledAmounts = { paid: 0, credited: 0, installments: {} };
 
 /** Credit notes count the other way round. */
 export function invoiceAccountingSign(invoice: Pick<Invoice, "type">): 1 | -1 {

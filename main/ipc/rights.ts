@@ -73,6 +73,7 @@ export const rights: Record<ServedByAreas, Right> = {
   "conservation.submitInvoice": { permission: "security:manage" },
 
   // Accounting
+  "invoices.settled": { area: "fatture" },
   "accounts.list": { area: "contabilita" },
   "accounting.causes": { area: "contabilita" },
   "accounting.costCenters": { area: "contabilita" },

@@ -10,7 +10,7 @@ import { activeCompanyInvoices, activeCompanyMovements } from "../records/active
 import { customerDisplayName, invoiceTitle, riskLevelTone } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { invoicePaymentStatus } from "../records/payment-status";
-import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
+import { invoiceResidual, lastSettlementDate, settledAmountForInvoice } from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { canOpenDetail } from "../shell/detail";
@@ -147,16 +147,6 @@ function renderRisk(invoice: Invoice): Markup {
 }
 
 // Facts
-
-function lastSettlementDate({ id }: Invoice): string | undefined {
-  const settlements = activeCompanyMovements().filter(
-    (movement) => movement.invoiceId === id && isInvoiceSettlementMovement(movement),
-  );
-  return settlements
-    .map(({ date }) => date)
-    .sort()
-    .at(-1);
-}
 
 function renderFields(invoice: Invoice): Markup[] {
   const sale = invoice.cycle === "attiva";

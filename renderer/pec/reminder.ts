@@ -49,14 +49,16 @@ export function renderPaymentReminderForm(): Markup {
   const customer = recordById(appState.customers, invoice.customerId);
   const { email = "", pec = "" } = customer ?? {};
   const number = `${invoice.number}/${invoice.year}`;
+  const residual = invoiceResidual(invoice);
+  // The invoice may be settled as a whole while its instalments look open.
   const open = invoice.installments
-    .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
+    .map((installment) => ({ ...installment, residual: Math.min(residual, installmentResidual(invoice, installment)) }))
     .filter(({ residual }) => residual > 0);
   const installments = open.map(({ id, dueDate, residual }, index): [string, string] => [
     id,
     `Rata ${index + 1} - ${formatDate(dueDate)} - ${formatEuro(residual)}`,
   ]);
-  const due = open[0] ?? { dueDate: invoice.dueDate, residual: invoiceResidual(invoice) };
+  const due = open[0] ?? { dueDate: invoice.dueDate, residual };
   const name = customer?.denominazione ?? invoicePartyName(invoice);
   return html`
     <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
@@ -66,7 +68,7 @@ export function renderPaymentReminderForm(): Markup {
         ${facts(html`
           ${renderInfoField("Cliente", name)}
           ${renderInfoField("Documento", number)}
-          ${renderInfoField("Residuo complessivo", formatEuro(invoiceResidual(invoice)))}`)}
+          ${renderInfoField("Residuo complessivo", formatEuro(residual))}`)}
         ${
           installments.length > 0 &&
           field(

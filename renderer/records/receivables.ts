@@ -1,48 +1,36 @@
-import { accountingMovementAmount, invoicePayableAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
-import type { AccountingMovement, Invoice, InvoiceInstallment } from "../../shared/contracts";
-import { ascending, groupBy } from "../../shared/lists";
-import { roundMoney, sumMoney } from "../../shared/money";
+import { openAmount, openInstallmentAmount } from "../../shared/amounts";
+import type { Invoice, InvoiceInstallment, SettledInvoice } from "../../shared/contracts";
+import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { activeCompanyInvoices, activeCompanyMovements } from "./active-client";
+import { activeCompanyInvoices } from "./active-client";
+import { appState } from "./state";
 
-// What is still to be collected or paid, counted from the loaded movements and credit notes.
+// What is still to be collected or paid.
 
-const settlements = remembered((movements: AccountingMovement[]) =>
-  groupBy(movements.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId),
-);
+const byInvoice = remembered((settled: SettledInvoice[]) => new Map(settled.map((invoice) => [invoice.id, invoice])));
 
-const postedCreditNotes = remembered((invoices: Invoice[]) =>
-  groupBy(
-    invoices.filter(({ type, accountingMovementId }) => type === "TD04" && accountingMovementId),
-    ({ relatedInvoiceId }) => relatedInvoiceId,
-  ),
-);
-
-function settlementsOf(invoice: Invoice): AccountingMovement[] {
-  return settlements(activeCompanyMovements()).get(invoice.id) ?? [];
+function settledOf(invoice: Invoice): SettledInvoice | undefined {
+  return byInvoice(appState.settledInvoices).get(invoice.id);
 }
 
 export function settledAmountForInvoice(invoice: Invoice): number {
-  return sumMoney(settlementsOf(invoice), accountingMovementAmount);
+  return settledOf(invoice)?.paid ?? 0;
 }
 
-export function creditNoteOffsetForInvoice(invoice: Invoice): number {
-  return sumMoney(postedCreditNotes(activeCompanyInvoices()).get(invoice.id) ?? [], invoicePayableAmount);
+/** The day of the last collection or payment. */
+export function lastSettlementDate(invoice: Invoice): string | undefined {
+  return settledOf(invoice)?.lastPaidOn;
 }
 
-/** In whole cents, never below zero. */
 export function invoiceResidual(invoice: Invoice): number {
-  if (invoice.type === "TD04") return 0;
-  const settled = settledAmountForInvoice(invoice) + creditNoteOffsetForInvoice(invoice);
-  return Math.max(0, roundMoney(invoicePayableAmount(invoice) - settled));
+  return openAmount(invoice, settledOf(invoice));
 }
 
 export function installmentResidual(invoice: Invoice, installment: InvoiceInstallment): number {
-  const own = settlementsOf(invoice).filter(({ installmentId }) => installmentId === installment.id);
-  return Math.max(0, roundMoney(installment.amount - sumMoney(own, accountingMovementAmount)));
+  return openInstallmentAmount(installment, settledOf(invoice));
 }
 
-const openRegistered = remembered((invoices: Invoice[], _movements: AccountingMovement[]) =>
+const openRegistered = remembered((invoices: Invoice[], _settled: SettledInvoice[]) =>
   invoices
     .filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0)
     .sort(
@@ -55,5 +43,5 @@ const openRegistered = remembered((invoices: Invoice[], _movements: AccountingMo
 
 /** The posted invoices that are not fully settled, the most urgent first. */
 export function listOpenRegisteredInvoices(): Invoice[] {
-  return openRegistered(activeCompanyInvoices(), activeCompanyMovements());
+  return openRegistered(activeCompanyInvoices(), appState.settledInvoices);
 }

@@ -5,7 +5,7 @@ import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { renderSettlementButton } from "../invoicing/guards";
 import { canManageInvoices } from "../records/access";
-import { activeCompanyCustomers, activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
+import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active-client";
 import { invoiceMatchesSearch } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
@@ -22,7 +22,7 @@ export function renderCounterpartiesView(): Markup {
   const accounts = counterpartyAccounts(
     activeCompanyCustomers(),
     activeCompanyInvoices(),
-    activeCompanyMovements(),
+    appState.settledInvoices,
     todayUtc(),
   );
   const query = appState.globalSearch.trim().toLowerCase();

@@ -1,5 +1,5 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
-import type { AccountingMovement, Counterparty, Invoice } from "../../shared/contracts";
+import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
 import { ascending, groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -43,9 +43,9 @@ function buildCounterpartyAccount(
   };
 }
 
-/** The accounts of all customers and suppliers. The movements count through what they settle. */
+/** The accounts of all customers and suppliers. */
 export const counterpartyAccounts = remembered(
-  (customers: Counterparty[], invoices: Invoice[], _movements: AccountingMovement[], today: string) => ({
+  (customers: Counterparty[], invoices: Invoice[], _settled: SettledInvoice[], today: string) => ({
     clients: clientAccounts(customers, invoices, today),
     suppliers: supplierAccounts(customers, invoices, today),
   }),

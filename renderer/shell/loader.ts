@@ -38,6 +38,7 @@ function workRequests(): Requests {
     auditReport: invoicing && query("audit.report", client),
     catalogs: invoicing && query("catalogs.fiscal"),
     invoices: invoicing && query("invoices.list"),
+    settledInvoices: invoicing && query("invoices.settled"),
     customers: invoicing && query("customers.list"),
     products: invoicing && query("products.list"),
     paymentReminders: invoicing && query("reminders.list"),

@@ -146,7 +146,27 @@ export interface FixedAsset {
   updatedAt: string;
 }
 
+/** What has been settled of an invoice so far, for whoever may see it. */
+export interface SettledAmounts {
+  /** Collected or paid. */
+  paid: number;
+  /** Taken back by credit notes. */
+  credited: number;
+  /** What of it was paid on single instalments, under their ids. */
+  installments: Record<string, number>;
+}
+
+export interface SettledInvoice extends SettledAmounts {
+  /** The invoice's. */
+  id: string;
+  companyId: string;
+  /** The day of the last collection or payment. */
+  lastPaidOn?: string;
+}
+
 export interface AccountingQueries {
+  /** Invoices of which nothing is settled are left out. */
+  "invoices.settled": Request<CompanySelection | undefined, SettledInvoice[]>;
   "accounts.list": Request<undefined, LedgerAccount[]>;
   "accounting.causes": Request<CompanySelection | undefined, AccountingCause[]>;
   "accounting.costCenters": Request<CompanySelection | undefined, CostCenter[]>;

@@ -11,10 +11,11 @@ import {
   upsertDeductibilityRule,
 } from "./master-data";
 import { postAccounting } from "./posting";
-import { settleInvoice } from "./settlement";
+import { listSettledInvoices, settleInvoice } from "./settlement";
 
 export const accountingRequests = {
   queries: {
+    "invoices.settled": listSettledInvoices,
     "accounts.list": ({ accounts }) => accounts,
     "accounting.causes": listAccountingCauses,
     "accounting.costCenters": listCostCenters,

@@ -1,10 +1,18 @@
-import { accountingMovementAmount, invoicePayableAmount, isInvoiceSettlementMovement } from "../../../shared/amounts";
+import {
+  accountingMovementAmount,
+  invoicePayableAmount,
+  isInvoiceSettlementMovement,
+  openAmount,
+  openInstallmentAmount,
+} from "../../../shared/amounts";
 import type {
   AccountingMovement,
   CashLedgerDocument,
   Invoice,
   InvoiceInstallment,
   Scope,
+  SettledAmounts,
+  SettledInvoice,
   Settlement,
   SettlementAllocation,
   Snapshot,
@@ -17,6 +25,7 @@ import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared
 import { reading, recordById } from "../../storage/draft";
 import { remembered } from "../../storage/remember";
 import { requireInvoice } from "../common/company-scope";
+import { companyFigures, listOverCompanies } from "../common/figures";
 import { automaticMovement, creditLine, debitLine, partyAccount, storeMovement } from "./movements";
 
 // What is settled
@@ -50,38 +59,64 @@ const creditNotesByOrigin = remembered((invoices: Invoice[]) =>
   ),
 );
 
-/** What an invoice is settled for: collections or payments, reconciliations without a movement, credit notes. */
-export function confirmedSettlementAmount(data: Settled, invoiceId: string): number {
+/** Collections or payments, reconciliations without a movement, credit notes. */
+function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
   const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
   const settlements = settlementsByInvoice(data.studioSettlements).get(invoiceId) ?? [];
   const creditNotes = creditNotesByOrigin(data.invoices).get(invoiceId) ?? [];
   const withoutMovement = settlements.filter(
     ({ accountingMovementId }) => !movements.some((movement) => movement.id === accountingMovementId),
   );
-  return roundMoney(
-    sumMoney(movements, accountingMovementAmount) +
-      sumMoney(withoutMovement, ({ amount }) => amount) +
-      sumMoney(creditNotes, invoicePayableAmount),
+  const onInstallments = groupBy(
+    movements.filter(({ installmentId }) => installmentId),
+    ({ installmentId }) => installmentId,
   );
+  return {
+    paid: roundMoney(sumMoney(movements, accountingMovementAmount) + sumMoney(withoutMovement, ({ amount }) => amount)),
+    credited: sumMoney(creditNotes, invoicePayableAmount),
+    installments: Object.fromEntries(
+      [...onInstallments].map(([id, paid]) => [id, sumMoney(paid, accountingMovementAmount)]),
+    ),
+  };
 }
 
-/** What an instalment is settled for: only by movements that name it. */
-function confirmedInstallmentAmount(data: Settled, invoiceId: string, installmentId: string): number {
-  const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
-  return sumMoney(
-    movements.filter((movement) => movement.installmentId === installmentId),
-    accountingMovementAmount,
-  );
+export function confirmedSettlementAmount(data: Settled, invoiceId: string): number {
+  const { paid, credited } = settledAmounts(data, invoiceId);
+  return roundMoney(paid + credited);
 }
 
 export function invoiceResidual(data: Settled, invoice: Invoice): number {
-  return Math.max(0, roundMoney(invoicePayableAmount(invoice) - confirmedSettlementAmount(data, invoice.id)));
+  return openAmount(invoice, settledAmounts(data, invoice.id));
 }
 
 export function installmentResidual(data: Settled, invoice: Invoice, installment: InvoiceInstallment): number {
-  const settled = confirmedInstallmentAmount(data, invoice.id, installment.id);
-  return Math.max(0, roundMoney(installment.amount - settled));
+  return openInstallmentAmount(installment, settledAmounts(data, invoice.id));
 }
+
+const settledInvoices = companyFigures(["invoices", "movements", "studioSettlements"], (data) =>
+  data.invoices.flatMap((invoice): SettledInvoice[] => {
+    const { id, companyId } = invoice;
+    const settled = settledAmounts(data, id);
+    if (settled.paid + settled.credited === 0) return [];
+    const dates = settlementMovements(data.movements)
+      .get(id)
+      ?.map(({ date }) => date);
+    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn: dates?.sort().at(-1) })];
+  }),
+);
+
+const lastSettled = new WeakMap<Invoice, SettledInvoice>();
+
+/** The record made before, while it still says the same: then it isn't sent to the page again. */
+function lasting(invoice: Invoice, settled: SettledInvoice): SettledInvoice {
+  const last = lastSettled.get(invoice);
+  if (last && JSON.stringify(last) === JSON.stringify(settled)) return last;
+  lastSettled.set(invoice, settled);
+  return settled;
+}
+
+/** What whoever sees invoices has to know of the journal, which he may not see. */
+export const listSettledInvoices = listOverCompanies(settledInvoices);
 
 // What is used of a bank statement
 

@@ -82,10 +82,10 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
  * A list over the companies that a scope reaches, or the requested one of them, in one order. It is put together anew
  * only when what one of the companies adds to it has changed.
  */
-export function listOverCompanies<Data extends Pick<Snapshot, "companies">, Item>(
+export function listOverCompanies<Data, Item>(
   figures: (data: Data, companyId: string) => Item[],
   order?: (left: Item, right: Item) => number,
-): (data: Data, scope: Reach, selection?: CompanySelection) => Item[] {
+): (data: Data & Pick<Snapshot, "companies">, scope: Reach, selection?: CompanySelection) => Item[] {
   const join = remembered((...lists: [Item[], ...Item[][]]) => (order ? lists.flat().sort(order) : lists.flat()));
   return (data, scope, { companyId } = {}) => {
     const [first, ...others] = reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id));

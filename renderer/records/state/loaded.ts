@@ -6,6 +6,7 @@ type Answer<Name extends QueryName> = Queries[Name]["result"];
 export interface LoadedLists {
   companies: Answer<"companies.list">;
   invoices: Answer<"invoices.list">;
+  settledInvoices: Answer<"invoices.settled">;
   customers: Answer<"customers.list">;
   products: Answer<"products.list">;
   accounts: Answer<"accounts.list">;
@@ -79,6 +80,7 @@ export function nothingLoaded(): LoadedLists & Record<keyof LoadedRecords, undef
     updateStatus: undefined,
     companies: [],
     invoices: [],
+    settledInvoices: [],
     customers: [],
     products: [],
     accounts: [],

@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { installmentResidual, invoiceResidual } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { recordsById } from "../../../main/storage/remember";
+import { openAmount } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice, Snapshot } from "../../../shared/contracts";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { accountant } from "../../support/books";
@@ -122,7 +124,10 @@ test.each([1, 2, 3])("whatever happens in a year, the books add up (year %i)", a
     const numbers = movements.map((movement) => movement[key]).filter(Boolean);
     expect(new Set(numbers).size).toBe(numbers.length);
   }
+  // Who may see invoices but not the journal reads the same open amounts.
+  const settled = recordsById(await app.ask("operator", "invoices.settled"));
   for (const invoice of invoices.filter(({ type }) => type !== "TD04")) {
+    expect(openAmount(invoice, settled.get(invoice.id))).toBe(invoiceResidual(data, invoice));
     expect(openItem(data, invoice), `open on ${invoice.id}`).toBeGreaterThanOrEqual(-1);
     expect(cents(invoiceResidual(data, invoice))).toBe(Math.max(0, openItem(data, invoice)));
   }

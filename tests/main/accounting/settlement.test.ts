@@ -5,10 +5,11 @@ import {
   confirmedSettlementAmount,
   installmentResidual,
   invoiceResidual,
+  listSettledInvoices,
   settleInvoice,
 } from "../../../main/services/accounting/settlement";
 import type { AccountingMovement, CashLedgerDocument, Invoice, StudioSettlement } from "../../../shared/contracts";
-import { books, invoice, keeping } from "../../support/books";
+import { accountant, books, invoice, keeping } from "../../support/books";
 
 const posting = { id: "m1", companyId: "alfa", invoiceId: "f1", cause: "FATTURA_ATTIVA", lines: [] } as unknown;
 const posted = (parts: Partial<Invoice> = {}) => invoice({ accountingMovementId: "m1", amountDue: 1000, ...parts });
@@ -99,6 +100,21 @@ test("credit notes and reconciliations without a movement settle an invoice too"
     studioSettlements: [settlement({ accountingMovementId: movement.id, amount: 400 })],
   };
   expect(confirmedSettlementAmount(reconciled, "f1")).toBe(400);
+});
+
+test("what is settled is told to whoever sees invoices, and only what is new of it", () => {
+  const creditNote = invoice({ id: "n1", type: "TD04", relatedInvoiceId: "f2", sdiState: "inviata" });
+  const ledger = keeping(archive([posted(), posted({ id: "f2" }), posted({ id: "f3" }), creditNote]));
+  ledger.change(settleInvoice, collection);
+  const before = listSettledInvoices(ledger.data, accountant);
+  expect(before).toEqual([
+    { id: "f1", companyId: "alfa", paid: 400, credited: 0, installments: {}, lastPaidOn: "2026-04-01" },
+    { id: "f2", companyId: "alfa", paid: 0, credited: 1220, installments: {} },
+  ]);
+
+  ledger.change(settleInvoice, { ...collection, invoiceId: "f3" });
+  const after = listSettledInvoices(ledger.data, accountant);
+  expect(after.map((settled) => before.includes(settled))).toEqual([true, true, false]);
 });
 
 test("bank statements are used in their order and never beyond what is free", () => {

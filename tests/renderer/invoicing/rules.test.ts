@@ -210,8 +210,7 @@ test.each<[change: Partial<Invoice>, done: string, active: string]>([
 
 test("how the payment of an invoice stands", () => {
   const unpaid = { ...posted, dueDate: "2999-01-01" };
-  const collected = (amount: number) =>
-    [{ id: "m", invoiceId: posted.id, cause: "INCASSO_FATTURA", lines: [{ debit: amount, credit: 0 }] }] as never;
+  const collected = (paid: number) => [{ id: posted.id, companyId: "", paid, credited: 0, installments: {} }];
 
   expect(invoicePaymentStatus({ ...posted, type: "TD04" })).toEqual({
     label: "Stornato / nota di credito",
@@ -220,8 +219,8 @@ test("how the payment of an invoice stands", () => {
   expect(invoicePaymentStatus(unpaid).label).toBe("Da incassare");
   expect(invoicePaymentStatus({ ...unpaid, cycle: "passiva" }).label).toBe("Da pagare");
   expect(invoicePaymentStatus(posted).label).toBe("Scaduto");
-  appState.movements = collected(22);
+  appState.settledInvoices = collected(22);
   expect(invoicePaymentStatus(posted).label).toBe("Incassato parzialmente");
-  appState.movements = collected(122);
+  appState.settledInvoices = collected(122);
   expect(invoicePaymentStatus(posted).label).toBe("Incassato");
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { counterpartyAccounts } from "../../../renderer/registries/counterparty-accounts";
-import type { AccountingMovement, Counterparty, Invoice } from "../../../shared/contracts";
+import type { Counterparty, Invoice } from "../../../shared/contracts";
 
 const today = "2026-03-10";
 
@@ -10,11 +10,9 @@ function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>
   resetAppState({
     customers: customers.map((customer) => ({ denominazione: customer.id, ...customer }) as Counterparty),
     invoices: invoices.map((invoice, index) => ({ id: `f${index}`, ...drafts, ...invoice }) as Invoice),
-    movements: [
-      { invoiceId: "f0", cause: "INCASSO_FATTURA", lines: [{ debit: 40, credit: 0 }] },
-    ] as AccountingMovement[],
+    settledInvoices: [{ id: "f0", companyId: "", paid: 40, credited: 0, installments: {} }],
   });
-  return counterpartyAccounts(appState.customers, appState.invoices, appState.movements, today);
+  return counterpartyAccounts(appState.customers, appState.invoices, appState.settledInvoices, today);
 }
 
 test("who is a customer, who a supplier", () => {
