@@ -7,6 +7,7 @@ import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
 import { activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
+import { assessInvoiceRisk } from "../records/invoice-risk";
 import { customerDisplayName, invoiceTitle, riskLevelTone } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { invoicePaymentStatus } from "../records/payment-status";
@@ -36,7 +37,6 @@ import {
   renderSendSdiButton,
   renderSettlementButton,
 } from "./guards";
-import { assessInvoiceRisk } from "./risk";
 import { renderSdiLog } from "./sdi-channel";
 
 /** The invoice document, as the detail modal shows it. The last check of another invoice is forgotten. */

@@ -7,6 +7,7 @@ import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCompanies } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
+import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../records/invoices";
 import { companyDisplayName, customerDisplayName, riskLevelTone } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
@@ -33,7 +34,6 @@ import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor";
-import { assessInvoiceRisk } from "./risk";
 
 // Which invoices are shown
 

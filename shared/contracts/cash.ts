@@ -12,7 +12,8 @@ export interface FiscalCaseControl {
 
 export type RiskLevel = "verde" | "giallo" | "rosso";
 
-export interface CashLedgerRisk {
+/** The first look at a document, whose verdict is a traffic light. */
+export interface Risk {
   level: RiskLevel;
   message: string;
   reasons: string[];
@@ -66,7 +67,7 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   /** The amount with its VAT. */
   total: number;
   professionalControls?: FiscalCaseControl[];
-  risk: CashLedgerRisk;
+  risk: Risk;
   createdAt: string;
   movementId?: string;
   managementItemId?: string;

@@ -1,13 +1,8 @@
-import type {
-  CashLedgerPayload,
-  CashLedgerRisk,
-  FiscalCaseControl,
-  RiskLevel,
-  Snapshot,
-} from "../../../shared/contracts";
+import type { CashLedgerPayload, FiscalCaseControl, Risk, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { cents } from "../../../shared/money";
+import { assessRisk } from "../../../shared/risk";
 import { reading, recordById } from "../../storage/draft";
 import { cashLedgerAmounts, estimatedWithholding } from "./amounts";
 
@@ -64,10 +59,10 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseC
 }
 
 /** A first look at a new document: how far a professional should check it, and why. */
-export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot, companyId: string): CashLedgerRisk {
+export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot, companyId: string): Risk {
   const { vatRate, deductible, dueDate } = payload;
   const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
-  const checks: [fires: boolean | undefined, level: RiskLevel, reason: string][] = [
+  return assessRisk([
     [!hasFiscalData(data, companyId), "giallo", "Dati aziendali fiscali o contabili incompleti."],
     [![0, 4, 5, 10, 22].includes(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],
     [
@@ -83,15 +78,7 @@ export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot,
     [payload.type === "f24", "giallo", "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali."],
     [overdue, "giallo", "Scadenza non pagata o superata."],
     [hasTwin(payload, data, companyId), "rosso", "Possibile documento duplicato."],
-  ];
-  const found = checks.filter(([fires]) => fires);
-  const level = (["rosso", "giallo"] as const).find((raised) => found.some(([, one]) => one === raised)) ?? "verde";
-  const reasons = found.map(([, , reason]) => reason);
-  return {
-    level,
-    message: riskMessage(level),
-    reasons: reasons.length > 0 ? reasons : ["Operazione ordinaria, dati coerenti, nessuna anomalia evidente."],
-  };
+  ]);
 }
 
 function hasFiscalData(data: Snapshot, companyId: string): boolean {
@@ -110,10 +97,4 @@ function hasTwin(payload: CashLedgerPayload, data: Snapshot, companyId: string):
       document.subjectName.toLowerCase() === subject &&
       cents(document.total) === total,
   );
-}
-
-function riskMessage(level: RiskLevel): string {
-  if (level === "rosso") return "Verifica professionale consigliata prima della validazione finale.";
-  if (level === "giallo") return "Attenzione: alcuni dati richiedono controllo prima della conferma.";
-  return "Operazione ordinaria. Puoi procedere con la registrazione operativa.";
 }

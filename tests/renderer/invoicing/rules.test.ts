@@ -6,7 +6,7 @@ import {
   renderSettlementButton,
   sdiSendBlocker,
 } from "../../../renderer/invoicing/guards";
-import { assessInvoiceRisk } from "../../../renderer/invoicing/risk";
+import { assessInvoiceRisk } from "../../../renderer/records/invoice-risk";
 import { invoicePaymentStatus } from "../../../renderer/records/payment-status";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { registerArea } from "../../../renderer/shell/registry";

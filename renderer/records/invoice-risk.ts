@@ -1,44 +1,18 @@
-import type {
-  Company,
-  Counterparty,
-  Invoice,
-  InvoiceLine,
-  ManagementSeriesPoint,
-  RiskLevel,
-} from "../../shared/contracts";
+import type { Company, Counterparty, Invoice, InvoiceLine, ManagementSeriesPoint, Risk } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { recordById } from "../records/records";
-import { appState } from "../records/state";
-
-interface InvoiceRisk {
-  level: RiskLevel;
-  /** What the level advises. */
-  message: string;
-  reasons: string[];
-}
-
-/** A reason to look twice, raised where its condition holds. */
-type Check = [holds: boolean, level: "giallo" | "rosso", reason: string];
-
-const advice: Record<RiskLevel, string> = {
-  rosso: "Verifica professionale consigliata prima della validazione finale.",
-  giallo: "Attenzione: alcuni dati richiedono controllo prima della conferma.",
-  verde: "Operazione ordinaria. Puoi procedere con la registrazione operativa.",
-};
+import { assessRisk, type RiskCheck } from "../../shared/risk";
+import { recordById } from "./records";
+import { appState } from "./state";
 
 /** How much care an invoice needs, judged from what is loaded. */
-export function assessInvoiceRisk(invoice: Invoice): InvoiceRisk {
-  const raised = checksOf(invoice).filter(([holds]) => holds);
-  const level = raised.some(([, one]) => one === "rosso") ? "rosso" : raised.length > 0 ? "giallo" : "verde";
-  const reasons = raised.map(([, , reason]) => reason);
-  if (reasons.length === 0) reasons.push("Operazione ordinaria, dati coerenti, nessuna anomalia evidente.");
-  return { level, message: advice[level], reasons };
+export function assessInvoiceRisk(invoice: Invoice): Risk {
+  return assessRisk(checksOf(invoice));
 }
 
-function checksOf(invoice: Invoice): Check[] {
+function checksOf(invoice: Invoice): RiskCheck[] {
   const { cycle, type, state, sdiState, dueDate, imponibile, bolloVirtuale, bolloAmount } = invoice;
   const sale = cycle === "attiva";
   const delivered = sdiState === "consegnata";
@@ -83,7 +57,7 @@ function checksOf(invoice: Invoice): Check[] {
   ];
 }
 
-function companyChecks(company: Partial<Company> = {}): Check[] {
+function companyChecks(company: Partial<Company> = {}): RiskCheck[] {
   const { partitaIva, regimeFiscale, accountingRegime, defaultVatAccount, codiceSdi, pec, iban, bankName } = company;
   return [
     [
@@ -100,7 +74,7 @@ function canReceive(customer: Counterparty | undefined): boolean {
   return Boolean(customer?.partitaIva && customer.codiceFiscale && (customer.codiceSdi || customer.pec));
 }
 
-function lineChecks(line: InvoiceLine): Check[] {
+function lineChecks(line: InvoiceLine): RiskCheck[] {
   const { description, quantity, unitPrice, vatRate, vatNature = "" } = line;
   const named = `Riga "${description}"`;
   return [

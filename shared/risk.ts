@@ -1,0 +1,19 @@
+import type { Risk, RiskLevel } from "./contracts";
+
+/** A reason to look twice at a document, raised where its condition holds. */
+export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", reason: string];
+
+const advice: Record<RiskLevel, string> = {
+  rosso: "Verifica professionale consigliata prima della validazione finale.",
+  giallo: "Attenzione: alcuni dati richiedono controllo prima della conferma.",
+  verde: "Operazione ordinaria. Puoi procedere con la registrazione operativa.",
+};
+
+/** How much care a document needs: the gravest level that was raised, what it advises, and every reason. */
+export function assessRisk(checks: RiskCheck[]): Risk {
+  const raised = checks.filter(([holds]) => holds);
+  const level = raised.some(([, one]) => one === "rosso") ? "rosso" : raised.length > 0 ? "giallo" : "verde";
+  const reasons = raised.map(([, , reason]) => reason);
+  if (reasons.length === 0) reasons.push("Operazione ordinaria, dati coerenti, nessuna anomalia evidente.");
+  return { level, message: advice[level], reasons };
+}
