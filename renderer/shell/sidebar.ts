@@ -1,15 +1,8 @@
 import type { SessionUser } from "../../shared/contracts";
 import {
-  canManageSecurity,
-  canSendSdi,
-  canUseAccounting,
-  canUseCash,
-  canUsePec,
-  hasPermissionCode,
   isAccountantOnlyUser,
-  isAccountantOrStudio,
   isModuleEnabled,
-  isStudioOnlyUser,
+  isPlatformUser,
   isSupportManager,
   isSupportOnlyUser,
 } from "../records/access";
@@ -27,7 +20,8 @@ interface Item {
   view: ViewId;
   /** Where the sidebar says less than the view's title. */
   label?: string;
-  shown?: boolean;
+  /** Left to the links that lead there. */
+  hidden?: boolean;
 }
 
 interface Section {
@@ -35,57 +29,42 @@ interface Section {
   items: Item[];
 }
 
+/** Where each view has its place. Shown are those that the session may open. */
 function sections(): Section[] {
   if (isSupportOnlyUser()) return [{ title: "Customer Care", items: [{ view: "support" }] }];
-  const support: Item = { view: "support", shown: isModuleEnabled("support") };
   if (needsCompanySetup()) {
-    const items: Item[] = [{ view: "companies" }, support, { view: "updates" }, { view: "security" }];
-    return [{ title: "Prima configurazione", items }];
+    const views: ViewId[] = ["companies", "support", "updates", "security"];
+    return [{ title: "Prima configurazione", items: views.map((view) => ({ view })) }];
   }
-
-  const platform = appState.session?.scope === "platform";
-  const ownCompany = !isStudioOnlyUser();
-  const clients = ownCompany || isModuleEnabled("studio");
-  const accounting = hasPermissionCode("accounting:manage");
-  const control = isModuleEnabled("controllo") && hasPermissionCode("automation:manage");
+  const overview: Item = { view: "dashboard", label: isAccountantOnlyUser() ? undefined : "Panoramica" };
   return [
     {
       title: "Oggi",
-      items: [
-        { view: "platform", shown: platform },
-        { view: "dashboard", label: isAccountantOnlyUser() ? undefined : "Panoramica", shown: ownCompany },
-        { view: "tasks" },
-        { view: "studio", shown: !platform && isModuleEnabled("studio") && isAccountantOrStudio() },
-      ],
+      items: [{ view: "platform" }, overview, { view: "tasks" }, { view: "studio", hidden: isPlatformUser() }],
     },
     {
       title: "Azienda",
-      items: [
-        { view: "companies", shown: ownCompany },
-        { view: "counterparties", shown: clients },
-        { view: "invoices", shown: clients },
-        { view: "cash", shown: canUseCash() },
-      ],
+      items: [{ view: "companies" }, { view: "counterparties" }, { view: "invoices" }, { view: "cash" }],
     },
     {
       title: "Contabilita",
       items: [
-        { view: "accounting", shown: canUseAccounting() },
-        { view: "management", label: "Costi e ricavi", shown: control },
-        { view: "automation", shown: ownCompany && control },
-        { view: "vat", shown: clients && accounting && isModuleEnabled("iva") },
-        { view: "balance", shown: clients && isModuleEnabled("bilancio") },
+        { view: "accounting" },
+        { view: "management", label: "Costi e ricavi" },
+        { view: "automation" },
+        { view: "vat" },
+        { view: "balance" },
       ],
     },
     {
       title: "Invio e strumenti",
       items: [
-        { view: "sdi", shown: canSendSdi() },
-        { view: "pec", shown: canUsePec() },
-        { view: "ai", shown: isModuleEnabled("ai") },
-        support,
+        { view: "sdi" },
+        { view: "pec" },
+        { view: "ai" },
+        { view: "support" },
         { view: "updates" },
-        { view: "security", shown: canManageSecurity() },
+        { view: "security" },
       ],
     },
   ];
@@ -118,7 +97,7 @@ function renderNavItem({ view, label = viewTitle(view) }: Item): Markup {
 }
 
 function renderNavSection({ title, items }: Section): Content {
-  const offered = items.filter(({ view, shown = true }) => shown && view in registry.views);
+  const offered = items.filter(({ view, hidden }) => canOpenView(view) && !hidden);
   if (offered.length === 0) return nothing;
   return html`
     <div class="nav-section" role="group" aria-label="${title}">

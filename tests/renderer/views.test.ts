@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from "vitest";
 import { viewIds } from "../../renderer/records/names";
 import { appState, resetAppState } from "../../renderer/records/state";
 import { registry } from "../../renderer/shell/registry";
+import { renderSidebar } from "../../renderer/shell/sidebar";
 import { canOpenView, defaultViewForSession } from "../../renderer/shell/views";
 import { nothing } from "../../renderer/ui/html";
 import { createSessionUser } from "../../shared/auth";
@@ -20,25 +21,34 @@ function enter(roleIds: string[], setupComplete = true): void {
   registry.places.companySetup = () => [{ label: "IBAN", done: setupComplete, detail: "", view: "companies" }];
 }
 
-test.each([
+/** What the sidebar leads to. */
+function sidebarViews(): string[] {
+  return Array.from(renderSidebar().text.matchAll(/data-view="(\w+)"/g), ([, view]) => view!).sort();
+}
+
+test.each<[roleIds: string[], first: string, allowed: string, offered?: string]>([
   [["role-operator"], "dashboard", "dashboard tasks companies counterparties invoices support updates"],
   [
     ["role-studio"],
     "studio",
     "tasks studio counterparties invoices cash accounting management vat balance ai support updates",
   ],
-  [["role-customer-care"], "support", "support updates"],
+  [["role-customer-care"], "support", "support updates", "support"],
   [["role-customer-care", "role-operator"], "dashboard", "dashboard tasks companies support updates"],
-])("%s starts on %s and may open its views", (roleIds, first, allowed) => {
+])("%s starts on %s and may open its views", (roleIds, first, allowed, offered = allowed) => {
   enter(roleIds);
   expect(defaultViewForSession()).toBe(first);
   expect(viewIds.filter(canOpenView).sort()).toEqual(allowed.split(" ").sort());
+  expect(sidebarViews()).toEqual(offered.split(" ").sort());
 });
 
 test("a company without its required data comes first, but only once the data are there", () => {
   enter(["role-admin"], false);
   expect(defaultViewForSession()).toBe("companies");
   expect(viewIds.filter(canOpenView).sort()).toEqual(["companies", "security", "support", "updates"]);
+  expect(sidebarViews()).toEqual(["companies", "security", "support", "updates"]);
+  enter(["role-operator"], false);
+  expect(sidebarViews()).toEqual(["companies", "support", "updates"]);
   appState.dataLoaded = false;
   expect(defaultViewForSession()).toBe("dashboard");
 });
