@@ -1,3 +1,4 @@
+import { accounts } from "./accounts";
 // What both processes know about companies and those they deal with.
 
 import type { Company } from "./contracts";
@@ -36,9 +37,9 @@ export const companyDefaults: Defaults = {
   ivaPeriodicity: "mensile",
   accountingRegime: "ordinaria",
   chartOfAccountsTemplate: "PMI servizi Italia",
-  defaultVatAccount: "260.001",
-  defaultCustomerAccount: "120.001",
-  defaultSupplierAccount: "220.001",
+  defaultVatAccount: accounts.outputVat,
+  defaultCustomerAccount: accounts.customers,
+  defaultSupplierAccount: accounts.suppliers,
   sdiChannel: "manuale",
 };
 

@@ -3,6 +3,11 @@
 import type { Invoice } from "./contracts";
 import { descending } from "./lists";
 
+/** How people name a document: "12/2026". */
+export function documentName({ number, year }: Pick<Invoice, "number" | "year">): string {
+  return `${number}/${year}`;
+}
+
 /** A credit note (TD04) or a debit note (TD05): it corrects another invoice. */
 export function isAdjustmentNote({ type }: Pick<Invoice, "type">): boolean {
   return type === "TD04" || type === "TD05";

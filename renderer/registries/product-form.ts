@@ -1,3 +1,4 @@
+import { accounts } from "../../shared/accounts";
 import type { Product } from "../../shared/contracts";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { appState } from "../records/state";
@@ -16,7 +17,7 @@ const kinds: Record<Product["kind"], string> = {
   consulenza: "Consulenza",
 };
 
-const revenueAccount = "705.002";
+const revenueAccount = accounts.services;
 
 export function renderProductForm(): Markup {
   return html`

@@ -1,5 +1,6 @@
 import { sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
+import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { recordsById } from "../../storage/remember";
@@ -143,7 +144,7 @@ function journalRow(data: Snapshot, movement: AccountingMovement): string[] {
   const { lines } = movement;
   const { debit, credit } = sidesOf(lines);
   const invoice = recordsById(data.invoices).get(movement.invoiceId);
-  const document = invoice ? `${invoice.number}/${invoice.year}` : movement.cashDocumentId && "Doc. cassa";
+  const document = invoice ? documentName(invoice) : movement.cashDocumentId && "Doc. cassa";
   const centers = new Set(lines.map((line) => line.costCenterCode || line.projectCode).filter(Boolean));
   return [
     formatPdfDate(movement.date),

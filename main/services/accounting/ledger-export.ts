@@ -10,6 +10,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { documentName } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -155,7 +156,7 @@ function ledgerRow(data: Snapshot, { movement, line, invoice }: LedgerEntry, bal
 }
 
 function documentNumber({ cashDocumentId, sequenceNumber }: AccountingMovement, invoice: Invoice | undefined): string {
-  if (invoice) return `${invoice.number}/${invoice.year}`;
+  if (invoice) return documentName(invoice);
   return cashDocumentId ? "CASSA" : String(sequenceNumber ?? "-");
 }
 

@@ -1,3 +1,4 @@
+import { accounts } from "../../../shared/accounts";
 import { invoiceAccountingSign, invoiceLineTaxable, invoicePayableAmount } from "../../../shared/amounts";
 import type {
   AccountingMovement,
@@ -7,6 +8,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { documentName } from "../../../shared/invoices";
 import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
@@ -16,20 +18,20 @@ import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAcco
 /** The accounts of an invoice's parts and how their lines read. */
 const postings = {
   attiva: {
-    lineAccount: "705.002",
-    fundAccount: "705.010",
-    vat: { accountCode: "260.001", description: "IVA a debito" },
-    stampDuty: { accountCode: "705.002", description: "Addebito bollo virtuale" },
+    lineAccount: accounts.services,
+    fundAccount: accounts.pensionFundRevenues,
+    vat: { accountCode: accounts.outputVat, description: "IVA a debito" },
+    stampDuty: { accountCode: accounts.services, description: "Addebito bollo virtuale" },
     party: "Cliente",
-    withholding: { accountCode: "120.010", name: "Ritenuta subita" },
+    withholding: { accountCode: accounts.withheldByCustomers, name: "Ritenuta subita" },
   },
   passiva: {
-    lineAccount: "610.001",
-    fundAccount: "610.010",
-    vat: { accountCode: "260.002", description: "IVA a credito" },
-    stampDuty: { accountCode: "640.001", description: "Bollo su fattura ricevuta" },
+    lineAccount: accounts.generalCosts,
+    fundAccount: accounts.pensionFundCosts,
+    vat: { accountCode: accounts.inputVat, description: "IVA a credito" },
+    stampDuty: { accountCode: accounts.taxes, description: "Bollo su fattura ricevuta" },
     party: "Fornitore",
-    withholding: { accountCode: "260.010", name: "Ritenuta da versare" },
+    withholding: { accountCode: accounts.withheldFromSuppliers, name: "Ritenuta da versare" },
   },
 };
 
@@ -65,7 +67,7 @@ function assertCanBePosted({ cycle, state, sdiState }: Invoice): void {
 
 function invoiceMovement(data: Snapshot, invoice: Invoice, createdAt: string): AccountingMovement {
   const { companyId, cycle, issueDate } = invoice;
-  const number = `${invoice.number}/${invoice.year}`;
+  const number = documentName(invoice);
   const creditNote = invoiceAccountingSign(invoice) === -1;
   const registration = `Registrazione fattura ${cycle === "passiva" ? "ricevuta" : "emessa"} ${number}`;
   return automaticMovement(

@@ -20,6 +20,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
@@ -174,7 +175,7 @@ export function buildInvoiceSettlementMovement(
   const company = recordById(data.companies, invoice.companyId);
   if (!company) throw new Error("Azienda della fattura non trovata.");
 
-  const number = `${invoice.number}/${invoice.year}`;
+  const number = documentName(invoice);
   const installment = invoice.installments.find(({ id }) => id === installmentId);
   const collects = invoice.cycle === "attiva";
   const description = [

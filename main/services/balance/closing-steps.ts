@@ -1,3 +1,4 @@
+import { accounts } from "../../../shared/accounts";
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../../shared/amounts";
 import type {
   AccountingMovement,
@@ -75,7 +76,7 @@ function vatStep(
   latestMonth: string | undefined,
 ): BalanceClosingStep {
   const company = recordById(data.companies, companyId);
-  const amount = roundMoney(creditBalance(balances, "260.001") - debitBalance(balances, "260.002"));
+  const amount = roundMoney(creditBalance(balances, accounts.outputVat) - debitBalance(balances, accounts.inputVat));
   const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
   if (company?.accountingRegime === "forfettario") {
     return {

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { accounts } from "../../../shared/accounts";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -44,21 +45,29 @@ function expenseLines(document: CashLedgerDocument): MovementLine[] {
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
-      accountCode: document.asset && !accountCode.startsWith("1") ? "150.001" : accountCode,
+      accountCode: document.asset && !accountCode.startsWith("1") ? accounts.assets : accountCode,
       description,
       amount,
       costCenterCode,
       projectCode,
     }),
     debitLine({
-      accountCode: "260.002",
+      accountCode: accounts.inputVat,
       description: reverseVat ? "IVA a credito reverse/estero" : "IVA a credito da prima nota cassa",
       amount: vat,
     }),
-    creditLine({ accountCode: "260.001", description: "IVA a debito reverse/estero", amount: reverseVat ? vat : 0 }),
-    creditLine({ accountCode: "260.010", description: "Ritenuta da versare", amount: withheld }),
     creditLine({
-      accountCode: paid ? "100.001" : "220.001",
+      accountCode: accounts.outputVat,
+      description: "IVA a debito reverse/estero",
+      amount: reverseVat ? vat : 0,
+    }),
+    creditLine({
+      accountCode: accounts.withheldFromSuppliers,
+      description: "Ritenuta da versare",
+      amount: withheld,
+    }),
+    creditLine({
+      accountCode: paid ? accounts.bank : accounts.suppliers,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
       amount: (reverseVat ? amount : total) - withheld,
     }),
@@ -73,19 +82,19 @@ function takingLines(document: CashLedgerDocument): MovementLine[] {
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
-      accountCode: paid ? "100.001" : "120.001",
+      accountCode: paid ? accounts.bank : accounts.customers,
       description: paid ? "Incasso banca/cassa" : `Credito verso ${subjectName}`,
       amount: (splitPayment ? amount : total) - withheld,
     }),
-    debitLine({ accountCode: "120.010", description: "Ritenuta subita", amount: withheld }),
+    debitLine({ accountCode: accounts.withheldByCustomers, description: "Ritenuta subita", amount: withheld }),
     debitLine({
-      accountCode: "260.004",
+      accountCode: accounts.splitPaymentVat,
       description: "IVA split payment non incassata",
       amount: splitPayment ? vat : 0,
     }),
     creditLine({ accountCode, description, amount, costCenterCode, projectCode }),
     creditLine({
-      accountCode: "260.001",
+      accountCode: accounts.outputVat,
       description: splitPayment ? "IVA a debito split payment" : "IVA a debito da prima nota cassa",
       amount: vat,
     }),

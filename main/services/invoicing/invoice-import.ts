@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { accounts } from "../../../shared/accounts";
 import { calculateTotals } from "../../../shared/amounts";
 import type {
   Commands,
@@ -23,8 +24,20 @@ import { calculateXmlHash } from "./xml-hash";
 
 /** Where the lines of an imported document are booked, and what its other party is to the company. */
 const cycles = {
-  attiva: { accountCode: "705.001", costCenterCode: "RIC", kind: "cliente", role: "Cliente", flow: "attivo" },
-  passiva: { accountCode: "610.001", costCenterCode: "ACQ", kind: "fornitore", role: "Fornitore", flow: "passivo" },
+  attiva: {
+    accountCode: accounts.licences,
+    costCenterCode: "RIC",
+    kind: "cliente",
+    role: "Cliente",
+    flow: "attivo",
+  },
+  passiva: {
+    accountCode: accounts.generalCosts,
+    costCenterCode: "ACQ",
+    kind: "fornitore",
+    role: "Fornitore",
+    flow: "passivo",
+  },
 } as const;
 
 export function importPassiveXml(

@@ -1,5 +1,6 @@
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
 
@@ -13,7 +14,7 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
   const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, other];
   const lines = [
     "Telvara - Documento fattura",
-    `Fattura ${invoice.number}/${invoice.year}`,
+    `Fattura ${documentName(invoice)}`,
     `Stato documento: ${invoice.state} - SDI: ${invoice.sdiState}`,
     `Data emissione: ${invoice.issueDate} - Scadenza: ${invoice.dueDate}`,
     "",

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Commands, Counterparty, Invoice, PaymentReminder, Scope, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds } from "../../../shared/money";
 import { isMailAddress } from "../../../shared/pec";
@@ -50,7 +51,7 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
     installmentId: installmentId || undefined,
     channel,
     recipient: chooseRecipient(customer, request),
-    subject: request.subject?.trim() || `Promemoria pagamento fattura ${invoice.number}/${invoice.year}`,
+    subject: request.subject?.trim() || `Promemoria pagamento fattura ${documentName(invoice)}`,
     body: request.body?.trim() || defaultBody(customer, invoice, residual, dueDate),
     status: "bozza",
     actorUserId: scope.id,
@@ -79,7 +80,7 @@ function chooseRecipient(customer: Counterparty, { recipient, channel }: Reminde
 }
 
 function defaultBody(customer: Counterparty, invoice: Invoice, residual: number, dueDate: string): string {
-  const document = `fattura ${invoice.number}/${invoice.year}`;
+  const document = `fattura ${documentName(invoice)}`;
   return [
     `Gentile ${customer.denominazione},`,
     "",

@@ -9,6 +9,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
+import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { confirmedSettlementAmount } from "../accounting/settlement";
@@ -71,7 +72,7 @@ function adjustsAnother({ type, relatedInvoiceId }: Invoice): boolean {
 type Ledger = Pick<Snapshot, "companies" | "customers" | "invoices" | "movements" | "studioSettlements">;
 
 function agingItem(data: Ledger, invoice: Invoice): AgingItem {
-  const { id, companyId, number, year, cycle, dueDate } = invoice;
+  const { id, companyId, cycle, dueDate } = invoice;
   const payable = invoicePayableAmount(invoice);
   const settledAmount = Math.min(payable, confirmedSettlementAmount(data, id));
   const sign = invoiceAccountingSign(invoice);
@@ -82,7 +83,7 @@ function agingItem(data: Ledger, invoice: Invoice): AgingItem {
     companyId,
     companyName: data.companies[0]?.ragioneSociale ?? companyId,
     counterparty: invoiceCounterpartyName(data, invoice),
-    documentNumber: `${number}/${year}`,
+    documentNumber: documentName(invoice),
     cycle,
     dueDate,
     daysOverdue,

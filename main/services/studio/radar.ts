@@ -10,6 +10,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
 import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio";
@@ -270,7 +271,7 @@ function openExchanges({ openInvoices }: Subject): Finding | undefined {
     area: "fatture_sdi",
     level: openInvoices.some(({ sdiState }) => sdiState === "scartata") ? "critica" : "alta",
     effectiveFrom: earliest(openInvoices.map(({ issueDate }) => issueDate)),
-    reasons: openInvoices.slice(0, 5).map(({ number, year, sdiState }) => `Fattura ${number}/${year}: ${sdiState}`),
+    reasons: openInvoices.slice(0, 5).map((invoice) => `Fattura ${documentName(invoice)}: ${invoice.sdiState}`),
     missingData: openInvoices.some(({ xmlHash }) => !xmlHash) ? ["Hash XML assente per una o più fatture."] : [],
     recommendedAction:
       "Apri Fatture e documenti, correggi prima gli scarti, valida l'XML e completa l'invio o la registrazione dell'esito.",

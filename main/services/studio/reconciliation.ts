@@ -10,6 +10,7 @@ import type {
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
@@ -137,13 +138,13 @@ interface Statement {
 const proposedFrom = 55;
 
 function invoiceItem(data: Ledger, invoice: Invoice, residual: number, statements: Statement[]): Item {
-  const { id, cycle, number, year, issueDate, dueDate } = invoice;
+  const { id, cycle, issueDate, dueDate } = invoice;
   const best = bestCandidate(invoice, residual, statements);
   return {
     id: `bank-invoice-${id}`,
     type: "fattura",
     direction: directionOf(invoice),
-    title: `${cycle === "attiva" ? "Incasso" : "Pagamento"} non riconciliato ${number}/${year}`,
+    title: `${cycle === "attiva" ? "Incasso" : "Pagamento"} non riconciliato ${documentName(invoice)}`,
     counterparty: invoiceCounterpartyName(data, invoice),
     date: issueDate,
     dueDate,

@@ -10,6 +10,7 @@ import type {
   StudioWorkflowRecord,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -171,7 +172,7 @@ function checkedShare(data: Snapshot, scope: Scope, pair: Pair, twice: boolean):
   const mismatch = mismatchOf(invoice, document);
   if (mismatch) throw new Error(batchMismatches[mismatch]);
 
-  const number = `${invoice.number}/${invoice.year}`;
+  const number = documentName(invoice);
   if (!isPosted(data, invoice)) throw new Error(`Registra prima in contabilita la fattura ${number}.`);
   if (!isFinancialAccount(data, document.accountCode)) {
     throw new Error("Uno dei movimenti bancari non indica un conto finanziario valido.");
@@ -189,9 +190,7 @@ function assertWithinInvoices(data: Snapshot, shares: Share[]): Map<string, numb
     const { invoice } = parts[0]!;
     const residual = invoiceResidual(data, invoice);
     if (exceeds(sumMoney(parts, amountOf), residual)) {
-      throw new Error(
-        `Le quote superano il residuo della fattura ${invoice.number}/${invoice.year} (${formatEuro(residual)}).`,
-      );
+      throw new Error(`Le quote superano il residuo della fattura ${documentName(invoice)} (${formatEuro(residual)}).`);
     }
     residuals.set(id, residual);
   }
@@ -277,7 +276,7 @@ function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSe
     invoice.companyId,
     "studioSettlement",
     settlement.id,
-    `Fattura ${invoice.number}/${invoice.year}: ${message}`,
+    `Fattura ${documentName(invoice)}: ${message}`,
   );
   return settlement;
 }

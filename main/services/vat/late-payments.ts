@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { accounts } from "../../../shared/accounts";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -178,15 +179,15 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
 /** The account on which the tax of a late payment is owed. */
 function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType): string {
   const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
-  const accounts: Record<RavvedimentoTaxType, string> = {
-    iva_periodica: "260.001",
-    ritenute: "260.010",
-    imposte_dirette: paysCorporateTax ? "260.021" : "260.020",
-    irap: "260.022",
-    inps: "270.001",
-    altro: "640.001",
+  const debts: Record<RavvedimentoTaxType, string> = {
+    iva_periodica: accounts.outputVat,
+    ritenute: accounts.withheldFromSuppliers,
+    imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
+    irap: accounts.irap,
+    inps: accounts.inps,
+    altro: accounts.taxes,
   };
-  return accounts[taxType];
+  return debts[taxType];
 }
 
 /**
@@ -209,7 +210,7 @@ export function buildF24PaymentMovement(
   const owed = [
     debitLine({ accountCode, description, amount: late.taxAmount }),
     debitLine({
-      accountCode: "680.001",
+      accountCode: accounts.nonDeductibleCosts,
       description: "Sanzione e interessi da ravvedimento",
       amount: amount - late.taxAmount,
     }),

@@ -7,6 +7,7 @@ import {
 } from "../../../shared/amounts";
 import type { CashLedgerDocument, Company, Counterparty, Invoice, VatRegisterEntry } from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
+import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/registration";
@@ -54,7 +55,7 @@ const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice:
     date: invoice.issueDate,
     registerType: invoice.cycle === "attiva" ? "vendite" : "acquisti",
     sectional: vatSectional(invoice.cycle, counterparty.paese),
-    invoiceNumber: `${invoice.number}/${invoice.year}`,
+    invoiceNumber: documentName(invoice),
     subjectName: counterparty.denominazione || invoice.supplierName || invoice.customerId,
     taxable: sign * invoiceLineTaxable(line),
     vat: sign * invoiceLineVat(line),

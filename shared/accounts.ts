@@ -1,0 +1,23 @@
+/** The accounts that rules know by heart, by what is booked on them. The chart of accounts holds them all. */
+export const accounts = {
+  bank: "100.001",
+  customers: "120.001",
+  withheldByCustomers: "120.010",
+  assets: "150.001",
+  suppliers: "220.001",
+  outputVat: "260.001",
+  inputVat: "260.002",
+  splitPaymentVat: "260.004",
+  withheldFromSuppliers: "260.010",
+  irpef: "260.020",
+  ires: "260.021",
+  irap: "260.022",
+  inps: "270.001",
+  generalCosts: "610.001",
+  pensionFundCosts: "610.010",
+  taxes: "640.001",
+  nonDeductibleCosts: "680.001",
+  licences: "705.001",
+  services: "705.002",
+  pensionFundRevenues: "705.010",
+} as const;
