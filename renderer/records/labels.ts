@@ -3,11 +3,13 @@ import type {
   CashLedgerDocument,
   Invoice,
   KanbanStatus,
+  LedgerAccount,
   Priority,
   RiskLevel,
   UserAccount,
 } from "../../shared/contracts";
 import { compareItalian } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
 import { recordById } from "./records";
 import { appState } from "./state";
@@ -38,8 +40,12 @@ export function invoiceTitle({ type, number, year }: Invoice): string {
   return `${invoiceTypeLabel(type)} ${number}/${year}`;
 }
 
+const accountDescriptions = remembered(
+  (accounts: LedgerAccount[]) => new Map(accounts.map(({ code, description }) => [code, description])),
+);
+
 export function accountDescription(code: string): string {
-  return appState.accounts.find((account) => account.code === code)?.description ?? "Conto non censito";
+  return accountDescriptions(appState.accounts).get(code) ?? "Conto non censito";
 }
 
 /** Stands in no journal movement and in no cost or revenue. */
