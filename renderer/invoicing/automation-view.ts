@@ -31,7 +31,9 @@ function renderRules(): Markup {
   const rules = appState.classificationRules;
   return panel({
     title: "Regole conti e centri",
-    tools: pill("blue", counted(rules.length, "regola", "regole")),
+    tools: html`
+      ${pill("blue", counted(rules.length, "regola", "regole"))}
+      <button type="button" class="button small" data-action="unfold" data-id="new-rule">Nuova regola</button>`,
     content: list<ClassificationRule>({
       id: "classification-rules",
       label: "Regole conti e centri",

@@ -1,6 +1,6 @@
 import type { Invoice } from "../../shared/contracts";
 import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
-import { showInvoice } from "../records/invoices";
+import { allInvoices, showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState, sets } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -91,8 +91,10 @@ export const invoicing: Area = {
   },
 };
 
-/** A link may name the invoice that it is about. */
-function openInvoices({ invoiceId }: Arguments): void {
+/** A link may name the invoice that it is about, or one of the two cycles; nothing else then hides what it leads to. */
+function openInvoices({ invoiceId, cycle, search }: Arguments): void {
+  if (cycle) appState.invoiceTab = cycle === "passive" ? "passive" : "active";
+  if (search !== undefined) Object.assign(appState, allInvoices);
   const found = recordById(appState.invoices, invoiceId);
   if (found) showInvoice(found.id, found.cycle === "attiva" ? "active" : "passive", appState.globalSearch);
 }

@@ -9,7 +9,7 @@ import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCo
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../records/invoices";
-import { companyDisplayName, customerDisplayName, riskLevelTone } from "../records/labels";
+import { companyDisplayName, customerDisplayName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
@@ -26,8 +26,8 @@ import {
   panel,
   panelBody,
   pill,
+  type Tone,
   tabs,
-  twoLines,
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
@@ -248,6 +248,7 @@ function renderFilters(passive: boolean, found: number, all: number): Markup {
       );
   const amount = (name: string, typed: string, attributes: Markup) => amountInput(name, parseNumber(typed), attributes);
   return filters({
+    id: "invoice-filters",
     label: "Filtri delle fatture",
     fields: html`
       ${status}
@@ -266,6 +267,7 @@ function showsSeveralCompanies(): boolean {
 }
 
 function columns(passive: boolean): Column<Invoice>[] {
+  const company: Column<Invoice> = { title: "Azienda", cell: ({ companyId }) => companyDisplayName(companyId) };
   return [
     {
       title: "Documento",
@@ -274,32 +276,25 @@ function columns(passive: boolean): Column<Invoice>[] {
         const { type, relatedInvoiceNumber } = invoice;
         const badge = passive ? "PASSIVA RICEVUTA" : (badges[type] ?? "ATTIVA EMESSA");
         const reference = relatedInvoiceNumber ? ` - rif. ${relatedInvoiceNumber}` : "";
-        return twoLines(invoiceLink(invoice), html`<span class="eyebrow">${badge}</span> ${type}${reference}`);
+        return html`<span title="${badge} ${type}${reference}">${invoiceLink(invoice)}</span>`;
       },
     },
+    { title: passive ? "Fornitore" : "Cliente", cell: ({ customerId }) => customerDisplayName(customerId) },
+    ...(showsSeveralCompanies() ? [company] : []),
+    { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
+    { title: "Scadenza", kind: "fit", cell: ({ dueDate }) => formatDate(dueDate) },
     {
-      title: passive ? "Fornitore" : "Cliente",
-      cell: ({ companyId, customerId, paymentTerms, paymentMode }) => {
-        const payment = `${paymentTerms} / ${paymentMode}`;
-        const note = showsSeveralCompanies() ? `${companyDisplayName(companyId)} - ${payment}` : payment;
-        return twoLines(customerDisplayName(customerId), note);
-      },
-    },
-    {
-      title: "Emissione",
+      title: "Stato",
       kind: "fit",
-      cell: ({ issueDate, dueDate }) => twoLines(formatDate(issueDate), `Scad. ${formatDate(dueDate)}`),
+      cell: (invoice) =>
+        passive ? registrationStatusLabel(invoice) : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
     },
     {
-      title: "Stato e rischio",
+      title: "Rischio",
       kind: "fit",
       cell: (invoice) => {
         const { level, message } = assessInvoiceRisk(invoice);
-        const state = passive ? registrationStatusLabel(invoice) : humanizeCode(invoice.sdiState);
-        return twoLines(
-          state,
-          html`<span title="${message}">${pill(riskLevelTone(level), level.toUpperCase())}</span>`,
-        );
+        return html`<span title="${message}">${pill(level === "rosso" ? "red" : "blue", level.toUpperCase())}</span>`;
       },
     },
     {
@@ -307,17 +302,25 @@ function columns(passive: boolean): Column<Invoice>[] {
       kind: "fit",
       cell: (invoice) => {
         const { tone, label } = invoicePaymentStatus(invoice);
-        const protocol = invoice.accountingProtocol;
-        return twoLines(pill(tone, label), protocol && html`<span title="Protocollo contabile">${protocol}</span>`);
+        const { paymentTerms, paymentMode, accountingProtocol } = invoice;
+        const protocol = accountingProtocol ? ` - prot. ${accountingProtocol}` : "";
+        const more = `${paymentTerms} / ${paymentMode} - Residuo ${formatEuro(invoiceResidual(invoice))}${protocol}`;
+        return html`<span title="${more}">${pill(tone, label)}</span>`;
       },
     },
-    {
-      title: "Totale",
-      kind: "amount",
-      cell: (invoice) => twoLines(formatEuro(invoice.totale), `Residuo ${formatEuro(invoiceResidual(invoice))}`),
-    },
+    { title: "Residuo", kind: "amount", spare: true, cell: (invoice) => formatEuro(invoiceResidual(invoice)) },
+    { title: "Totale", kind: "amount", cell: ({ totale }) => formatEuro(totale) },
   ];
 }
+
+/** Refused is red; what has not arrived yet is amber. */
+const sdiTones: Record<Invoice["sdiState"], Tone> = {
+  non_inviata: "amber",
+  in_coda: "amber",
+  inviata: "amber",
+  consegnata: "green",
+  scartata: "red",
+};
 
 const renderFiscalCatalogs = remembered(({ invoiceTypes, vatNatures, vatRates }: FiscalCatalogs): Markup => {
   const list = (title: string, rows: [code: string, label: string][]) => html`

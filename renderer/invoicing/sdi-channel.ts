@@ -38,7 +38,9 @@ export function renderSdiChannelView(): Markup {
   return html`
     ${panel({
       title: "Ricevute e notifiche",
-      tools: pill("blue", "In attesa provider"),
+      tools: html`
+        ${pill("blue", "In attesa provider")}
+        <button type="button" class="button small" data-action="unfold" data-id="sdi-channel">Canale</button>`,
       content: list<SdiLogEntry>({
         id: "sdi-log",
         label: "Ricevute e notifiche",

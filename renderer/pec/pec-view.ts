@@ -16,6 +16,7 @@ import {
   figures,
   filter,
   folded,
+  iconButton,
   options,
   panel,
   panelBody,
@@ -83,7 +84,8 @@ function renderHead(settings: PecMailboxSettings, messages: PecMessage[]): Marku
       ${mailboxState(settings)}
       <button type="button" class="button small" data-action="sync-pec" title="Ultima sincronizzazione: ${moment(settings.lastSyncAt) ?? "mai eseguita"}">
         Sincronizza inbox
-      </button>`,
+      </button>
+      ${iconButton("settings", "Configurazione casella", html`data-action="unfold" data-id="mailbox-${settings.companyId}"`)}`,
   });
 }
 

@@ -36,17 +36,22 @@ export function isCorrectableInvoice(invoice: Invoice): boolean {
   return invoice.cycle === "attiva" && !isAdjustmentNote(invoice) && acceptsNotes(invoice);
 }
 
+/** The filters that hide none. */
+export const allInvoices = {
+  invoiceSort: "newest",
+  invoiceStatusFilter: "all",
+  invoicePassiveStatusFilter: "all",
+  invoiceAmountMin: "",
+  invoiceAmountMax: "",
+} satisfies Partial<typeof appState>;
+
 /** Selects an invoice that has just come in, or was found by a search, and drops what else might hide it. */
 export function showInvoice(id: string, tab: "active" | "passive", globalSearch = ""): void {
-  Object.assign(appState, {
+  const list = `invoices-${tab}`;
+  Object.assign(appState, allInvoices, {
     selectedInvoiceId: id,
     invoiceTab: tab,
-    lists: { ...appState.lists, [`invoices-${tab}`]: { ...appState.lists[`invoices-${tab}`], row: id } },
-    invoiceSort: "newest",
-    invoiceStatusFilter: "all",
-    invoicePassiveStatusFilter: "all",
-    invoiceAmountMin: "",
-    invoiceAmountMax: "",
+    lists: { ...appState.lists, [list]: { ...appState.lists[list], row: id } },
     globalSearch,
   } satisfies Partial<typeof appState>);
 }

@@ -2,7 +2,7 @@ import type { Company } from "../../shared/contracts";
 import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../records/access";
 import { missingRequiredSetupItems, needsCompanySetup } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
-import { facts, panel, panelBody, pill, renderInfoField } from "../ui/components";
+import { facts, folded, panel, panelBody, pill, renderInfoField } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { buildCompanySetupChecklist } from "./company-checklists";
@@ -48,8 +48,9 @@ function renderCompanySetupPanel(company: Company): Markup {
   const done = required.filter((item) => item.done).length;
   const recommended = items.filter((item) => !item.required && !item.done).length;
   const ready = done === required.length;
-  return panel({
+  return folded({
     id: "company-setup",
+    open: !ready,
     title: ready ? "Azienda pronta" : "Completa i dati aziendali",
     description: ready
       ? "I dati minimi sono completi: puoi usare le funzioni operative dell'app."

@@ -156,7 +156,7 @@ function renderActions({ kind, id, name, nextDue }: CounterpartyAccount): Markup
   const cycle = kind === "cliente" ? "active" : "passive";
   return html`
     <span class="actions">
-      ${iconButton("files", "Cerca documenti", html`data-action="counterparty-documents" data-search="${name}" data-cycle="${cycle}"`)}
+      ${iconButton("files", "Cerca documenti", html`data-view="invoices" data-search="${name}" data-cycle="${cycle}"`)}
       ${
         canOpenView("accounting") &&
         iconButton(

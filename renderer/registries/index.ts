@@ -3,7 +3,6 @@ import { visibleCompanies } from "../records/access";
 import { activeStudioCompany } from "../records/active-client";
 import { alignVatNature } from "../records/catalogs";
 import { appState, sets } from "../records/state";
-import { showListsFromStart } from "../shell/lists";
 import { navigateToView } from "../shell/navigation";
 import type { Area, Arguments } from "../shell/registry";
 import { renderCompaniesView } from "./companies-view";
@@ -68,7 +67,6 @@ export const registries: Area = {
   },
 
   actions: {
-    "counterparty-documents": showCounterpartyDocuments,
     "counterparty-ledger": openCounterpartyLedger,
   },
 
@@ -83,13 +81,6 @@ export const registries: Area = {
 
   places: { companySetup: (company) => buildCompanySetupChecklist(withoutInventions(company)) },
 };
-
-function showCounterpartyDocuments({ search = "", cycle }: Arguments): void {
-  appState.globalSearch = search;
-  appState.invoiceTab = cycle === "passive" ? "passive" : "active";
-  showListsFromStart();
-  navigateToView("invoices");
-}
 
 /** The ledger of the company's account for all customers or suppliers, narrowed to this one if he has a record. */
 function openCounterpartyLedger({ partyId = "", partyKind }: Arguments): void {

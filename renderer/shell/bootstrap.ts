@@ -5,10 +5,10 @@ import { listenToPage } from "./events";
 import { hasDirtyPersistedForm } from "./forms";
 import { closeLegalNotice } from "./legal-notice";
 import { loadAppData } from "./loader";
-import { closeActiveModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
 import { registry } from "./registry";
 import { renderApp, startRendering } from "./render";
+import { closeSearch } from "./search";
 
 let remotePollInFlight = false;
 let remoteChangePending = false;
@@ -46,11 +46,14 @@ function refreshWhileVisible(): void {
   if (document.visibilityState === "visible") void refreshIfRemoteChanged();
 }
 
-/** Closes what lies on top, if it may go; tells whether there was anything. */
+/** Closes what lies on top; tells whether there was anything. */
 function closeTopmost(): boolean {
-  if (appState.activeModal) closeActiveModal();
-  else if (appState.legalNoticeOpen) closeLegalNotice();
-  else if (appState.notificationOpen) appState.notificationOpen = false;
+  const { activeModal, legalNoticeOpen, notificationOpen, searchOpen } = appState;
+  // As its button does, which asks about unsaved input.
+  if (activeModal) document.querySelector<HTMLElement>("#modal [data-modal-close]")?.click();
+  else if (legalNoticeOpen) closeLegalNotice();
+  else if (notificationOpen) appState.notificationOpen = false;
+  else if (searchOpen) closeSearch();
   else return false;
   return true;
 }

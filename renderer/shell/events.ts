@@ -3,6 +3,7 @@ import { showCutText } from "../ui/cut-text";
 import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
 import { goOnWithEnter, noteInput, submitForm } from "./forms";
+import { askBeforeClosing, askBeforeLeaving } from "./leaving";
 import { showListsFromStart } from "./lists";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
@@ -108,6 +109,8 @@ function narrowLists({ target }: Event): void {
 /** Listens once on the root: what is drawn later needs no listeners of its own. */
 export function listenToPage(root: HTMLElement): void {
   root.addEventListener("click", dropStrayClick, { capture: true });
+  root.addEventListener("click", askBeforeLeaving, { capture: true });
+  window.addEventListener("beforeunload", askBeforeClosing);
   root.addEventListener("change", ({ target }) => tidyNumber(target), { capture: true });
   root.addEventListener("pointerover", showCutText);
   for (const name of Object.keys(controlEvents) as ControlEvent[]) {

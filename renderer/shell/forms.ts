@@ -2,7 +2,7 @@ import { appState } from "../records/state";
 import { numberEntries } from "../ui/components";
 import { html } from "../ui/html";
 import { checkNumbers } from "../ui/inputs";
-import { parse } from "../ui/merge";
+import { isEdited, parse } from "../ui/merge";
 import { failureMessage } from "./bridge";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
 import { renderFailure } from "./guidance";
@@ -32,8 +32,15 @@ function definitionOf(form: HTMLFormElement): Form | undefined {
   return registry.forms[form.dataset["form"] ?? ""];
 }
 
+/** Whether the form holds what its user has typed and nobody has saved or remembered. */
 export function isUnsaved(form: HTMLFormElement): boolean {
-  return statuses.get(form)?.unsaved ?? false;
+  const hasRows = form.querySelector("[data-entry-list]") !== null;
+  return Boolean(statuses.get(form)?.unsaved) && (hasRows || [...form.elements].some(isEdited));
+}
+
+/** The user has agreed to lose what he typed. */
+export function forgetInput(form: HTMLFormElement): void {
+  statusOf(form).unsaved = false;
 }
 
 /** Whether a form that keeps drafts holds unsaved input; the quiet reload waits for it. */

@@ -10,9 +10,10 @@ import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
 import { listControls, showListsFromStart } from "./lists";
 import { loadAppData } from "./loader";
 import { lengthenList } from "./long-list";
-import { closeActiveModal, openModal } from "./modals";
+import { endModal, openModal } from "./modals";
 import { navigateBack, navigateToView } from "./navigation";
 import type { Area } from "./registry";
+import { searchControls } from "./search";
 import { logout, submitLogin, submitPasswordChange, submitPreloginSupportRequest } from "./sign-in";
 
 /** Where the pointer went down: a text selected beyond the edge of a dialog must not close it. */
@@ -56,6 +57,12 @@ export const shell: Area = {
     "open-legal": sets(() => ({ legalNoticeOpen: true })),
     "close-legal": closeLegalNotice,
     refresh: () => loadAppData(),
+    unfold: ({ id }) => {
+      const section = document.getElementById(id);
+      if (!(section instanceof HTMLDetailsElement)) return;
+      section.open = true;
+      section.scrollIntoView();
+    },
     "remove-entry": (_, button) => removeEntry(button),
     logout,
     "open-export": async ({ path = "" }) => void (await telvara.command("file.openExport", { path })),
@@ -74,22 +81,20 @@ export const shell: Area = {
       click: (view, { dataset }) => navigateToView(view, dataset),
     },
     "data-modal": { click: (name, { dataset }) => openModal(name as ModalName, dataset) },
-    "data-modal-close": { click: closeActiveModal },
+    "data-modal-close": { click: endModal },
     "data-modal-overlay": {
       pointerdown: (_, _overlay, event) => {
         pressed = event.target;
       },
       click: (_, overlay, event) => {
-        if (event.target === overlay && pressed === overlay) closeActiveModal();
+        if (event.target === overlay && pressed === overlay) endModal();
       },
     },
     "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },
     "data-action": { click: (_, button) => dispatchButtonAction(button) },
     "data-longer-list": { click: lengthenList },
     ...listControls,
-    "data-global-search": {
-      input: sets((globalSearch) => ({ globalSearch })),
-    },
+    ...searchControls,
     "data-login-toggle-password": {
       click: (_, button) => {
         appState.loginPasswordVisible = !appState.loginPasswordVisible;

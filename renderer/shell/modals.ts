@@ -3,7 +3,6 @@ import { appState } from "../records/state";
 import { facts, renderInfoField } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
-import { isUnsaved } from "./forms";
 import { drawSafely, renderErrorBox } from "./guidance";
 import { type Arguments, registry } from "./registry";
 
@@ -12,17 +11,10 @@ export function canOpenModal(name: ModalName): boolean {
   return name in registry.modals;
 }
 
-/** Whether the open modal may go: its user is asked when he has not saved what he typed. */
-function mayLeaveModal(): boolean {
-  const forms = document.querySelectorAll<HTMLFormElement>("[data-modal-overlay] form");
-  const unsaved = [...forms].some(isUnsaved);
-  return !unsaved || confirm("Ci sono modifiche non salvate. Vuoi chiudere senza salvare?");
-}
-
 /** Opens a modal with what the opening element says about it, in place of one that is open. */
 export function openModal(name: ModalName, data: Arguments = {}): void {
   const modal = registry.modals[name];
-  if (!modal || !mayLeaveModal()) return;
+  if (!modal) return;
   endModal();
   appState.error = undefined;
   appState.notice = undefined;
@@ -30,16 +22,11 @@ export function openModal(name: ModalName, data: Arguments = {}): void {
   if (modal.open?.(data) !== false) appState.activeModal = name;
 }
 
-/** Ends the open modal without a question: its work is done, or its user has agreed. */
+/** Ends the open modal. A user who would lose what he typed has been asked before his click came here. */
 export function endModal(): void {
   const { activeModal } = appState;
   appState.activeModal = undefined;
   if (activeModal) registry.modals[activeModal]?.close?.();
-}
-
-/** Closes the open modal, unless its user wants to go on with what he has not saved. */
-export function closeActiveModal(): void {
-  if (mayLeaveModal()) endModal();
 }
 
 export function renderActiveModal(): Markup {

@@ -2,6 +2,7 @@ import { isStudioOnlyUser } from "../records/access";
 import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
+import { showListsFromStart } from "./lists";
 import { endModal } from "./modals";
 import { type Arguments, registry } from "./registry";
 import { canOpenView, defaultViewForSession } from "./views";
@@ -18,8 +19,15 @@ export function navigateToView(view: string, data: Arguments = {}): void {
   }
 }
 
-/** The same, but the user's way back does not lead here. */
+/**
+ * The same, but the user's way back does not lead here. A link that says what it is about, with `data-search`, takes the
+ * place of an earlier search.
+ */
 export function showPlace(view: string, data: Arguments = {}): void {
+  if (data["search"] !== undefined) {
+    appState.globalSearch = data["search"];
+    showListsFromStart();
+  }
   showView(canOpenView(view) ? view : defaultViewForSession());
   if (appState.view === view) registry.views[view]?.open?.(data);
 }
@@ -31,7 +39,7 @@ function showView(target: ViewId): void {
   appState.view = target;
   endModal();
   appState.listSteps = {};
-  appState.notificationOpen = false;
+  appState.notificationOpen = appState.searchOpen = false;
   if (target === "studio" && previous !== "studio") void recordStudioWorkspaceAudit("areaOpened");
 }
 

@@ -153,7 +153,7 @@ export function renderNotificationPanel(notifications: OperationalNotification[]
         </header>
         ${notifications.map(
           ({ title, detail, view, tone }) => html`
-            <button type="button" class="notification ${tone}" data-view="${view}">
+            <button type="button" class="notification ${tone}" data-view="${view}" data-search="">
               <span class="dot ${tone}" aria-hidden="true"></span><strong>${title}</strong><small>${detail}</small>
             </button>`,
         )}

@@ -12,7 +12,7 @@ import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
 import { renderActiveModal } from "./modals";
 import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
 import { registry } from "./registry";
-import { renderGlobalSearchResults } from "./search";
+import { noteScrolling, restoreScrolling } from "./scrolling";
 import { renderSidebar } from "./sidebar";
 import { renderEnteringScreen, renderLoginScreen, renderPasswordChangeScreen } from "./sign-in";
 import { renderTopbar } from "./topbar";
@@ -63,10 +63,8 @@ function renderShell(): Markup {
       ${renderSidebar()}
       <div id="workspace" class="workspace">
         ${renderTopbar()}
-        <div id="messages" class="messages">
-          ${renderErrorBox("error", error)}${renderNotice()}${renderGlobalSearchResults()}
-        </div>
         <main id="view-${view}" class="view">${renderCurrentView()}</main>
+        <div id="messages" class="messages">${renderErrorBox("error", error)}${renderNotice()}</div>
       </div>
     </div>
     ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}
@@ -86,6 +84,7 @@ export function drawPage(): Markup {
 }
 
 export function preparePage(next: HTMLElement): void {
+  noteScrolling();
   prepareForms(next);
   prepareButtons(next);
   prepareLayers(next);
@@ -93,6 +92,7 @@ export function preparePage(next: HTMLElement): void {
 
 export function settlePage(root: HTMLElement): void {
   settleForms();
+  restoreScrolling();
   moveFocus(root);
   for (const settle of Object.values(registry.drawn)) settle();
 }

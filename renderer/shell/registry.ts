@@ -8,7 +8,7 @@
  *       views: { counterparties: { body: renderCounterpartiesView } },
  *       modals: { customer: { title: () => "Nuovo cliente", body: renderCounterpartyForm } },
  *       forms: { customer: { submit: submitCounterpartyForm } },
- *       actions: { "counterparty-documents": ({ search }) => showDocuments(search) },
+ *       actions: { "counterparty-ledger": ({ partyId }) => showLedger(partyId) },
  *       controls: { "data-counterparty-tab": { click: sets((tab) => ({ counterpartyTab: tab })) } },
  *     };
  *
@@ -88,6 +88,8 @@ export const controlEvents = {
   input: true,
   change: true,
   drop: true,
+  focusin: true,
+  focusout: false,
   keydown: false,
   pointerdown: false,
   dragstart: false,

@@ -17,10 +17,12 @@ import {
   riskLevelTone,
 } from "../records/labels";
 import type { ViewId } from "../records/names";
-import { appState } from "../records/state";
-import { pill, type Tone } from "../ui/components";
+import { appState, sets } from "../records/state";
+import { pill, searchBox, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
-import { html, type Markup, nothing } from "../ui/html";
+import { html, type Markup } from "../ui/html";
+import type { Control } from "./registry";
+import { renderApp } from "./render";
 import { canOpenView } from "./views";
 
 interface Hit {
@@ -165,26 +167,73 @@ function runGlobalSearch(query: string): GlobalSearchResult[] {
   return lists.flat().slice(0, longestList);
 }
 
-export function renderGlobalSearchResults(): Markup {
-  const typed = appState.globalSearch.trim();
-  if (!typed) return nothing;
+/** The search field; what it finds hangs below it, over the page. */
+export function renderGlobalSearch(): Markup {
+  const { globalSearch, searchOpen } = appState;
+  const isOpen = searchOpen && globalSearch.trim() !== "";
+  const field = html`
+    id="global-search"
+    data-global-search
+    value="${globalSearch}"
+    aria-expanded="${String(isOpen)}"
+    aria-controls="search-results"`;
+  return html`
+    <div id="search" class="search" data-search-area>
+      ${searchBox("Ricerca globale", field, "Cerca fatture, fornitori, F24, PEC, attivita...")}
+      ${isOpen && renderGlobalSearchResults(globalSearch.trim())}
+    </div>`;
+}
+
+function renderGlobalSearchResults(typed: string): Markup {
   const results = runGlobalSearch(typed.toLowerCase());
   const several = `Trovati ${results.length} elementi per`;
   const found = ["Nessun risultato per", "Trovato 1 elemento per"][results.length] ?? several;
   return html`
-    <section id="search-results" class="panel search-results" aria-label="Risultati ricerca">
-      <header class="panel-head">
-        <div><h2>Risultati ricerca</h2><p role="status">${found} "${typed}".</p></div>
-        <button type="button" class="button small" data-action="clear-search">Pulisci</button>
-      </header>
-      <div class="search-hits">
-        ${results.map(
-          ({ type, title, detail, view, tone, invoiceId }) => html`
-            <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`}>
-              ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
-            </button>`,
-        )}
-        ${results.length === 0 && html`<p class="muted">Prova con numero fattura, cliente, partita IVA, F24, scontrino o attivita.</p>`}
-      </div>
+    <section id="search-results" class="search-results" aria-label="Risultati ricerca">
+      <header><p role="status">${found} "${typed}".</p><button type="button" class="link-button" data-action="clear-search">Pulisci</button></header>
+      ${results.map(
+        ({ type, title, detail, view, tone, invoiceId }) => html`
+          <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`}>
+            ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
+          </button>`,
+      )}
+      ${results.length === 0 && html`<p>Prova con numero fattura, cliente, partita IVA, F24, scontrino o attivita.</p>`}
     </section>`;
 }
+
+// The keyboard walks from the field through the hits and back
+
+function stops(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>("#global-search, .search-hit")];
+}
+
+function walk(key: string, event: Event): void {
+  const [field, ...hits] = stops();
+  const place = stops().indexOf(document.activeElement as HTMLElement);
+  const next = { ArrowDown: stops()[place + 1], ArrowUp: stops()[place - 1] }[key];
+  if (next) next.focus();
+  else if (key === "Enter" && document.activeElement === field) hits[0]?.click();
+  else return;
+  event.preventDefault();
+}
+
+export function closeSearch(): void {
+  document.getElementById("global-search")?.focus();
+  appState.searchOpen = false;
+}
+
+export const searchControls: Record<`data-${string}`, Control> = {
+  "data-global-search": { input: sets((globalSearch) => ({ globalSearch, searchOpen: true })) },
+  "data-search-area": {
+    focusin: (_, area, { target }) => {
+      if (target === area.querySelector("input")) appState.searchOpen = true;
+    },
+    focusout: (_, area, event) => {
+      const goesTo = (event as FocusEvent).relatedTarget;
+      if (!appState.searchOpen || (goesTo instanceof Node && area.contains(goesTo))) return;
+      appState.searchOpen = false;
+      renderApp();
+    },
+    keydown: (_, _area, event) => walk((event as KeyboardEvent).key, event),
+  },
+};

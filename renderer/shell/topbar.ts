@@ -9,13 +9,14 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { appState } from "../records/state";
-import { searchBox } from "../ui/components";
+import { iconButton } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { missingRequiredSetupItems, needsCompanySetup } from "./company-setup";
 import { canOpenModal } from "./modals";
 import { buildOperationalNotifications } from "./notifications";
 import { registry } from "./registry";
+import { renderGlobalSearch } from "./search";
 import { canOpenView, viewDescription, viewGroup, viewTitle } from "./views";
 
 /**
@@ -79,63 +80,41 @@ function renderBell(): Markup {
     </button>`;
 }
 
+/** Which month it is, and whether data are on their way. */
+function renderStatus(): Markup {
+  const { busy } = appState;
+  return html`
+    <p class="status">
+      <span>${monthLabel(formatLocalIsoDate(new Date()))}</span>
+      <strong class="${busy && "busy"}" role="status">${busy ? "Sincronizzo" : "Pronto"}</strong>
+    </p>`;
+}
+
 export function renderTopbar(): Markup {
-  const { view, viewHistory, globalSearch, uiTheme, busy, session } = appState;
+  const { view, viewHistory, uiTheme, session } = appState;
   const dark = uiTheme === "dark";
-  const theme = dark ? "Passa alla visuale chiara" : "Passa alla visuale scura";
+  const hasHistory = viewHistory.length > 0;
   return html`
     <header id="topbar" class="topbar">
-      <div class="topbar-row">
-        <button
-          type="button"
-          class="icon-button"
-          data-action="navigate-back"
-          aria-label="Torna alla pagina precedente"
-          title="Indietro"
-          ${viewHistory.length === 0 && "disabled"}
-        >
-          ${icon("arrow-left")}
-        </button>
-        <nav class="breadcrumb" aria-label="Percorso">
-          <span>${viewGroup(view)}</span><span aria-hidden="true">›</span><span aria-current="page">${viewTitle(view)}</span>
-        </nav>
-        ${searchBox(
-          "Ricerca globale",
-          html`id="global-search" data-global-search value="${globalSearch}"`,
-          "Cerca fatture, fornitori, F24, PEC, attivita...",
-        )}
-        <div class="topbar-tools">
-          <span class="period">${monthLabel(formatLocalIsoDate(new Date()))}</span>
-          <span class="pill ${busy ? "amber" : "green"}" role="status">${busy ? "Sincronizzo" : "Pronto"}</span>
-          <button type="button" class="icon-button" data-action="toggle-theme" title="${theme}" aria-label="${theme}">
-            ${icon(dark ? "sun" : "moon")}
-          </button>
-          ${
-            "open-tutorial" in registry.actions &&
-            html`
-              <button
-                type="button"
-                class="icon-button"
-                data-action="open-tutorial"
-                title="Apri tutorial guidato"
-                aria-label="Apri tutorial guidato"
-              >
-                ${icon("circle-question-mark")}
-              </button>`
-          }
-          ${renderBell()}
-          <span class="avatar" role="img" title="Profilo attivo: ${session?.fullName}" aria-label="Profilo attivo">
-            ${icon("user-round")}
-          </span>
-        </div>
+      ${iconButton("arrow-left", "Torna alla pagina precedente", html`data-action="navigate-back" ${!hasHistory && "disabled"}`)}
+      <nav class="breadcrumb" aria-label="Percorso">
+        <span>${viewGroup(view)}</span><span aria-hidden="true">›</span>
+        <h1 aria-current="page" title="${viewDescription(view)}">${viewTitle(view)}</h1>
+      </nav>
+      ${isStudioOnlyUser() && registry.places.clientSelector?.()}
+      ${renderGlobalSearch()}
+      ${renderStatus()}
+      <div class="topbar-tools">
+        ${iconButton(dark ? "sun" : "moon", dark ? "Passa alla visuale chiara" : "Passa alla visuale scura", html`data-action="toggle-theme"`)}
+        ${
+          "open-tutorial" in registry.actions &&
+          iconButton("circle-question-mark", "Apri tutorial guidato", html`data-action="open-tutorial"`)
+        }
+        ${renderBell()}
+        <span class="avatar" role="img" title="Profilo attivo: ${session?.fullName}" aria-label="Profilo attivo">
+          ${icon("user-round")}
+        </span>
       </div>
-      <div class="topbar-row">
-        <div class="heading">
-          <h1>${viewTitle(view)}</h1>
-          <p>${viewDescription(view)}</p>
-        </div>
-        ${isStudioOnlyUser() && registry.places.clientSelector?.()}
-        ${renderPrimaryAction()}
-      </div>
+      ${renderPrimaryAction()}
     </header>`;
 }

@@ -51,17 +51,12 @@ export function renderStudioClientSelector(): Markup {
   const client = activeStudioCompany();
   const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
   return html`
-    <div class="client-selector">
-      <span>Cliente attivo</span>
-      <select
-        data-studio-global-company
-        aria-label="Seleziona il cliente su cui lavorare"
-        title="${client?.ragioneSociale}"
-      >
+    <label class="client-selector" title="${client ? `${client.ragioneSociale}. Il contesto vale per tutte le sezioni` : "Vista generale Studio"}">
+      <span class="sr-only">Cliente attivo</span>
+      <select id="active-client" data-studio-global-company aria-label="Seleziona il cliente su cui lavorare">
         ${options([["", "Nessun cliente selezionato"], ...clients], client?.id)}
       </select>
-      <small>${client ? "Il contesto vale per tutte le sezioni" : "Vista generale Studio"}</small>
-    </div>`;
+    </label>`;
 }
 
 export function renderStudioClientRequired(): Markup {

@@ -264,7 +264,7 @@ function buildInvoicesPath(): TutorialPath {
     },
     {
       id: "invoice-lines",
-      target: "#invoice-lines",
+      target: '[data-entry-list="lines"]',
       title: "Guarda le righe",
       purpose: "Ogni riga ha il suo articolo, la quantita, il prezzo e l'aliquota IVA.",
       instruction: "Osserva come il totale segue le righe.",

@@ -91,6 +91,7 @@ export function filter(label: string, control: Markup, named?: "named"): Markup 
 }
 
 interface Filters {
+  id: string;
   label: string;
   /** Each is a `filter` or a `searchBox`, as many as one line holds. */
   fields: Content;
@@ -101,9 +102,9 @@ interface Filters {
 }
 
 /** What narrows the lists of a view, in one line. Whatever changes in it brings them back to their first page. */
-export function filters({ label, fields, more, end }: Filters): Markup {
+export function filters({ id, label, fields, more, end }: Filters): Markup {
   return html`
-    <div class="filters" role="group" aria-label="${label}" data-key="${label}">
+    <div id="${id}" class="filters" role="group" aria-label="${label}">
       ${fields}
       ${more && html`<details class="more-filters"><summary class="button small">Altri filtri</summary><div class="fields">${more}</div></details>`}
       ${end && html`<span class="actions">${end}</span>`}

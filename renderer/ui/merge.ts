@@ -18,6 +18,13 @@ function drawnValue(control: FormControl): string {
   return (options.find((option) => option.defaultSelected) ?? options[0])?.value ?? "";
 }
 
+/** Whether the user has made something of a control since it was drawn. */
+export function isEdited(control: Element): boolean {
+  if (!isFormControl(control)) return false;
+  const ticked = control instanceof HTMLInputElement && control.checked !== control.defaultChecked;
+  return ticked || control.value !== drawnValue(control);
+}
+
 function copyAttributes(from: Element, to: Element): void {
   for (const { name } of [...to.attributes]) if (!from.hasAttribute(name)) to.removeAttribute(name);
   for (const { name, value } of from.attributes) if (to.getAttribute(name) !== value) to.setAttribute(name, value);

@@ -65,7 +65,7 @@ interface ActionLine {
 export function actionLine({ title, note, actions }: ActionLine): Markup {
   return html`
     <section class="action-line" aria-label="${title}">
-      <h2>${title}</h2>${headNote(note)}<div class="actions">${actions}</div>
+      <div class="lead"><h2>${title}</h2>${headNote(note)}</div><div class="actions">${actions}</div>
     </section>`;
 }
 
@@ -80,7 +80,10 @@ interface Folded {
   content: Content;
 }
 
-/** What is set up once, and then stands back behind what is read daily. */
+/**
+ * What is set up once, and then stands back behind what is read daily. A button leads there from the top of the view:
+ * html`<button type="button" class="button small" data-action="unfold" data-id="${id}">`.
+ */
 export function folded({ id, title, description, tools, open, content }: Folded): Markup {
   return html`
     <details id="${id}" class="panel folded" ${open && "open"}>

@@ -9,6 +9,8 @@ export interface Column<Row> {
    * column shares what is left, and cuts what is too long.
    */
   kind?: "fit" | "amount";
+  /** It gives its room to the others where there is little. */
+  spare?: boolean;
   /** What a `list` is sorted by when this heading is clicked; an amount begins with the largest. */
   order?: (row: Row) => string | number;
 }
@@ -54,21 +56,26 @@ export function table<Row>(
         ${rows.map(
           (row) => html`
             <tr data-key="${key(row)}" ${opens && html`tabindex="${hasButton ? -1 : 0}" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`}>
-              ${columns.map(({ cell, kind }) => html`<td class="${kind}">${cell(row)}</td>`)}
+              ${columns.map((column) => html`<td class="${look(column)}">${column.cell(row)}</td>`)}
             </tr>`,
         )}
       </tbody>
     </table>`;
 }
 
-function heading<Row>({ title, kind }: Column<Row>): Markup {
-  return html`<th class="${kind}" scope="col">${title}</th>`;
+function look<Row>({ kind, spare }: Column<Row>): Content {
+  return spare ? `${kind} spare` : kind;
 }
 
-function sortableHeading<Row>({ title, kind }: Column<Row>, { column, descending }: Sorting): Markup {
+function heading<Row>(column: Column<Row>): Markup {
+  return html`<th class="${look(column)}" scope="col">${column.title}</th>`;
+}
+
+function sortableHeading<Row>(shown: Column<Row>, { column, descending }: Sorting): Markup {
+  const { title } = shown;
   const sorted = title === column && (descending ? "descending" : "ascending");
   return html`
-    <th class="${kind}" scope="col" ${sorted && html`aria-sort="${sorted}"`}>
+    <th class="${look(shown)}" scope="col" ${sorted && html`aria-sort="${sorted}"`}>
       <button type="button" data-list-order="${title}">${title}${sorted && icon(descending ? "arrow-down" : "arrow-up")}</button>
     </th>`;
 }

@@ -83,16 +83,15 @@ test("a refused save says why in the form, keeps what was typed, and closing ask
   expect(await dialog.getByLabel("Nome").inputValue()).toBe("Rossi");
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Salva");
 
-  const questions: string[] = [];
-  page.once("dialog", (question) => {
-    questions.push(question.message());
-    void question.dismiss();
-  });
+  // Escape turns away from the question alone; what lies beneath stays as it is.
+  const question = page.getByRole("dialog", { name: "Ci sono modifiche non salvate. Vuoi chiudere senza salvare?" });
   await page.keyboard.press("Escape");
-  expect(questions).toEqual(["Ci sono modifiche non salvate. Vuoi chiudere senza salvare?"]);
-  expect(await dialog.isVisible()).toBe(true);
-  page.once("dialog", (question) => question.accept());
+  await question.waitFor();
   await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  expect(await dialog.getByLabel("Nome").inputValue()).toBe("Rossi");
+  await page.keyboard.press("Escape");
+  await question.getByRole("button", { name: "Chiudi senza salvare" }).click();
   await dialog.waitFor({ state: "detached" });
 });
 
@@ -105,12 +104,15 @@ test("a long form finds its unsaved input again, each kind of document its own",
       renderApp();
     }, type);
   const amounts = page.locator('[name="amount"]');
-  page.on("dialog", (question) => question.accept());
+  const leave = async () => {
+    await page.keyboard.press("Escape");
+    await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
+  };
 
   await openDocument("scontrino");
   await amounts.nth(0).fill("10");
   await amounts.nth(1).fill("20");
-  await page.keyboard.press("Escape");
+  await leave();
   await openDocument("f24");
   expect(await amounts.nth(1).inputValue()).toBe("");
   await page.keyboard.press("Escape");

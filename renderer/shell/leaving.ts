@@ -1,0 +1,47 @@
+import { appState } from "../records/state";
+import { confirmed } from "../ui/components";
+import { forgetInput, isUnsaved } from "./forms";
+
+// What a user has typed is not lost without a question: not by leaving a view or a dialog, nor by closing the window.
+
+function formsIn(place: string): HTMLFormElement[] {
+  return [...document.querySelectorAll<HTMLFormElement>(`${place} form`)].filter(isUnsaved);
+}
+
+const dialog = "[data-modal-overlay]";
+
+/** The half-filled forms that a click takes from the page. */
+function formsLeftBy(target: Element): HTMLFormElement[] {
+  const link = target.closest<HTMLElement>(
+    "[data-view], [data-modal], [data-modal-close], [data-detail], [data-action]",
+  );
+  const isEnd = link?.matches('[data-view], [data-action="logout"], [data-action="navigate-back"]');
+  if (isEnd) return [...(link!.dataset["view"] === appState.view ? [] : formsIn(".view")), ...formsIn(dialog)];
+  if (target.matches(dialog) || link?.matches(":not([data-action])")) return formsIn(dialog);
+  const tab = target.closest('[role="tab"]');
+  const layer = tab?.closest(`.view, ${dialog}`);
+  return layer ? formsIn(`#${layer.id}`).filter((form) => !form.contains(tab)) : [];
+}
+
+/** Asks before the click that would lose something; with the user's consent it is done again. */
+export function askBeforeLeaving(event: MouseEvent): void {
+  const target = event.target as HTMLElement;
+  const left = formsLeftBy(target);
+  if (left.length === 0) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  void confirmed({
+    question: "Ci sono modifiche non salvate. Vuoi chiudere senza salvare?",
+    yes: "Chiudi senza salvare",
+    no: "Continua a modificare",
+  }).then((agreed) => {
+    if (!agreed) return;
+    for (const form of left) forgetInput(form);
+    target.click();
+  });
+}
+
+/** The browser asks in its own words when the window is closed or the page loaded anew. */
+export function askBeforeClosing(event: BeforeUnloadEvent): void {
+  if (formsIn(`:is(.view, ${dialog})`).length > 0) event.preventDefault();
+}

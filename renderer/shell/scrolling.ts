@@ -1,0 +1,37 @@
+import { appState } from "../records/state";
+import type { ListPlace } from "../records/state/shell";
+
+// Coming back to a view finds it where it was; a link to a record finds the record.
+
+/** How far each view was scrolled, by the id of its element. */
+const places = new Map<string, number>();
+let shown: string | undefined;
+
+function currentView(): HTMLElement | null {
+  return document.querySelector(".view");
+}
+
+/** Before a drawing. */
+export function noteScrolling(): void {
+  const view = currentView();
+  if (view) places.set(view.id, view.scrollTop);
+}
+
+/** After a drawing. */
+export function restoreScrolling(): void {
+  const view = currentView();
+  if (!view) places.clear();
+  if (view && view.id !== shown) view.scrollTop = places.get(view.id) ?? 0;
+  shown = view?.id;
+  for (const [id, place] of Object.entries(appState.lists)) if (place.row) scrollToRow(id, place);
+}
+
+/** The links that have been followed: their user may scroll on. */
+const followed = new WeakSet<ListPlace>();
+
+function scrollToRow(list: string, place: ListPlace): void {
+  const row = document.querySelector(`[data-list="${list}"] tr[data-key="${CSS.escape(place.row!)}"]`);
+  if (!row || followed.has(place)) return;
+  followed.add(place);
+  row.scrollIntoView({ block: "nearest" });
+}
