@@ -11,7 +11,7 @@ import type { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
 import { authorize } from "./authorization";
-import { publicCommands, type Reception, refresh, sessionCommands } from "./session-requests";
+import { publicCommands, publicQueries, type Reception, refresh, sessionCommands } from "./session-requests";
 import { refreshRemoteSession, requireSession } from "./sessions";
 
 /** What answers the page's requests with the one service object. Nobody is signed in yet. */
@@ -24,7 +24,8 @@ export function requestHandler(reception: Reception): RequestHandler {
     channel === ipcChannels.query ? answerQuery(reception, envelope) : runCommand(reception, envelope);
 }
 
-type ServedHere = "sync.refresh" | keyof typeof publicCommands | keyof typeof sessionCommands;
+type ServedHere =
+  "sync.refresh" | keyof typeof publicQueries | keyof typeof publicCommands | keyof typeof sessionCommands;
 type Nothing<Names extends never> = Names;
 
 /** A request of the contract that nobody serves does not compile: the error names it. */
@@ -33,6 +34,9 @@ export type Unserved = Nothing<Exclude<QueryName | CommandName, ServedByAreas | 
 type PublicCommand = (reception: Reception, payload: never) => Promise<unknown>;
 type SessionCommand = (reception: Reception, session: SessionUser, payload: never) => Promise<unknown>;
 
+const queriesWithoutSession = new Map<string, (reception: Reception) => Promise<unknown>>(
+  Object.entries(publicQueries),
+);
 const withoutSession = new Map<string, PublicCommand>(Object.entries(publicCommands));
 const aboutSession = new Map<string, SessionCommand>(Object.entries(sessionCommands));
 
@@ -40,6 +44,9 @@ const aboutSession = new Map<string, SessionCommand>(Object.entries(sessionComma
 const withoutRefresh = ["auth.logout", "auth.changePassword"];
 
 async function answerQuery(reception: Reception, { name, payload, authToken }: IpcEnvelope): Promise<unknown> {
+  const publicQuery = queriesWithoutSession.get(name);
+  if (publicQuery) return publicQuery(reception);
+
   const session = requireSession(reception.sessions, authToken);
   if (name === "sync.refresh") return refresh(reception, session, typed(payload));
 

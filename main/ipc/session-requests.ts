@@ -1,5 +1,6 @@
-import type { CommandName, Commands, Queries, SessionUser } from "../../shared/contracts";
+import type { CommandName, Commands, Queries, QueryName, SessionUser } from "../../shared/contracts";
 import type { AppServices } from "../services/app-services";
+import { firstPasswordFile } from "../services/users/first-sign-in";
 import { acceptLegalDocuments, changePassword, login } from "../services/users/sign-in";
 import { isCentralStore } from "../storage/data-store";
 import { refreshRemoteSession, registerSession, replaceSession, reportRevision, type Sessions } from "./sessions";
@@ -12,6 +13,12 @@ export interface Reception {
 
 type Payload<Name extends CommandName> = NonNullable<Commands[Name]["payload"]>;
 type Answer<Name extends CommandName> = Promise<Commands[Name]["result"]>;
+
+/** Queries that need no session. */
+export const publicQueries = {
+  "auth.firstPasswordFile": async ({ services: { store } }) =>
+    isCentralStore(store) ? undefined : firstPasswordFile(store),
+} satisfies { [Name in QueryName]?: (reception: Reception) => Promise<Queries[Name]["result"]> };
 
 /** Commands that need no session. */
 export const publicCommands = {

@@ -10,6 +10,7 @@ import { formatEuro } from "../../shared/format";
 import { isAdjustmentNote } from "../../shared/invoices";
 import { agree, isPercentage, roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
+import { WrongField } from "../ui/components";
 
 /** What the invoice editor holds, before anything is checked. An amount that is left empty follows the lines. */
 export interface InvoiceDraft
@@ -57,16 +58,19 @@ function share(amount: number, rate: number): number {
 /** The request that drafts the invoice, or the first thing that its user still has to put right. */
 export function checkedInvoiceDraft(draft: InvoiceDraft, origin: Invoice | undefined): InvoiceDraftPayload {
   const problem = firstProblem(draft, origin);
-  if (problem) throw new Error(problem);
+  if (problem) throw problem;
   const { pensionFund, withholding } = draftFigures(draft);
   return { ...draft, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
 }
 
-function firstProblem(draft: InvoiceDraft, origin: Invoice | undefined): string | undefined {
+type Problem = WrongField | undefined;
+
+function firstProblem(draft: InvoiceDraft, origin: Invoice | undefined): Problem {
   if (isAdjustmentNote(draft) && !(origin && isCorrectableInvoice(origin))) {
-    return "Seleziona una fattura attiva originaria valida prima di creare la nota.";
+    const message = "Seleziona una fattura attiva originaria valida prima di creare la nota.";
+    return new WrongField(message, "relatedInvoiceId");
   }
-  if (draft.lines.length === 0) return "Inserisci almeno una riga nel documento.";
+  if (draft.lines.length === 0) return new WrongField("Inserisci almeno una riga nel documento.", "description");
   return (
     firstOf(draft.lines, lineProblem) ??
     fundProblem(draft) ??
@@ -76,18 +80,18 @@ function firstProblem(draft: InvoiceDraft, origin: Invoice | undefined): string 
   );
 }
 
-function firstOf<Item>(items: Item[], problemOf: (item: Item, place: number) => string | undefined) {
+function firstOf<Item>(items: Item[], problemOf: (item: Item, place: number) => Problem): Problem {
   return items.map((item, index) => problemOf(item, index + 1)).find(Boolean);
 }
 
-function lineProblem(line: InvoiceDraft["lines"][number], place: number): string | undefined {
+function lineProblem(line: InvoiceDraft["lines"][number], place: number): Problem {
   const { description, quantity, unitPrice, vatRate, vatNature } = line;
-  const named = `Riga ${place}:`;
-  if (!description) return `${named} inserisci la descrizione.`;
-  if (!(quantity > 0)) return `${named} la quantita deve essere maggiore di zero.`;
-  if (!(unitPrice >= 0)) return `${named} il prezzo non puo essere negativo.`;
-  if (!isPercentage(vatRate)) return `${named} aliquota IVA non valida.`;
-  if (vatRate === 0 && !vatNature) return `${named} seleziona la natura IVA per l'aliquota 0%.`;
+  const wrong = (field: string, message: string) => new WrongField(`Riga ${place}: ${message}`, field, place);
+  if (!description) return wrong("description", "inserisci la descrizione.");
+  if (!(quantity > 0)) return wrong("quantity", "la quantita deve essere maggiore di zero.");
+  if (!(unitPrice >= 0)) return wrong("unitPrice", "il prezzo non puo essere negativo.");
+  if (!isPercentage(vatRate)) return wrong("vatRate", "aliquota IVA non valida.");
+  if (vatRate === 0 && !vatNature) return wrong("vatNature", "seleziona la natura IVA per l'aliquota 0%.");
   return undefined;
 }
 
@@ -95,37 +99,48 @@ function isPositiveRate(rate: number): boolean {
   return isPercentage(rate) && rate > 0;
 }
 
-function fundProblem({ pensionFund }: InvoiceDraft): string | undefined {
+function fundProblem({ pensionFund }: InvoiceDraft): Problem {
   if (!pensionFund) return undefined;
   const { taxableAmount = 0, rate, vatRate, vatNature } = pensionFund;
-  if (!(taxableAmount >= 0)) return "L'imponibile della cassa previdenziale non e valido.";
-  if (!isPositiveRate(rate)) return "Inserisci un'aliquota valida per la cassa previdenziale.";
+  if (!(taxableAmount >= 0)) {
+    return new WrongField("L'imponibile della cassa previdenziale non e valido.", "fundTaxable");
+  }
+  if (!isPositiveRate(rate)) {
+    return new WrongField("Inserisci un'aliquota valida per la cassa previdenziale.", "fundRate");
+  }
   if (vatRate === 0 && !vatNature) {
-    return "Seleziona la natura IVA applicabile alla cassa previdenziale con aliquota 0%.";
+    const message = "Seleziona la natura IVA applicabile alla cassa previdenziale con aliquota 0%.";
+    return new WrongField(message, "fundVatNature");
   }
   return undefined;
 }
 
-function withholdingProblem(draft: InvoiceDraft): string | undefined {
+function withholdingProblem(draft: InvoiceDraft): Problem {
   const { withholding } = draftFigures(draft);
   if (!withholding) return undefined;
-  if (!(withholding.taxableAmount > 0)) return "L'imponibile della ritenuta deve essere maggiore di zero.";
-  if (!isPositiveRate(withholding.rate)) return "Inserisci un'aliquota valida per la ritenuta.";
+  if (!(withholding.taxableAmount > 0)) {
+    return new WrongField("L'imponibile della ritenuta deve essere maggiore di zero.", "withholdingTaxable");
+  }
+  if (!isPositiveRate(withholding.rate)) {
+    return new WrongField("Inserisci un'aliquota valida per la ritenuta.", "withholdingRate");
+  }
   if (!/^[A-Z]{1,2}$/.test(withholding.paymentReason)) {
-    return "La causale pagamento della ritenuta deve contenere uno o due caratteri alfabetici.";
+    const message = "La causale pagamento della ritenuta deve contenere uno o due caratteri alfabetici.";
+    return new WrongField(message, "withholdingReason");
   }
   return undefined;
 }
 
-function installmentProblem({ dueDate, amount }: InvoiceDraft["installments"][number], place: number) {
-  if (!dueDate) return `Rata ${place}: inserisci la scadenza.`;
-  if (!(amount > 0)) return `Rata ${place}: inserisci un importo maggiore di zero.`;
-  return undefined;
+function installmentProblem({ dueDate, amount }: InvoiceDraft["installments"][number], place: number): Problem {
+  if (!dueDate) return new WrongField(`Rata ${place}: inserisci la scadenza.`, "installmentDate", place);
+  if (amount > 0) return undefined;
+  return new WrongField(`Rata ${place}: inserisci un importo maggiore di zero.`, "installmentAmount", place);
 }
 
-function planProblem(draft: InvoiceDraft): string | undefined {
+function planProblem(draft: InvoiceDraft): Problem {
   const planned = sumMoney(draft.installments, ({ amount }) => amount);
   const { netDue } = draftFigures(draft);
   if (agree(planned, netDue)) return undefined;
-  return `Il piano rate (${formatEuro(planned)}) deve coincidere con il netto da incassare (${formatEuro(netDue)}).`;
+  const message = `Il piano rate (${formatEuro(planned)}) deve coincidere con il netto da incassare (${formatEuro(netDue)}).`;
+  return new WrongField(message, "installmentAmount");
 }

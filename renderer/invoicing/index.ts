@@ -6,7 +6,6 @@ import { appState, sets } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { openEntityDetail, showDetail } from "../shell/detail";
 import { loadAppData } from "../shell/loader";
-import { renderExportPathDetail } from "../shell/modals";
 import type { Action, Area, Arguments } from "../shell/registry";
 import { renderApp } from "../shell/render";
 import { canOpenView } from "../shell/views";
@@ -56,8 +55,11 @@ export const invoicing: Area = {
     sdi: step("invoice.sendSdi", sdiSendBlocker),
     post: step("invoice.postAccounting", postingBlocker),
     "apply-classification": async ({ id: invoiceId }) => {
-      await telvara.command("classification.applyInvoice", { invoiceId });
-      appState.notice = "Regole applicate alle righe della fattura.";
+      const applied = await telvara.command("classification.applyInvoice", { invoiceId });
+      appState.notice =
+        applied.length > 0
+          ? "Regole applicate alle righe della fattura."
+          : "Nessuna regola riconosce le righe di questa fattura.";
       if (canOpenView("automation")) appState.view = "automation";
       await loadAppData();
     },
@@ -121,8 +123,12 @@ function step(
     const invoice = recordById(appState.invoices, invoiceId);
     const reason = invoice ? blocker(invoice) : "Fattura non trovata.";
     if (reason) throw new Error(reason);
-    await telvara.command(command, { invoiceId });
-    await loadAppData();
+    try {
+      await telvara.command(command, { invoiceId });
+    } finally {
+      // A refused dispatch is in the log as well.
+      await loadAppData();
+    }
   };
 }
 
@@ -135,6 +141,6 @@ async function validateInvoice({ id: invoiceId }: { id: string }): Promise<void>
 
 async function download(command: "invoice.exportXml" | "invoice.exportPdf", invoiceId: string, title: string) {
   const { path } = await telvara.command(command, { invoiceId });
-  showDetail({ title, body: renderExportPathDetail(path) });
+  appState.notice = { text: title, path };
   await loadAppData();
 }

@@ -1,4 +1,4 @@
-import type { Company, PecMailboxSettings } from "../../shared/contracts";
+import type { Company, PecMailboxSettings, PecServers } from "../../shared/contracts";
 import { pecProviderPreset, pecProviderPresetTable } from "../../shared/pec";
 import { visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
@@ -85,6 +85,19 @@ export function applyPecProviderPreset(form: HTMLFormElement, changed?: string):
   field("imapSecure").checked = field("smtpSecure").checked = true;
 }
 
+function readServers(form: HTMLFormElement): PecServers {
+  const fields = new FormData(form);
+  const text = typedTexts(form);
+  return {
+    imapHost: text("imapHost"),
+    imapPort: Number(text("imapPort")) || 993,
+    imapSecure: fields.has("imapSecure"),
+    smtpHost: text("smtpHost"),
+    smtpPort: Number(text("smtpPort")) || 465,
+    smtpSecure: fields.has("smtpSecure"),
+  };
+}
+
 export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
   const fields = new FormData(form);
   const text = typedTexts(form);
@@ -99,12 +112,7 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
     emailAddress: text("emailAddress"),
     username: text("username") || text("emailAddress"),
     password: text("password"),
-    imapHost: text("imapHost"),
-    imapPort: Number(text("imapPort")) || 993,
-    imapSecure: fields.has("imapSecure"),
-    smtpHost: text("smtpHost"),
-    smtpPort: Number(text("smtpPort")) || 465,
-    smtpSecure: fields.has("smtpSecure"),
+    ...readServers(form),
   });
   appState.pecTestResult = undefined;
   appState.notice = "Casella PEC salvata.";
@@ -128,9 +136,12 @@ async function withMailbox(purpose: string, exchange: (companyId: string) => Pro
   }
 }
 
+/** Tests what the form says, saved or not. */
 export function testPec(): Promise<void> {
+  const form = document.querySelector<HTMLFormElement>('[data-form="pec-settings"]');
+  const servers = form ? readServers(form) : undefined;
   return withMailbox("testare", async (companyId) => {
-    appState.pecTestResult = await telvara.command("pec.testConnection", { companyId });
+    appState.pecTestResult = await telvara.command("pec.testConnection", { companyId, servers });
   });
 }
 

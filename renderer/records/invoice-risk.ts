@@ -70,8 +70,9 @@ function companyChecks(company: Partial<Company> = {}): RiskCheck[] {
   ];
 }
 
+/** A private person has no VAT number. */
 function canReceive(customer: Counterparty | undefined): boolean {
-  return Boolean(customer?.partitaIva && customer.codiceFiscale && (customer.codiceSdi || customer.pec));
+  return Boolean(customer?.codiceFiscale && (customer.codiceSdi || customer.pec));
 }
 
 function lineChecks(line: InvoiceLine): RiskCheck[] {

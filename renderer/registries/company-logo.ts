@@ -13,9 +13,30 @@ export function logoRefusal({ type, size }: Pick<File, "type" | "size">): string
 async function readLogoFile(file: File): Promise<string> {
   const refusal = logoRefusal(file);
   if (refusal) throw new Error(refusal);
-  return readFileAsDataUrl(file).catch(() => {
+  const read = file.type === "image/png" ? drawnAnew : readFileAsDataUrl;
+  return read(file).catch(() => {
     throw new Error("Impossibile leggere il logo.");
   });
+}
+
+/** Wide enough for any document. */
+const widest = 1200;
+
+/**
+ * Documents show one kind of PNG, not those with few colours, fine ones or interlaced rows: whatever was chosen is drawn
+ * as that one, smaller if need be.
+ */
+async function drawnAnew(file: File): Promise<string> {
+  const picture = await createImageBitmap(file);
+  const canvas = document.createElement("canvas");
+  let address = "";
+  for (let width = Math.min(widest, picture.width); !address || address.length > (largestLogo * 4) / 3; width /= 2) {
+    canvas.width = Math.ceil(width);
+    canvas.height = Math.ceil((picture.height * width) / picture.width);
+    canvas.getContext("2d")!.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    address = canvas.toDataURL("image/png");
+  }
+  return address;
 }
 
 /** The picture that has been chosen and not yet saved. */

@@ -9,6 +9,7 @@ import { drawPage, preparePage, settlePage } from "./page";
 import { registry } from "./registry";
 import { renderApp, startRendering } from "./render";
 import { closeSearch } from "./search";
+import { findFirstPassword } from "./sign-in";
 
 let remotePollInFlight = false;
 let remoteChangePending = false;
@@ -73,6 +74,7 @@ export function bootstrapRenderer(): void {
   document.addEventListener("keydown", closeOnEscape);
   for (const start of Object.values(registry.started)) start();
   void loadAppData();
+  void findFirstPassword();
   setInterval(pollUpdateStatus, 15_000);
   setInterval(refreshWhileVisible, 3_000);
   window.addEventListener("focus", refreshIfRemoteChanged);

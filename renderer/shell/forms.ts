@@ -1,5 +1,5 @@
 import { appState } from "../records/state";
-import { numberEntries } from "../ui/components";
+import { numberEntries, pointOut, WrongField } from "../ui/components";
 import { html } from "../ui/html";
 import { checkNumbers } from "../ui/inputs";
 import { isEdited, parse } from "../ui/merge";
@@ -145,6 +145,7 @@ async function submitWithFeedback(
 ): Promise<void> {
   const status = statusOf(form);
   if (status.running) return;
+  let wrong: WrongField | undefined;
   const focused = document.activeElement;
   status.running = busyLabel;
   status.failure = undefined;
@@ -156,10 +157,12 @@ async function submitWithFeedback(
     status.unsaved = status.restored = false;
   } catch (failure) {
     status.failure = failureMessage(failure);
+    if (failure instanceof WrongField) wrong = failure;
   }
   status.running = undefined;
   renderApp();
   if (!status.failure) return;
+  if (wrong) return pointOut(form, wrong);
   document.getElementById(`${form.id}-failure`)?.scrollIntoView({ block: "nearest" });
   // The busy button has lost the focus.
   if (focused instanceof HTMLElement && document.activeElement?.contains(focused))

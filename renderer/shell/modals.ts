@@ -54,10 +54,11 @@ export function renderActiveModal(): Markup {
 
 /** Where an export has put its file, and how to get there. */
 export function renderExportPathDetail(path: string): Markup {
+  return html`${facts(renderInfoField("Percorso", path))}<div class="actions">${fileButtons(path)}</div>`;
+}
+
+export function fileButtons(path: string): Markup {
   return html`
-    ${facts(renderInfoField("Percorso", path))}
-    <div class="actions">
-      <button type="button" class="button primary" data-action="open-export" data-path="${path}">Apri file</button>
-      <button type="button" class="button" data-action="show-export" data-path="${path}">Apri cartella</button>
-    </div>`;
+    <button type="button" class="button" data-action="open-export" data-path="${path}" title="${path}">Apri file</button>
+    <button type="button" class="button" data-action="show-export" data-path="${path}" title="${path}">Apri cartella</button>`;
 }

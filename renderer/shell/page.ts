@@ -9,7 +9,7 @@ import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
 import { drawSafely, renderErrorBox } from "./guidance";
 import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
-import { renderActiveModal } from "./modals";
+import { fileButtons, renderActiveModal } from "./modals";
 import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
 import { registry } from "./registry";
 import { noteScrolling, restoreScrolling } from "./scrolling";
@@ -19,11 +19,14 @@ import { renderTopbar } from "./topbar";
 import { ensureViewAllowed, isCompanyScopedView } from "./views";
 
 function renderNotice(): Markup {
-  if (!appState.notice) return nothing;
+  const { notice } = appState;
+  if (!notice) return nothing;
+  const { text, path } = typeof notice === "string" ? { text: notice } : notice;
   return html`
     <div id="notice" class="notice success" role="status">
       ${icon("circle-check")}
-      <p>${appState.notice}</p>
+      <p>${text}${path && html`<small>${path}</small>`}</p>
+      ${path && fileButtons(path)}
       <button type="button" class="icon-button" data-action="dismiss-notice" aria-label="Chiudi messaggio" title="Chiudi">
         ${icon("x")}
       </button>
@@ -57,19 +60,19 @@ function renderCurrentView(): Markup {
 }
 
 function renderShell(): Markup {
-  const { sidebarCollapsed, busy, error, view, notificationOpen } = appState;
+  const { sidebarCollapsed, busy, error, view, notificationOpen, activeModal } = appState;
   return html`
     <div id="shell" class="shell ${sidebarCollapsed && "collapsed"}" aria-busy="${String(busy)}">
       ${renderSidebar()}
       <div id="workspace" class="workspace">
         ${renderTopbar()}
         <main id="view-${view}" class="view">${renderCurrentView()}</main>
-        <div id="messages" class="messages">${renderErrorBox("error", error)}${renderNotice()}</div>
       </div>
     </div>
     ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}
     ${Object.values(registry.overlays).map((overlay) => overlay())}
-    ${renderDemoNotice()}${renderLegalNotice()}${renderActiveModal()}`;
+    ${renderDemoNotice()}${renderLegalNotice()}${renderActiveModal()}
+    <div id="messages" class="messages">${!activeModal && renderErrorBox("error", error)}${renderNotice()}</div>`;
 }
 
 /** The whole page, as `appState` describes it. */

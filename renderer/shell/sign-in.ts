@@ -172,11 +172,19 @@ function renderSignInPage(name: "login" | "password", card: Markup, around: Mark
 }
 
 export function renderLoginScreen(): Markup {
-  const { error, loginSupportOpen } = appState;
+  const { error, loginSupportOpen, firstPasswordFile } = appState;
   const card = html`
     <h1>Bentornato!</h1>
     <p class="muted">Accedi al tuo account per continuare</p>
-    ${renderErrorBox("login-error", error)}${renderLoginForm()}`;
+    ${renderErrorBox("login-error", error)}
+    ${
+      firstPasswordFile &&
+      html`
+        <p id="first-password" class="notice">
+          <span>Email e password del primo accesso si trovano nel file <strong>${firstPasswordFile}</strong></span>
+        </p>`
+    }
+    ${renderLoginForm()}`;
   const around = html`
     <footer class="sign-in-foot">
       <span role="group" aria-label="Versione applicazione">Telvara Nimbra v${version}</span>
@@ -221,6 +229,16 @@ export function renderPasswordChangeScreen(): Markup {
 }
 
 // Handlers
+
+/** Whoever starts with a new archive is told where his password is. */
+export async function findFirstPassword(): Promise<void> {
+  try {
+    appState.firstPasswordFile = await telvara.query("auth.firstPasswordFile");
+    renderApp();
+  } catch {
+    // He can still read it on the terminal.
+  }
+}
 
 function textOf(fields: FormData, name: string): string {
   return String(fields.get(name) ?? "");
@@ -314,4 +332,5 @@ export async function logout(): Promise<void> {
   }
   const { loginRemember } = appState;
   resetAppState({ loginRemember, loginEmail: loginRemember ? readRememberedLoginEmail() : "", error });
+  void findFirstPassword();
 }

@@ -35,6 +35,25 @@ export function showRemarks(form: HTMLFormElement, remarks: readonly { name: str
   }
 }
 
+/** Why a form is not sent, and the field to put right: `place` counts those of the same name. */
+export class WrongField extends Error {
+  constructor(
+    message: string,
+    readonly field: string,
+    readonly place = 1,
+  ) {
+    super(message);
+  }
+}
+
+/** Leads to the field and says there what is wrong, until something is typed. */
+export function pointOut(form: HTMLFormElement, { message, field, place }: WrongField): void {
+  const control = form.querySelectorAll<HTMLInputElement>(`[name="${field}"]`)[place - 1];
+  control?.setCustomValidity(message);
+  control?.reportValidity();
+  form.addEventListener("input", () => control?.setCustomValidity(""), { once: true, capture: true });
+}
+
 interface FormSection {
   title: string;
   description?: string;

@@ -23,6 +23,12 @@ export interface PecMailboxSettings {
   lastSyncAt?: string;
 }
 
+/** Where a mailbox is reached. */
+export type PecServers = Pick<
+  PecMailboxSettings,
+  "imapHost" | "imapPort" | "imapSecure" | "smtpHost" | "smtpPort" | "smtpSecure"
+>;
+
 export type PecReceiptType = "scarto" | "mancata_consegna" | "consegna" | "accettazione" | "altro";
 
 export interface PecMessage {
@@ -98,7 +104,8 @@ export interface PecCommands {
     > & { id?: string } & CompanySelection,
     PecMailboxSettings
   >;
-  "pec.testConnection": Request<CompanySelection, PecConnectionTest>;
+  /** Tests the given servers, else those of the saved mailbox. */
+  "pec.testConnection": Request<CompanySelection & { servers?: PecServers }, PecConnectionTest>;
   "pec.syncMessages": Request<CompanySelection, PecSyncSummary>;
   "reminder.create": Request<
     Pick<PaymentReminder, "invoiceId" | "installmentId" | "channel"> &

@@ -103,6 +103,8 @@ export interface LegalDocument {
 }
 
 export interface UsersQueries {
+  /** Needs no session: the file that tells the administrator's first password, as long as it exists. */
+  "auth.firstPasswordFile": Request<undefined, string | undefined>;
   "sync.refresh": Request<{ force?: boolean } | undefined, { syncedAt: string; changed: boolean }>;
   "users.list": Request<undefined, UserAccount[]>;
   "roles.list": Request<undefined, Role[]>;

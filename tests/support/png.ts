@@ -1,4 +1,4 @@
-import { deflateSync } from "node:zlib";
+import { crc32, deflateSync } from "node:zlib";
 
 export interface Png {
   colorType: number;
@@ -15,7 +15,10 @@ export function pngUrl({ colorType, samples, pixels, bitDepth = 8, interlaced = 
   const chunk = (type: string, data: Uint8Array) => {
     const length = Buffer.alloc(4);
     length.writeUInt32BE(data.length);
-    return Buffer.concat([length, Buffer.from(type), data, Buffer.alloc(4)]);
+    const content = Buffer.concat([Buffer.from(type), data]);
+    const checksum = Buffer.alloc(4);
+    checksum.writeUInt32BE(crc32(content));
+    return Buffer.concat([length, content, checksum]);
   };
   const header = Buffer.from([0, 0, 0, pixels, 0, 0, 0, 1, bitDepth, colorType, 0, 0, interlaced]);
   const file = Buffer.concat([

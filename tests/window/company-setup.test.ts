@@ -1,6 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { parseLogoDataUrl } from "../../main/services/documents/pdf-logo";
 import type { DesktopBridge } from "../../shared/contracts";
+import { pngUrl } from "../support/png";
 import { addUser, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
 
 declare const telvara: DesktopBridge;
@@ -64,7 +66,11 @@ test("a new user completes his company, then adds a private customer", async () 
   await form.getByText("Logo troppo grande.").waitFor();
   await save.click();
   await form.getByRole("alert").getByText("Logo troppo grande.").waitFor();
-  await form.getByLabel("Immagine").setInputFiles("renderer/assets/icon.png");
+  // Of a kind that documents can't show.
+  const fine = pngUrl({ colorType: 2, samples: [255, 255, 0, 0, 0, 0], pixels: 1, bitDepth: 16 });
+  expect(parseLogoDataUrl(fine)).toBeUndefined();
+  const buffer = Buffer.from(fine.slice(fine.indexOf(",")), "base64");
+  await form.getByLabel("Immagine").setInputFiles({ ...picture, buffer });
   await save.click();
   await form.getByRole("alert").getByText("Partita IVA azienda formalmente non valida.").waitFor();
   expect(await form.getByLabel("IBAN").inputValue()).toBe("IT60X0542811101000000123456");
@@ -75,7 +81,7 @@ test("a new user completes his company, then adds a private customer", async () 
   await navigation.getByRole("button", { name: "Clienti e fornitori" }).click();
   const [company] = await page.evaluate(() => telvara.query("companies.list"));
   expect(company).toMatchObject({ partitaIva: "01234567890", email: "", paese: "SM", fiscalYearStart: "07-01" });
-  expect(company!.logoDataUrl).toMatch("data:image/png;base64,");
+  expect(parseLogoDataUrl(company!.logoDataUrl)).toMatchObject({ width: 1, height: 1 });
 
   await page.getByRole("button", { name: "Nuovo cliente" }).click();
   await fillIn(page, {

@@ -13,9 +13,9 @@ const press = (page: Page, name: string | RegExp) => page.getByRole("button", { 
 /** Presses a button that writes a file, and reads what it wrote. */
 async function exported(page: Page, name: string): Promise<Buffer> {
   await press(page, name);
-  const path = page.getByRole("dialog", { name: /scaricato/ }).getByRole("definition");
-  const content = await readFile((await path.textContent())!);
-  await press(page, "Chiudi");
+  const notice = page.getByRole("status").filter({ hasText: /scaricato/ });
+  const content = await readFile((await notice.locator("small").textContent())!);
+  await press(page, "Chiudi messaggio");
   return content;
 }
 
@@ -91,11 +91,11 @@ test("from an empty company to the journal", async (context) => {
   const xml = (await exported(page, "Scarica XML")).toString();
   expect(xml).toContain("<ImportoTotaleDocumento>481.03</ImportoTotaleDocumento>");
   expect(await validateFatturaPaXsd(installation, xml)).toEqual({ valid: true, issues: [] });
-  await press(page, invoice);
   const pdf = readPdf(await exported(page, "Scarica PDF"));
   expect(pdf.pages.flatMap(({ texts }) => texts).join(" ")).toContain("Consulenza organizzativa");
 
   // The queue takes it once its channel is known.
+  await press(page, "Chiudi");
   await press(page, "Invio SDI");
   await page.getByRole("checkbox", { name: "Abilita invio automatico" }).check();
   await page.getByLabel("Canale").selectOption("PEC automatizzata");

@@ -15,13 +15,14 @@ beforeEach(async () => {
 
 afterEach(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }));
 
-test("the terminal names the file with the first password, which signs in", async () => {
+test("the terminal and the page name the file with the first password, which signs in", async () => {
   const { page, output, close } = await startApplication({ userDataDir, env: { TELVARA_ADMIN_PASSWORD: "" } });
   const path = join(userDataDir, "primo-accesso.txt");
   const [, email = "", password = ""] = (await readFile(path, "utf8")).match(/Email: (.*)\nPassword: (.*)/) ?? [];
 
   expect(output()).toContain(path);
   expect(output()).not.toContain(password);
+  await page.getByText(path).waitFor();
   const user = await page.evaluate((credentials) => telvara.command("auth.login", credentials), { email, password });
   expect(user.email).toBe("admin@telvara.local");
   await close();

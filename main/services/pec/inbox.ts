@@ -1,4 +1,5 @@
 import type {
+  Commands,
   CompanySelection,
   PecConnectionTest,
   PecMailboxSettings,
@@ -14,7 +15,7 @@ import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/acc
 import { primaryCompanyId, scopedByCompany } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
 import { fetchRecentPecHeaders } from "./imap";
-import { requireMailbox } from "./mailbox";
+import { hasServers, mailboxWith, requireMailbox } from "./mailbox";
 import { testMailEndpoint } from "./probe";
 import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId } from "./receipts";
 
@@ -29,12 +30,13 @@ export function listPecMessages(data: Snapshot, scope: Scope, { companyId }: Com
 export async function testPecConnection(
   { store }: AppServices,
   scope: Scope,
-  request: CompanySelection,
+  request: Commands["pec.testConnection"]["payload"],
 ): Promise<PecConnectionTest> {
   assertPecOperationalAccess(scope);
   const data = await store.load();
   const companyId = primaryCompanyId(data, scope, request.companyId);
-  const mailbox = requireMailbox(data, companyId);
+  const { servers } = request;
+  const mailbox = servers ? mailboxWith(data, companyId, servers) : requireMailbox(data, companyId);
   const testedAt = new Date().toISOString();
   const [imap, smtp] = await Promise.all([
     testMailEndpoint({
@@ -56,7 +58,8 @@ export async function testPecConnection(
     : `Connessione PEC incompleta. IMAP: ${imap.message} SMTP: ${smtp.message}`;
   await store.mutate((draft) => {
     const tested = recordById(draft.pecMailboxSettings, mailbox.id);
-    if (!tested) return;
+    // What was typed and not saved says nothing about the saved mailbox.
+    if (!tested || !hasServers(tested, mailbox)) return;
     tested.lastTestAt = testedAt;
     tested.lastTestStatus = ok ? "success" : "failure";
     tested.lastTestMessage = message;

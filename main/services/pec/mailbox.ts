@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Commands, PecMailboxSettings, Scope, Snapshot } from "../../../shared/contracts";
+import type { Commands, PecMailboxSettings, PecServers, Scope, Snapshot } from "../../../shared/contracts";
 import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
 import { findRecord, putRecord, recordById } from "../../storage/draft";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
@@ -27,9 +27,21 @@ export function mailboxOf(data: Snapshot, companyId: string): PecMailboxSettings
 export function requireMailbox(data: Snapshot, companyId: string): PecMailboxSettings {
   const settings = mailboxOf(data, companyId);
   if (!settings) throw new Error("Configura prima la casella PEC.");
-  validatePecSettings(settings);
+  check(checks, settings);
   return settings;
 }
+
+/** The company's mailbox, saved or not, as it would be with these servers. */
+export function mailboxWith(data: Snapshot, companyId: string, servers: PecServers): PecMailboxSettings {
+  check(serverChecks, servers);
+  return { ...(mailboxOf(data, companyId) ?? defaultPecSettings(companyId, "")), ...servers };
+}
+
+export function hasServers(mailbox: PecServers, servers: PecServers): boolean {
+  return serverFields.every((field) => mailbox[field] === servers[field]);
+}
+
+const serverFields = ["imapHost", "imapPort", "imapSecure", "smtpHost", "smtpPort", "smtpSecure"] as const;
 
 export function updatePecSettings(
   draft: Snapshot,
@@ -58,7 +70,7 @@ export function updatePecSettings(
     smtpPort: Number(payload.smtpPort),
     smtpSecure: Boolean(payload.smtpSecure),
   };
-  validatePecSettings(settings);
+  check(checks, settings);
   return sanitizePecSettings(putRecord(draft.pecMailboxSettings, settings));
 }
 
@@ -69,18 +81,24 @@ function unusedId(data: Snapshot, proposed: string | undefined): string {
 
 const isPort = (port: number) => Number.isInteger(port) && port > 0;
 
-const checks: [isValid: (settings: PecMailboxSettings) => boolean, refusal: string][] = [
-  [({ companyId }) => companyId.trim() !== "", "Azienda PEC obbligatoria."],
-  [({ providerName }) => providerName.trim() !== "", "Provider PEC obbligatorio."],
-  [({ emailAddress }) => isMailAddress(emailAddress), "Indirizzo PEC non valido."],
-  [({ username }) => username.trim() !== "", "Utente PEC obbligatorio."],
-  [({ enabled, passwordStored }) => passwordStored || !enabled, "Password PEC obbligatoria per abilitare la casella."],
+type Checks<Settings> = [isValid: (settings: Settings) => boolean, refusal: string][];
+
+const serverChecks: Checks<PecServers> = [
   [({ imapHost, smtpHost }) => Boolean(imapHost.trim() && smtpHost.trim()), "Server IMAP e SMTP PEC obbligatori."],
   [({ imapPort }) => isPort(imapPort), "Porta IMAP PEC non valida."],
   [({ smtpPort }) => isPort(smtpPort), "Porta SMTP PEC non valida."],
 ];
 
-function validatePecSettings(settings: PecMailboxSettings): void {
+const checks: Checks<PecMailboxSettings> = [
+  [({ companyId }) => companyId.trim() !== "", "Azienda PEC obbligatoria."],
+  [({ providerName }) => providerName.trim() !== "", "Provider PEC obbligatorio."],
+  [({ emailAddress }) => isMailAddress(emailAddress), "Indirizzo PEC non valido."],
+  [({ username }) => username.trim() !== "", "Utente PEC obbligatorio."],
+  [({ enabled, passwordStored }) => passwordStored || !enabled, "Password PEC obbligatoria per abilitare la casella."],
+  ...serverChecks,
+];
+
+function check<Settings>(checks: Checks<Settings>, settings: Settings): void {
   const failed = checks.find(([isValid]) => !isValid(settings));
   if (failed) throw new Error(failed[1]);
 }

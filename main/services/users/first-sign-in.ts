@@ -1,4 +1,4 @@
-import { rm, writeFile } from "node:fs/promises";
+import { access, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { generateTemporaryPassword, legacyPasswordHash } from "../../passwords";
 import type { DataStore } from "../../storage/data-store";
@@ -38,6 +38,15 @@ export async function prepareFirstSignIn(store: DataStore, settings: AccountSett
       if (userId === administratorId && administratorEmail) user.email = administratorEmail;
     }
   });
+}
+
+/** The file with the administrator's first password, as long as it exists. */
+export async function firstPasswordFile(store: DataStore): Promise<string | undefined> {
+  const path = announcementPath(store);
+  return access(path).then(
+    () => path,
+    () => undefined,
+  );
 }
 
 /** The file is of no use once the administrator has another password. */

@@ -24,7 +24,8 @@ export interface ShellState {
   /** Whether a load of this session has ended well: until then nothing can be said about the data. */
   dataLoaded: boolean;
   error?: string;
-  notice?: string;
+  /** What has gone well; with the path of the file that came of it. */
+  notice?: string | { text: string; path: string };
   globalSearch: string;
   /** Whether the results of the search lie below its field. */
   searchOpen: boolean;

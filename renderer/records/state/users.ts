@@ -7,6 +7,8 @@ export interface UsersState {
   loginRemember: boolean;
   loginPasswordVisible: boolean;
   loginHelpVisible: boolean;
+  /** Where the administrator of a new archive finds his password. */
+  firstPasswordFile?: string;
   loginSupportOpen: boolean;
   loginSupportSubmitting: boolean;
   loginSupportReceipt?: PreloginSupportReceipt;

@@ -98,6 +98,16 @@ describe("servers", () => {
     expect(smtp.lines.join()).not.toContain("AUTH");
   });
 
+  it("are tested as they are typed, before anything is saved", async () => {
+    const smtp = await startSmtpServer(credentials);
+    const app = application({ pecMailboxSettings: [mailbox({ smtpPort: 1, imapPort: 1 })] });
+    const { imapHost, imapPort, imapSecure, smtpHost, smtpSecure } = mailbox({ imapPort: 1 });
+    const servers = { imapHost, imapPort, imapSecure, smtpHost, smtpSecure, smtpPort: smtp.port };
+    const result = await app.command("admin", "pec.testConnection", { companyId, servers });
+    expect(result).toMatchObject({ ok: false, smtpOk: true });
+    expect(app.data.pecMailboxSettings[0]!.lastTestStatus).toBeUndefined();
+  });
+
   it("give the newest messages, which are stored once and linked to invoices", async () => {
     const messages = [
       "Date: Mon, 05 Jan 2026 10:00:00 +0100\r\nSubject: Avviso di mancata consegna fattura 1/2026",

@@ -84,7 +84,7 @@ test.each<[change: Partial<InvoiceDraft>, problem: string | undefined]>([
   ],
 ])("a draft with %j: %s", (change, problem) => {
   const check = () => checkedInvoiceDraft(draft(change), undefined);
-  if (problem) expect(check).toThrow(new Error(problem));
+  if (problem) expect(check).toThrow(expect.objectContaining({ message: problem }));
   else expect(check).not.toThrow();
 });
 

@@ -69,7 +69,9 @@ function signIn(session: Partial<SessionUser>): void {
   } as SessionUser;
 }
 
-beforeEach(() => resetAppState({ companies: [company], customers: [customer], invoices: [posted] }));
+const person = { ...customer, id: "privato", partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" };
+
+beforeEach(() => resetAppState({ companies: [company], customers: [customer, person], invoices: [posted] }));
 
 test("an invoice in order is green", () => {
   expect(assessInvoiceRisk(posted)).toEqual({
@@ -83,6 +85,7 @@ const inLine = (text: string) => `Riga "Consulenza" ${text}`;
 
 test.each<[change: Partial<Invoice>, level: string, reasons: string[]]>([
   [{ cycle: "passiva", customerId: "altro" }, "giallo", ["Fornitore non identificato o senza categoria collegata."]],
+  [{ customerId: person.id }, "verde", []],
   [{ customerId: "altro" }, "giallo", ["Anagrafica cliente incompleta per invio e recapito FatturaPA."]],
   [
     { sdiState: "non_inviata", state: "emessa" },
