@@ -4,15 +4,17 @@ import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
 import { esbuildThreads } from "./threads.mjs";
 
-/** The application, what it runs in a process of its own, and what the set-up asks it. */
-const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs", "main/desktop/browser.ts"];
+/** The application, and what it runs in a process of its own. */
+const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs"];
+/** What the set-up asks of it. */
+const setupPrograms = ["main/desktop/browser.ts"];
 
 const common = { absWorkingDir: resolve(root), bundle: true, sourcemap: true, logLevel: "warning" };
 
 // The bundler is imported where it is used: its package may have yet to be installed.
 
 /** Bundles programs for Node, each into one file of a folder. */
-export async function bundlePrograms(entryPoints, outdir) {
+export async function bundlePrograms(entryPoints, outdir, options) {
   const { build: bundle } = await import("esbuild");
   await bundle({
     ...common,
@@ -25,6 +27,7 @@ export async function bundlePrograms(entryPoints, outdir) {
     format: "esm",
     packages: "external",
     plugins: [esbuildThreads],
+    ...options,
   });
 }
 
@@ -32,24 +35,43 @@ export async function bundlePrograms(entryPoints, outdir) {
  * Bundles the application into `dist`: `main` holds its programs side by side, `page` what the window loads. Files are
  * replaced where they stand: the application may be running on them.
  */
-export async function build() {
+export function build() {
+  return Promise.all([bundlePrograms([...mainPrograms, ...setupPrograms], "dist/main"), bundlePage("dist")]);
+}
+
+/** The same for an installation: its programs bring their packages with them. */
+export function buildInstallation(folder) {
+  const sourcemap = false;
+  return Promise.all([
+    bundlePrograms(mainPrograms, `${folder}/main`, { packages: "bundle", sourcemap }),
+    bundlePage(folder, { sourcemap }),
+  ]);
+}
+
+async function bundlePage(folder, options) {
   const { build: bundle } = await import("esbuild");
   await Promise.all([
-    bundlePrograms(mainPrograms, "dist/main"),
-    bundle({ ...common, entryPoints: ["bridge/index.ts"], outfile: "dist/bridge.js", target: "chrome120" }),
+    bundle({
+      ...common,
+      entryPoints: ["bridge/index.ts"],
+      outfile: `${folder}/bridge.js`,
+      target: "chrome120",
+      ...options,
+    }),
     bundle({
       ...common,
       entryPoints: ["renderer/main.ts"],
-      outdir: "dist/page",
+      outdir: `${folder}/page`,
       target: "chrome120",
       minify: true,
       loader: { ".woff2": "file", ".png": "file", ".svg": "file" },
+      ...options,
     }),
     bundle({
       ...common,
       entryPoints: ["renderer/index.html", "renderer/assets/*"],
       outbase: "renderer",
-      outdir: "dist/page",
+      outdir: `${folder}/page`,
       loader: { ".html": "copy", ".png": "copy", ".svg": "copy" },
     }),
   ]);

@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
@@ -14,33 +15,39 @@ export function run(command, args) {
 }
 
 /** Installs the packages when the lock file has changed since they were last installed. */
-export function ensurePackages() {
-  const lock = readFileSync(`${root}/package-lock.json`, "utf8");
-  const stamp = `${root}/node_modules/.telvara-lock`;
+export function ensurePackages(folder = root, ...options) {
+  const lock = readFileSync(join(folder, "package-lock.json"), "utf8");
+  const stamp = join(folder, "node_modules/.telvara-lock");
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
-  run("npm", ["ci", "--no-audit", "--no-fund"]);
+  run("npm", ["ci", "--no-audit", "--no-fund", `--prefix=${folder}`, ...options]);
   writeFileSync(stamp, lock);
 }
 
 /** The window needs a browser of the Chromium family. Needs a build, which knows where to look for one. */
 export async function ensureBrowser() {
   const { findBrowser, missingBrowser } = await import("../dist/main/browser.mjs");
-  if (findBrowser()) return;
-  if (isDebian() && process.getuid() === 0) {
-    run("apt-get", ["update", "-q"]);
-    run("env", [
-      "DEBIAN_FRONTEND=noninteractive",
-      "apt-get",
-      "install",
-      "-qy",
-      "--no-install-recommends",
-      "chromium",
-      "chromium-l10n",
-    ]);
-  }
+  if (!findBrowser()) installFromDebian("chromium", "chromium-l10n");
   if (findBrowser()) return;
   console.error(missingBrowser);
   process.exit(1);
+}
+
+/** What builds the Windows installers and, for tests, runs them: the command's name and its packages. */
+const windowsTools = { makensis: ["nsis"], wine: ["wine", "wine64"] };
+
+/** Gives those of the Windows tools that can't be had here. */
+export function ensureWindowsTools(...commands) {
+  const missing = () => commands.filter((command) => spawnSync(command, ["--version"]).error);
+  if (missing().length > 0) installFromDebian(...missing().flatMap((command) => windowsTools[command]));
+  if (missing().length === 0) ensurePackages(join(root, "scripts/windows"), "--force");
+  return missing();
+}
+
+/** Installs packages of the system where nobody has to be asked: as root on Debian. */
+function installFromDebian(...packages) {
+  if (!isDebian() || process.getuid() !== 0) return;
+  const install = "apt-get update -q && DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends";
+  spawnSync("sh", ["-c", `${install} ${packages.join(" ")}`], { stdio: "inherit" });
 }
 
 function isDebian() {

@@ -11,6 +11,7 @@ import { openUserEncryption } from "./encryption";
 import { showErrorDialog } from "./error-dialog";
 import { lockFolder } from "./instance-lock";
 import { openWithSystem, showInFolder } from "./system";
+import { openUpdateClient } from "./update-client";
 
 const { env, platform } = process;
 
@@ -55,14 +56,17 @@ export async function openDesktop(): Promise<DesktopShell> {
     debuggingPort: settings["remote-debugging-port"],
   });
   for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => window.quit());
+  const { version, updateFeed: feed } = JSON.parse(readFileSync(join(installation, "package.json"), "utf8"));
+  const updates = { version, feed, folder: join(userDataDir, "updates"), quit: () => window.quit() };
 
   return {
     isPackaged,
     edition,
-    version: JSON.parse(readFileSync(join(installation, "package.json"), "utf8")).version,
+    version,
     userDataDir,
     resourcesDir: join(installation, "resources"),
     encryption: await openUserEncryption(userDataDir),
+    updateClient: isPackaged ? openUpdateClient(updates) : undefined,
     showErrorBox,
     openPath: openWithSystem,
     showInFolder,

@@ -2,7 +2,8 @@ import { randomBytes, randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { messageOf } from "../../shared/text";
 import { readStoredFile, replaceFile } from "../stored-files";
-import { runPowerShell, runProgram } from "./system";
+import { runProgram } from "./system";
+import { protectForUser, unprotectForUser } from "./windows";
 
 /**
  * The system's encryption for one user: a key that only the same user on the same system gets again. Texts are
@@ -35,8 +36,8 @@ type KeeperName = "windows-dpapi" | "macos-keychain" | "secret-service" | "user-
 const keepers: Record<KeeperName, Keeper> = {
   "windows-dpapi": {
     name: "Protezione dati di Windows",
-    keep: (secret) => protectedData("Protect", secret),
-    recall: (text) => protectedData("Unprotect", text),
+    keep: async (secret) => (await protectForUser(Buffer.from(secret, "base64"))).toString("base64"),
+    recall: async (text) => (await unprotectForUser(Buffer.from(text, "base64"))).toString("base64"),
   },
   "macos-keychain": {
     name: "Portachiavi di macOS",
@@ -126,14 +127,4 @@ async function keepNewKey([keeper, ...others]: KeeperName[]): Promise<KeyRecord>
     if (others.length === 0) throw error;
     return keepNewKey(others);
   }
-}
-
-function protectedData(operation: "Protect" | "Unprotect", base64: string): Promise<string> {
-  const script = [
-    "Add-Type -AssemblyName System.Security",
-    "$bytes = [Convert]::FromBase64String($env:TELVARA_TEXT)",
-    `$result = [Security.Cryptography.ProtectedData]::${operation}($bytes, $null, 'CurrentUser')`,
-    "[Console]::Out.Write([Convert]::ToBase64String($result))",
-  ];
-  return runPowerShell(script.join("; "), base64);
 }

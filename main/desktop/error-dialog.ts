@@ -3,9 +3,11 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { launchBrowser } from "./browser";
+import { showErrorMessage } from "./windows";
 
 /** A small window with a message; finishes when the user has closed it. Its profile ends with it. */
 export async function showErrorDialog(title: string, message: string): Promise<void> {
+  if (process.platform === "win32") return showErrorMessage(title, message);
   const profile = await mkdtemp(join(tmpdir(), "telvara-"));
   try {
     const page = `data:text/html;charset=utf-8,${encodeURIComponent(dialogPage(title, message))}`;

@@ -1,11 +1,12 @@
 import { execFile, spawn } from "node:child_process";
-import { dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
+import { openAsUser, selectInExplorer } from "./windows";
 
 /** What a program of the system answers. A secret passes through its standard input: everybody can see arguments. */
-export function runProgram(program: string, args: string[], input = "", env = process.env): Promise<string> {
+export function runProgram(program: string, args: string[], input = ""): Promise<string> {
   return new Promise((resolve, reject) => {
-    const options = { env, timeout: 60_000, windowsHide: true };
+    const options = { timeout: 60_000 };
     const child = execFile(program, args, options, (error, output, errors) => {
       if (error) reject(new Error(errors.trim() || error.message, { cause: error }));
       else resolve(output.trim());
@@ -15,16 +16,9 @@ export function runProgram(program: string, args: string[], input = "", env = pr
   });
 }
 
-/** Runs a PowerShell script, which finds the given text in `$env:TELVARA_TEXT`: its input has no fixed character set. */
-export function runPowerShell(script: string, text: string): Promise<string> {
-  const program = join(process.env["SystemRoot"] ?? "C:\\Windows", "System32/WindowsPowerShell/v1.0/powershell.exe");
-  const args = ["-NoProfile", "-NonInteractive", "-Command", `$ErrorActionPreference = 'Stop'; ${script}`];
-  return runProgram(program, args, "", { ...process.env, TELVARA_TEXT: text });
-}
-
 /** Opens a file or an address with the program that the user has chosen for it. */
 export async function openWithSystem(target: string): Promise<void> {
-  if (process.platform === "win32") await runPowerShell("Start-Process -FilePath $env:TELVARA_TEXT", target);
+  if (process.platform === "win32") await openAsUser(target);
   else await startProgram(process.platform === "darwin" ? "open" : "xdg-open", [target]);
 }
 
@@ -46,7 +40,7 @@ function startProgram(program: string, args: string[]): Promise<void> {
 
 export async function showInFolder(path: string): Promise<void> {
   if (process.platform === "win32") {
-    await runPowerShell("Start-Process explorer.exe ('/select,' + [char]34 + $env:TELVARA_TEXT + [char]34)", path);
+    await selectInExplorer(path);
   } else if (process.platform === "darwin") {
     await runProgram("open", ["-R", path]);
   } else {

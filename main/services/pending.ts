@@ -43,12 +43,7 @@ export const pendingRequests = {
     "ai.messages": none,
     "ai.settings": (snapshot) => snapshot.aiSettings,
 
-    // Updates and support desk
-    "app.updateStatus": (_snapshot, _scope, _payload, { desktop }) => ({
-      state: "disabled",
-      currentVersion: desktop.version,
-      message: "Aggiornamenti automatici disponibili solo nell'app installata.",
-    }),
+    // Support desk
     "support.tickets": none,
     "support.messages": none,
     "support.checklist": none,
@@ -70,9 +65,7 @@ export const pendingRequests = {
     "ai.ask": refuse,
     "ai.clear": refuse,
 
-    // Updates and support desk
-    "app.checkUpdates": refuse,
-    "app.installUpdate": refuse,
+    // Support desk
     "support.createTicket": refuse,
     "support.addMessage": refuse,
     "support.updateTicket": refuse,

@@ -13,6 +13,7 @@ import { registriesRequests } from "./registries/requests";
 import type { AreaRequests } from "./requests";
 import { securityRequests } from "./security/requests";
 import { studioRequests } from "./studio/requests";
+import { updatesRequests } from "./updates/requests";
 import { usersRequests } from "./users/requests";
 import { vatRequests } from "./vat/requests";
 
@@ -31,6 +32,7 @@ const areas = [
   balanceRequests,
   dashboardRequests,
   studioRequests,
+  updatesRequests,
   pendingRequests,
 ] as const;
 

@@ -54,12 +54,13 @@ export function office(): Snapshot {
  *     const [first] = await app.ask("accountant", "invoices.list");
  *     await expect(app.command("operator", "invoice.issue", { invoiceId: "f1" })).rejects.toThrow("...");
  */
-export function application(parts: Partial<Snapshot> = {}) {
+export function application(parts: Partial<Snapshot> = {}, installation: Partial<Desktop> = {}) {
   const store = new MemoryStore({ ...office(), ...parts });
   const sessions: Sessions = new Map();
   const tokens = new Map<string, string>();
   const opened: string[] = [];
-  const handle = requestHandler({ services: new AppServices(store, desktop(opened)), sessions });
+  const services = new AppServices(store, { ...desktop(opened), ...installation });
+  const handle = requestHandler({ services, sessions });
 
   /** The token of a signed-in user, by the id of his account. */
   function tokenOf(userId: string): string {
@@ -73,6 +74,7 @@ export function application(parts: Partial<Snapshot> = {}) {
 
   return {
     store,
+    services,
     handle,
     /** What the desktop was asked to open or show. */
     opened,
