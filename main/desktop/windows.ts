@@ -74,9 +74,10 @@ async function crypt(operation: "protect" | "unprotect", data: Buffer): Promise<
 /** Opens a file or an address as a double click on it would. */
 export async function openAsUser(target: string): Promise<void> {
   const system = await windows();
-  const normalWindow = 1;
+  const [normalWindow, lastFailure, noProgram] = [1, 32, 31];
   const code = system.execute(null, null, target, null, null, normalWindow);
-  if (code <= 32) throw failure(system, code);
+  if (code === noProgram) throw new Error("Windows non ha un programma per aprirlo.");
+  if (code <= lastFailure) throw failure(system, code);
 }
 
 export async function selectInExplorer(path: string): Promise<void> {

@@ -35,9 +35,11 @@ async function pollUpdateStatus(): Promise<void> {
   if (!appState.session) return;
   try {
     const status = await telvara.query("app.updateStatus");
-    if (JSON.stringify(status) === JSON.stringify(appState.updateStatus)) return;
+    const before = appState.updateStatus;
+    if (JSON.stringify(status) === JSON.stringify(before)) return;
     appState.updateStatus = status;
-    renderApp();
+    // Outside its own view only the state shows.
+    if (status.state !== before?.state || appState.view === "updates") renderApp();
   } catch {
     // The next tick tries again.
   }

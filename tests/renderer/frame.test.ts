@@ -170,29 +170,6 @@ test("a first load that fails offers to try again, not to enter everything anew"
   await page.getByText("Azienda iniziale S.r.l.").waitFor();
 });
 
-test("an update that cannot be installed gives the page back", async () => {
-  const version = { currentVersion: "1.0.0", message: "Nessun aggiornamento scaricato pronto da installare." };
-  const answers = [{ ...version, state: "idle" }, undefined];
-  const { page } = await open("operator", {
-    "app.installUpdate": () => {
-      const answer = answers.pop();
-      if (!answer) throw new Error("Sessione scaduta.");
-      return answer;
-    },
-  });
-  const overlay = page.getByRole("alertdialog", { name: "Preparazione aggiornamento" });
-  const install = async () => {
-    await page.getByRole("button", { name: "Installa aggiornamento" }).click();
-    await overlay.waitFor();
-    await overlay.waitFor({ state: "detached" });
-  };
-  await page.getByRole("button", { name: "Aggiornamenti app" }).click();
-  await install();
-  expect(await page.getByRole("alert").textContent()).toContain("Sessione scaduta.");
-  await install();
-  expect(await page.getByRole("alert").count()).toBe(0);
-});
-
 test("nothing of one user reaches the next, not even an answer that comes late", async () => {
   let hold = false;
   let release = () => {};

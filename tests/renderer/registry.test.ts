@@ -21,7 +21,7 @@ const awaitedHandlers = [
   "view ai",
   "view studio",
 ];
-const awaitedMarkup = ["action install-update", "action open-legal", "action payment-reminder"];
+const awaitedMarkup = ["action open-legal", "action payment-reminder"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 

@@ -11,7 +11,6 @@ import { type Area, registerArea } from "../../renderer/shell/registry";
 import { renderApp } from "../../renderer/shell/render";
 import { checkbox, field, formFoot, options } from "../../renderer/ui/components";
 import { html } from "../../renderer/ui/html";
-import { updates } from "../../renderer/updates";
 
 function customerForm() {
   return html`
@@ -48,7 +47,6 @@ const sample: Area = {
       open: ({ invoiceId = "" }) => showInvoice(invoiceId, "passive"),
     },
     tasks: { body: customerForm },
-    updates: { body: () => html`<button class="button" data-action="install-update">Installa aggiornamento</button>` },
   },
   modals: {
     customer: { title: () => "Nuovo cliente", body: customerForm },
@@ -64,6 +62,6 @@ const sample: Area = {
   },
 };
 
-for (const area of [shell, updates, sample]) registerArea(area);
+for (const area of [shell, sample]) registerArea(area);
 Object.assign(globalThis, { appState, renderApp, loadAppData });
 bootstrapRenderer();

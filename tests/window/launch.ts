@@ -130,7 +130,10 @@ export function runApplication(args: string[], env: NodeJS.ProcessEnv = {}, prog
 }
 
 /** The browser writes this file when it listens. */
-async function readPort(portFile: string, run: ReturnType<typeof runApplication>): Promise<string> {
+export async function readPort(
+  portFile: string,
+  run: Pick<ReturnType<typeof runApplication>, "isRunning" | "ended" | "output">,
+): Promise<string> {
   while (run.isRunning()) {
     const [port, path] = (await readFile(portFile, "utf8").catch(() => "")).split("\n");
     if (path) return `ws://127.0.0.1:${port}${path}`;
@@ -140,7 +143,7 @@ async function readPort(portFile: string, run: ReturnType<typeof runApplication>
   throw new Error(`The application has ended: ${run.output()}`);
 }
 
-async function openPage(address: string): Promise<Page> {
+export async function openPage(address: string): Promise<Page> {
   const browser = await chromium.connectOverCDP(address);
   const context = browser.contexts()[0]!;
   const page = context.pages()[0] ?? (await context.waitForEvent("page"));

@@ -1,0 +1,110 @@
+import type { UpdateStatus } from "../../shared/contracts";
+import { formatDateTime } from "../../shared/format";
+import { appState } from "../records/state";
+import { facts, panel, panelBody, pill, renderInfoField, type Tone } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
+import { type ReleaseNote, releaseNotes } from "./release-notes";
+
+const tones: Partial<Record<UpdateStatus["state"], Tone>> = {
+  idle: "blue",
+  disabled: "red",
+  checking: "amber",
+  available: "amber",
+  downloading: "amber",
+  error: "red",
+};
+
+/** The releases that stand open; the older ones are folded. */
+const recentReleases = 6;
+
+export function renderUpdatesView(): Markup {
+  const { state = "idle", currentVersion, availableVersion, lastCheckedAt, message } = appState.updateStatus ?? {};
+  const isReady = state === "downloaded";
+  return html`
+    <div class="stack">
+      ${panel({
+        title: "Aggiornamenti Telvara",
+        description:
+          "Qui trovi la versione installata, l'eventuale aggiornamento disponibile e le novita introdotte nelle ultime release.",
+        tools: pill(tones[state] ?? "green", isReady ? "pronto da installare" : state),
+        content: panelBody(html`
+          ${facts(html`
+            ${renderInfoField("Versione installata", currentVersion)}
+            ${renderInfoField("Versione disponibile", availableVersion)}
+            ${renderInfoField("Ultimo controllo", lastCheckedAt && formatDateTime(lastCheckedAt))}
+            ${renderInfoField("Stato", message)}`)}
+          ${renderUpdateProgress()}
+          <div class="actions">
+            <button type="button" class="button ${!isReady && "primary"}" data-action="check-updates">Controlla aggiornamenti</button>
+            ${
+              isReady &&
+              html`<button type="button" class="button primary" data-action="install-update">Installa aggiornamento</button>`
+            }
+          </div>`),
+      })}
+      ${panel({
+        title: "Novita della versione",
+        description: "Le migliorie piu importanti dell app, spiegate in modo chiaro e senza dettagli tecnici.",
+        tools: pill("blue", `${releaseNotes.length} release`),
+        content: panelBody(html`
+          ${renderReleaseCards(releaseNotes.slice(0, recentReleases))}
+          <details>
+            <summary>Consulta le ${releaseNotes.length - recentReleases} versioni precedenti</summary>
+            ${renderReleaseCards(releaseNotes.slice(recentReleases))}
+          </details>`),
+      })}
+    </div>`;
+}
+
+function renderUpdateProgress(): Markup {
+  const { downloadPercent } = appState.updateStatus ?? {};
+  if (downloadPercent === undefined) return nothing;
+  const percent = Math.min(100, Math.max(0, Math.round(downloadPercent)));
+  return progressBar("Avanzamento aggiornamento", percent);
+}
+
+function progressBar(label: string, percent: number): Markup {
+  return html`
+    <div class="progress-bar"><progress aria-label="${label}" value="${percent}" max="100"></progress> ${percent}%</div>`;
+}
+
+function renderReleaseCards(notes: readonly ReleaseNote[]): Markup {
+  return html`
+    <ul class="releases">
+      ${notes.map(
+        ({ version, title, items }) => html`
+          <li data-key="${version}">
+            <header><strong>${version}</strong> ${title}</header>
+            <ul>${items.map((item) => html`<li>${item}</li>`)}</ul>
+          </li>`,
+      )}
+    </ul>`;
+}
+
+export function renderUpdateInstallOverlay(): Markup {
+  if (!appState.updateInstalling) return nothing;
+  return html`
+    <div id="update-installing" class="overlay blurred">
+      <section
+        class="dialog narrow"
+        role="alertdialog"
+        aria-modal="true"
+        aria-labelledby="update-title"
+        aria-describedby="update-text"
+        tabindex="-1"
+      >
+        <div class="dialog-body">
+          <h2 id="update-title">Preparazione aggiornamento</h2>
+          <p id="update-text">
+            Telvara ${appState.updateStatus?.availableVersion ?? "disponibile"} e pronto. Sto aprendo l'installer
+            dell'aggiornamento.
+          </p>
+          ${progressBar("Avanzamento aggiornamento", 100)}
+          <small class="muted">
+            Tra pochi secondi l'app si chiudera, comparira l'installazione di Windows e poi Telvara si riaprira aggiornato.
+            Non spegnere il computer.
+          </small>
+        </div>
+      </section>
+    </div>`;
+}

@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import type { UpdateStatus } from "../../../shared/contracts";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+const ready: UpdateStatus = {
+  state: "downloaded",
+  currentVersion: "1.0.40",
+  availableVersion: "1.0.41",
+  downloadPercent: 100,
+  message: "Aggiornamento 1.0.41 scaricato. Riavvia per installarlo.",
+};
+
+async function open(user: string, answers: Answers) {
+  const page = await openPage(application({ users: await people() }), answers);
+  await signInAs(page, user);
+  return page;
+}
+
+test("whoever asks for updates sees the result, a customer care operator too", async () => {
+  const message = "Nessun aggiornamento disponibile.";
+  const status: UpdateStatus = { ...ready, state: "not-available", message };
+  const page = await open("support", { "app.checkUpdates": () => status, "app.updateStatus": () => status });
+  await page.getByRole("button", { name: "Controlla aggiornamenti" }).first().click();
+  await page.getByRole("heading", { name: "Aggiornamenti Telvara" }).waitFor();
+  await expect.poll(() => page.getByRole("button", { name: "Aggiorna dati", exact: true }).count()).toBe(0);
+  expect(await page.getByRole("main").textContent()).toContain(message);
+});
+
+test("an installation that is refused or fails gives the page back and says why", async () => {
+  let status = ready;
+  let install = (): UpdateStatus => status;
+  const page = await open("operator", { "app.updateStatus": () => status, "app.installUpdate": () => install() });
+  const overlay = page.getByRole("alertdialog", { name: "Preparazione aggiornamento" });
+  const tryToInstall = async () => {
+    status = ready;
+    await page.getByRole("button", { name: "Ricarica dati" }).click();
+    await page.getByRole("button", { name: "Installa aggiornamento" }).click();
+    await overlay.getByText("Telvara 1.0.41 e pronto.").waitFor();
+    await overlay.waitFor({ state: "detached" });
+    return page.getByRole("alert").textContent();
+  };
+  await page.getByRole("button", { name: "Aggiornamenti app" }).click();
+
+  install = () => {
+    throw new Error("Sessione scaduta.");
+  };
+  expect(await tryToInstall()).toContain("Sessione scaduta.");
+
+  install = () => ({ ...ready, state: "checking", message: "Nessun aggiornamento scaricato pronto da installare." });
+  expect(await tryToInstall()).toContain("Nessun aggiornamento scaricato pronto da installare.");
+
+  // Accepted, and then the installer does not start.
+  install = () => {
+    status = { ...ready, state: "error", message: "Auto-update non disponibile: accesso negato" };
+    return ready;
+  };
+  expect(await tryToInstall()).toContain("Auto-update non disponibile: accesso negato");
+});
+
+test("a new time of the last check redraws nothing outside the view of updates", async () => {
+  let status: UpdateStatus = { ...ready, state: "not-available", lastCheckedAt: "2026-01-01T08:00:00.000Z" };
+  const page = await openPage(application({ users: await people() }), { "app.updateStatus": () => status });
+  await page.clock.install();
+  await page.reload();
+  await signInAs(page, "operator");
+  const badge = page.getByRole("button", { name: "Aggiornamenti app" }).locator(".badge");
+  // A drawing would put it right.
+  const mark = page.locator(".brand-name strong");
+  await mark.evaluate((element) => {
+    element.textContent = "Segno";
+  });
+
+  status = { ...status, lastCheckedAt: "2026-01-01T08:05:00.000Z" };
+  await page.clock.runFor(16_000);
+  expect(await mark.textContent()).toBe("Segno");
+  status = { ...status, state: "available" };
+  await page.clock.runFor(16_000);
+  await badge.waitFor();
+  expect(await mark.textContent()).toBe("Telvara");
+});

@@ -1,0 +1,157 @@
+import { execFile } from "node:child_process";
+import { createReadStream } from "node:fs";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import type { Counterparty, DesktopBridge } from "../../shared/contracts";
+import { invoice } from "../support/books";
+import { CentralServer, centralPassword } from "../support/central-server";
+import { people } from "../support/page";
+import { office } from "../support/requests";
+import { enter } from "../window/launch";
+import { hasWindows, startWindows } from "./computer";
+
+declare const telvara: DesktopBridge;
+
+const { version } = JSON.parse(await readFile("package.json", "utf8"));
+const nextVersion = version.replace(/\d+$/, (last: string) => Number(last) + 1);
+const schema = `<schema xmlns="http://www.w3.org/2001/XMLSchema"><element name="Altro"/></schema>`;
+
+const companyId = "company-initial";
+const customer: Counterparty = {
+  id: "nardi",
+  companyId,
+  denominazione: "Tessitura Nardi S.n.c.",
+  partitaIva: "07643520567",
+  codiceFiscale: "07643520567",
+  codiceSdi: "ABC1234",
+  pec: "",
+  indirizzo: "Via Roma 1",
+  comune: "Roma",
+  provincia: "RM",
+  cap: "00100",
+  paese: "IT",
+};
+const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState: "non_inviata" });
+
+describe.skipIf(!hasWindows)("the installed Windows application", () => {
+  let folder: string;
+  let central: CentralServer;
+  let computer: Awaited<ReturnType<typeof startWindows>>;
+  /** Serves what `npm run package` has made, in the folder of one version. */
+  let updates: Server;
+  let served = version;
+
+  const installed = (name: string) => join(computer.userFolder, "Local/Programs", name);
+  const start = () => computer.run(join(installed("Telvara"), "Telvara.exe"));
+
+  beforeAll(async () => {
+    folder = await mkdtemp(join(tmpdir(), "telvara-installation-"));
+    updates = createServer((request, response) => {
+      createReadStream(join(folder, served, request.url!))
+        .on("error", () => response.writeHead(404).end())
+        .pipe(response);
+    }).listen(0, "127.0.0.1");
+    central = await CentralServer.start({
+      ...office(),
+      users: await people(),
+      customers: [customer],
+      invoices: [draft],
+    });
+    await mkdir(join(folder, "schemas"));
+    await writeFile(join(folder, "schemas/schema.xsd"), schema);
+    const makeInstallers = (made: string) =>
+      promisify(execFile)("npm", [
+        ...["run", "package", "--", "--uncompressed", `--version=${made}`, `--output=${join(folder, made)}`],
+        `--server=${central.baseUrl}`,
+        `--updates=http://127.0.0.1:${(updates.address() as AddressInfo).port}`,
+        `--schemas=${join(folder, "schemas")}`,
+      ]);
+    [computer] = await Promise.all([startWindows(), makeInstallers(version), makeInstallers(nextVersion)]);
+    for (const installer of ["win/Telvara", "nimbra/win/Telvara-Nimbra"]) {
+      await computer.run(join(folder, version, `${installer}-Setup-${version}.exe`), ["/S"]);
+    }
+    await computer.installBrowser(join(installed("Telvara"), "Telvara.exe"));
+  });
+
+  afterAll(async () => {
+    await computer?.remove();
+    updates.close().closeAllConnections();
+    await central.close();
+    await rm(folder, { recursive: true });
+  });
+
+  async function signIn(): Promise<Page> {
+    const page = await computer.nextPage();
+    await enter(page, { email: "admin@telvara.test", password: centralPassword });
+    await page.getByRole("button", { name: "Ho capito, entra nella demo" }).click();
+    return page;
+  }
+
+  test("without a central server it says so and ends", async () => {
+    const program = join(installed("Telvara Nimbra"), "Telvara Nimbra.exe");
+    const end = computer.run(program, [], { TELVARA_API_URL: "" });
+    expect(await computer.confirm("Configurazione server mancante")).toBe(
+      "Telvara richiede il server centrale protetto. Reinstalla l'app o contatta l'assistenza.",
+    );
+    expect(await end).toMatchObject({ code: 1 });
+  });
+
+  test("a user works with it as on other systems, and finds his work after a power failure", async () => {
+    void start();
+    const page = await signIn();
+    await page.evaluate(() => telvara.command("invoice.issue", { invoiceId: "f1" }));
+
+    // What runs in a process of its own, and what Windows does for the application.
+    const { issues } = await page.evaluate(() => telvara.command("invoice.validate", { invoiceId: "f1" }));
+    expect(issues).toMatchObject([{ message: "il documento non contiene una fattura elettronica" }]);
+    const { path } = await page.evaluate(() => telvara.command("security.exportData"));
+    const openExport = () => page.evaluate((path) => telvara.command("file.openExport", { path }), path);
+    await expect(openExport()).rejects.toThrow("Windows non ha un programma per aprirlo.");
+    await computer.run("reg", ["add", "HKCR\\.json", "/ve", "/d", "export", "/f"]);
+    const copyIt = 'cmd /c copy "%1" C:\\opened.json';
+    await computer.run("reg", ["add", "HKCR\\export\\shell\\open\\command", "/ve", "/d", copyIt, "/f"]);
+    await openExport();
+    await expect.poll(() => readdir(join(computer.userFolder, "../../.."))).toContain("opened.json");
+    await page.evaluate((path) => telvara.command("file.showExportInFolder", { path }), path);
+    const key = await readFile(join(computer.userFolder, "Roaming/Telvara/user-key.json"), "utf8");
+    expect(JSON.parse(key).keeper).toBe("windows-dpapi");
+
+    await computer.powerOff();
+    const end = start();
+    const again = await signIn();
+    expect(await again.evaluate(() => telvara.query("invoices.list"))).toMatchObject([{ state: "emessa" }]);
+    await again.close();
+    expect(await end).toMatchObject({ code: 0 });
+  });
+
+  test("it updates itself from its feed", async () => {
+    served = nextVersion;
+    void start();
+    const page = await signIn();
+    await page.getByRole("button", { name: "Aggiornamenti app" }).click();
+    await page.getByRole("main").getByRole("button", { name: "Controlla aggiornamenti" }).click();
+    const state = () => page.evaluate(async () => (await telvara.query("app.updateStatus")).state);
+    await expect.poll(state).toBe("downloaded");
+    await page.getByRole("button", { name: "Ricarica dati" }).click();
+    await page.getByRole("button", { name: "Installa aggiornamento" }).click();
+    await page.getByRole("alertdialog").getByText(`Telvara ${nextVersion} e pronto.`).waitFor();
+
+    // The new version opens by itself.
+    const next = await signIn();
+    const { currentVersion } = await next.evaluate(() => telvara.query("app.updateStatus"));
+    expect(currentVersion).toBe(nextVersion);
+    await next.close();
+  });
+
+  test("it goes without a trace but for the user's data", async () => {
+    await computer.run(join(installed("Telvara"), "Disinstalla.exe"), ["/S"]);
+    await expect.poll(() => readdir(installed(""))).toEqual(["Telvara Nimbra"]);
+    expect(await readdir(join(computer.userFolder, "Roaming"))).toContain("Telvara");
+  });
+});
