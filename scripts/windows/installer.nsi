@@ -4,6 +4,7 @@ Unicode true
 Target amd64-unicode
 RequestExecutionLevel user
 ManifestDPIAware true
+XPStyle on
 !ifdef UNCOMPRESSED
   SetCompress off
 !else
