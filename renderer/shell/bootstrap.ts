@@ -31,20 +31,6 @@ async function refreshIfRemoteChanged(): Promise<void> {
   remotePollInFlight = false;
 }
 
-async function pollUpdateStatus(): Promise<void> {
-  if (!appState.session) return;
-  try {
-    const status = await telvara.query("app.updateStatus");
-    const before = appState.updateStatus;
-    if (JSON.stringify(status) === JSON.stringify(before)) return;
-    appState.updateStatus = status;
-    // Outside its own view only the state shows.
-    if (status.state !== before?.state || appState.view === "updates") renderApp();
-  } catch {
-    // The next tick tries again.
-  }
-}
-
 function refreshWhileVisible(): void {
   if (document.visibilityState === "visible") void refreshIfRemoteChanged();
 }
@@ -77,7 +63,6 @@ export function bootstrapRenderer(): void {
   for (const start of Object.values(registry.started)) start();
   void loadAppData();
   void findFirstPassword();
-  setInterval(pollUpdateStatus, 15_000);
   setInterval(refreshWhileVisible, 3_000);
   window.addEventListener("focus", refreshIfRemoteChanged);
   document.addEventListener("visibilitychange", refreshWhileVisible);

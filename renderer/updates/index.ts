@@ -2,6 +2,7 @@ import type { UpdateStatus } from "../../shared/contracts";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { loadAppData } from "../shell/loader";
+import { showPlace } from "../shell/navigation";
 import type { Area } from "../shell/registry";
 import { renderApp } from "../shell/render";
 import { renderUpdateInstallOverlay, renderUpdatesView } from "./updates-view";
@@ -11,11 +12,26 @@ export const updates: Area = {
   views: { updates: { body: renderUpdatesView } },
   actions: { "check-updates": checkUpdates, "install-update": installUpdate },
   overlays: { updateInstalling: renderUpdateInstallOverlay },
+  started: { pollUpdateStatus: () => setInterval(pollUpdateStatus, 15_000) },
 };
+
+async function pollUpdateStatus(): Promise<void> {
+  if (!appState.session) return;
+  try {
+    const status = await telvara.query("app.updateStatus");
+    const before = appState.updateStatus;
+    if (JSON.stringify(status) === JSON.stringify(before)) return;
+    appState.updateStatus = status;
+    // Outside its own view only the state shows.
+    if (status.state !== before?.state || appState.view === "updates") renderApp();
+  } catch {
+    // The next tick tries again.
+  }
+}
 
 async function checkUpdates(): Promise<void> {
   appState.updateStatus = await telvara.command("app.checkUpdates");
-  appState.view = "updates";
+  showPlace("updates");
   await loadAppData();
 }
 
@@ -35,7 +51,8 @@ async function installUpdate(): Promise<void> {
     status = await reasonToStay(await telvara.command("app.installUpdate"));
     throw new Error(status.message);
   } finally {
-    Object.assign(appState, { updateInstalling: false, updateStatus: status, view: "updates" });
+    Object.assign(appState, { updateInstalling: false, updateStatus: status });
+    showPlace("updates");
   }
 }
 

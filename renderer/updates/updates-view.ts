@@ -1,7 +1,7 @@
 import type { UpdateStatus } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { appState } from "../records/state";
-import { facts, panel, panelBody, pill, renderInfoField, type Tone } from "../ui/components";
+import { facts, folded, panel, panelBody, pill, progressBar, renderInfoField, type Tone } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { type ReleaseNote, releaseNotes } from "./release-notes";
 
@@ -35,10 +35,10 @@ export function renderUpdatesView(): Markup {
             ${renderInfoField("Stato", message)}`)}
           ${renderUpdateProgress()}
           <div class="actions">
-            <button type="button" class="button ${!isReady && "primary"}" data-action="check-updates">Controlla aggiornamenti</button>
+            <button type="button" class="button" data-action="check-updates">Controlla aggiornamenti</button>
             ${
               isReady &&
-              html`<button type="button" class="button primary" data-action="install-update">Installa aggiornamento</button>`
+              html`<button type="button" class="button" data-action="install-update">Installa aggiornamento</button>`
             }
           </div>`),
       })}
@@ -46,12 +46,12 @@ export function renderUpdatesView(): Markup {
         title: "Novita della versione",
         description: "Le migliorie piu importanti dell app, spiegate in modo chiaro e senza dettagli tecnici.",
         tools: pill("blue", `${releaseNotes.length} release`),
-        content: panelBody(html`
-          ${renderReleaseCards(releaseNotes.slice(0, recentReleases))}
-          <details>
-            <summary>Consulta le ${releaseNotes.length - recentReleases} versioni precedenti</summary>
-            ${renderReleaseCards(releaseNotes.slice(recentReleases))}
-          </details>`),
+        content: panelBody(renderReleaseCards(releaseNotes.slice(0, recentReleases))),
+      })}
+      ${folded({
+        id: "older-releases",
+        title: `Consulta le ${releaseNotes.length - recentReleases} versioni precedenti`,
+        content: panelBody(renderReleaseCards(releaseNotes.slice(recentReleases))),
       })}
     </div>`;
 }
@@ -61,11 +61,6 @@ function renderUpdateProgress(): Markup {
   if (downloadPercent === undefined) return nothing;
   const percent = Math.min(100, Math.max(0, Math.round(downloadPercent)));
   return progressBar("Avanzamento aggiornamento", percent);
-}
-
-function progressBar(label: string, percent: number): Markup {
-  return html`
-    <div class="progress-bar"><progress aria-label="${label}" value="${percent}" max="100"></progress> ${percent}%</div>`;
 }
 
 function renderReleaseCards(notes: readonly ReleaseNote[]): Markup {

@@ -1,4 +1,6 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { releaseNotes } from "../../../renderer/updates/release-notes";
 import type { UpdateStatus } from "../../../shared/contracts";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
@@ -19,14 +21,21 @@ async function open(user: string, answers: Answers) {
   return page;
 }
 
-test("whoever asks for updates sees the result, a customer care operator too", async () => {
+test.each(["operator", "support"])("whoever asks for updates sees the result (%s)", async (user) => {
   const message = "Nessun aggiornamento disponibile.";
   const status: UpdateStatus = { ...ready, state: "not-available", message };
-  const page = await open("support", { "app.checkUpdates": () => status, "app.updateStatus": () => status });
+  const page = await open(user, { "app.checkUpdates": () => status, "app.updateStatus": () => status });
   await page.getByRole("button", { name: "Controlla aggiornamenti" }).first().click();
-  await page.getByRole("heading", { name: "Aggiornamenti Telvara" }).waitFor();
-  await expect.poll(() => page.getByRole("button", { name: "Aggiorna dati", exact: true }).count()).toBe(0);
-  expect(await page.getByRole("main").textContent()).toContain(message);
+  await page.getByRole("main").getByText(message).waitFor();
+  await page.locator("#shell[aria-busy=false]").waitFor();
+  expect(await page.getByRole("heading", { name: "Aggiornamenti Telvara" }).isVisible()).toBe(true);
+});
+
+test("the newest release notes are those of this version", () => {
+  const { version } = JSON.parse(readFileSync("package.json", "utf8"));
+  const numbers = releaseNotes.map((note) => note.version);
+  expect(numbers[0]).toBe(version);
+  expect(numbers).toEqual(numbers.toSorted((one, other) => other.localeCompare(one, "en", { numeric: true })));
 });
 
 test("an installation that is refused or fails gives the page back and says why", async () => {
