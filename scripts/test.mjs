@@ -7,7 +7,10 @@ await build();
 await ensureBrowser();
 const missing = ensureWindowsTools("makensis", "wine");
 if (missing.length > 0) {
-  console.warn(`Mancano ${missing.join(" e ")}: l'applicazione Windows non viene provata.`);
-  if (process.env["CI"]) process.exit(1);
+  console.error(`Qui non si installa ${missing.join(" e ")}: l'applicazione Windows non viene provata.`);
+  if (process.env["CI"]) {
+    console.error("La CI si ferma qui. Se il registro dei pacchetti non rispondeva, va ripetuta.");
+    process.exit(1);
+  }
 }
 run("npx", ["vitest", "run", ...process.argv.slice(2)]);

@@ -86,7 +86,7 @@ Section "" program
   SetOutPath "$PROFILE"
   SetDetailsPrint textonly
 
-  ${If} ${FileExists} "${EXECUTABLE}"
+  ${If} ${FileExists} "$INSTDIR\*.*"
     DetailPrint "In attesa che ${NAME} si chiuda..."
     RMDir /r "$INSTDIR.old"
     !insertmacro moveProgram "$INSTDIR" "$INSTDIR.old"
@@ -117,6 +117,10 @@ Function .onInstSuccess
   ${IfNot} ${Silent}
     Exec '"${EXECUTABLE}"'
   ${EndIf}
+FunctionEnd
+
+Function .onInstFailed
+  RMDir /r "$INSTDIR.new"
 FunctionEnd
 
 Section Uninstall
