@@ -1,7 +1,7 @@
 import { isInvoiceSettlementMovement } from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
-import { postingBlocker } from "../../shared/invoices";
+import { documentName, postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
@@ -153,7 +153,7 @@ function renderFields(invoice: Invoice): Markup[] {
   const lastSettlement = lastSettlementDate(invoice);
   const { accountingRegister, accountingSectional, accountingRegisteredAt } = invoice;
   const fields: [label: string, value: string][] = [
-    ["Numero", `${invoice.number}/${invoice.year}`],
+    ["Numero", documentName(invoice)],
     ["Tipo", invoice.type],
     ["Data emissione", formatDate(invoice.issueDate)],
     ["Scadenza", formatDate(invoice.dueDate)],
@@ -323,7 +323,7 @@ export function linkedMovements(id: string): Detail {
   const movements = activeCompanyMovements().filter(({ invoiceId }) => invoiceId === id);
   const protocol = invoice.accountingProtocol ?? "non assegnato";
   return {
-    title: `Movimenti ${invoice.number}/${invoice.year}`,
+    title: `Movimenti ${documentName(invoice)}`,
     layout: "wide",
     body: html`
       <section class="notice">

@@ -1,7 +1,7 @@
 import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
 import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isAdjustmentNote } from "../../shared/invoices";
+import { documentName, isAdjustmentNote } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
@@ -57,8 +57,8 @@ const noteKinds: Record<string, Kind> = {
   },
 };
 
-function originReference({ number, year, issueDate }: Invoice): string {
-  return `${number}/${year} del ${formatDate(issueDate)}`;
+function originReference(origin: Invoice): string {
+  return `${documentName(origin)} del ${formatDate(origin.issueDate)}`;
 }
 
 function draftKind(): Kind {
@@ -117,8 +117,8 @@ function namesOrigin({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice, orig
 }
 
 export function invoiceOptionLabel(invoice: Invoice): string {
-  const { number, year, issueDate, customerId, totale, sdiState } = invoice;
-  return `${number}/${year} - ${formatDate(issueDate)} - ${customerDisplayName(customerId)} - ${formatEuro(totale)} - ${sdiState}`;
+  const { issueDate, customerId, totale, sdiState } = invoice;
+  return `${documentName(invoice)} - ${formatDate(issueDate)} - ${customerDisplayName(customerId)} - ${formatEuro(totale)} - ${sdiState}`;
 }
 
 // Choices
@@ -333,7 +333,7 @@ function originRemark(type: string, origin: Invoice | undefined): string {
   if (!origin) {
     return "Seleziona la fattura originaria da integrare: senza il collegamento la nota di debito non verra creata.";
   }
-  const numbers = (notes: Invoice[]) => notes.map(({ number, year }) => `${number}/${year}`).join(", ");
+  const numbers = (notes: Invoice[]) => notes.map(documentName).join(", ");
   const [credits, debits] = [numbers(notesOf(origin, "TD04")), numbers(notesOf(origin, "TD05"))];
   return [
     "Riferimento originario pronto per l'XML.",

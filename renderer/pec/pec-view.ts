@@ -1,5 +1,6 @@
 import type { PecMailboxSettings, PecMessage } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
 import { defaultPecSettings, isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
 import { isStudioOnlyUser, visibleCompanies } from "../records/access";
 import { companyDisplayName } from "../records/labels";
@@ -256,7 +257,7 @@ export function renderPecMessage(id: string): Detail | undefined {
         ${renderInfoField("Allegati", hasAttachments ? attachmentNames.join(", ") : "Nessuno")}
         ${renderInfoField(
           "Fattura collegata",
-          invoice && `${invoice.number}/${invoice.year} - ${formatEuro(invoice.totale)}`,
+          invoice && `${documentName(invoice)} - ${formatEuro(invoice.totale)}`,
         )}`)}
       <div class="actions">
         ${

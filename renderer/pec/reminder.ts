@@ -1,5 +1,6 @@
 import type { Invoice, PaymentReminder } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
 import { closeSentence } from "../../shared/text";
 import { activeCompanyInvoices } from "../records/active-client";
 import { invoicePartyName } from "../records/labels";
@@ -48,7 +49,7 @@ export function renderPaymentReminderForm(): Markup {
   }
   const customer = recordById(appState.customers, invoice.customerId);
   const { email = "", pec = "" } = customer ?? {};
-  const number = `${invoice.number}/${invoice.year}`;
+  const number = documentName(invoice);
   const residual = invoiceResidual(invoice);
   // The invoice may be settled as a whole while its instalments look open.
   const open = invoice.installments

@@ -1,7 +1,7 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
-import { acceptsNotes, isAdjustmentNote } from "../../shared/invoices";
+import { acceptsNotes, documentName, isAdjustmentNote } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { html, type Markup } from "../ui/html";
 import { activeCompanyInvoices } from "./active-client";
@@ -17,8 +17,8 @@ export function registrationStatusLabel(invoice: Invoice): string {
 
 /** `query` is in lower case. */
 export function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
-  const { number, year, customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
-  const text = `${number}/${year} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
+  const { customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
+  const text = `${documentName(invoice)} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
   return text.toLowerCase().includes(query);
 }
 

@@ -8,6 +8,7 @@ import type {
   RiskLevel,
   UserAccount,
 } from "../../shared/contracts";
+import { documentName } from "../../shared/invoices";
 import { compareItalian } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
@@ -36,8 +37,8 @@ function invoiceTypeLabel(type: string): string {
 }
 
 /** "Fattura 12/2026". */
-export function invoiceTitle({ type, number, year }: Invoice): string {
-  return `${invoiceTypeLabel(type)} ${number}/${year}`;
+export function invoiceTitle(invoice: Invoice): string {
+  return `${invoiceTypeLabel(invoice.type)} ${documentName(invoice)}`;
 }
 
 const accountDescriptions = remembered(

@@ -1,6 +1,7 @@
 import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { renderSettlementButton } from "../invoicing/guards";
@@ -36,7 +37,7 @@ type Accounts = ReturnType<typeof counterpartyAccounts>;
 
 /** What the search looks for in an account: its name and the numbers of its documents. */
 const accountText = remembered(({ name, documents }: CounterpartyAccount) =>
-  [name, ...documents.map(({ number, year }) => `${number}/${year}`)].join(" ").toLowerCase(),
+  [name, ...documents.map(documentName)].join(" ").toLowerCase(),
 );
 
 function renderFigures({ clients, suppliers }: Accounts): Markup {
@@ -191,7 +192,7 @@ function renderFoundDocuments(query: string): Markup {
           kind: "fit",
           cell: ({ cycle }) => pill(cycle === "attiva" ? "blue" : "green", cycle),
         },
-        { title: "Documento", kind: "fit", cell: ({ number, year }) => `${number}/${year}` },
+        { title: "Documento", kind: "fit", cell: documentName },
         { title: "Controparte", cell: invoicePartyName },
         { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
         {

@@ -1,4 +1,5 @@
 import type { InvoiceCycle } from "../../shared/contracts";
+import { documentName } from "../../shared/invoices";
 import { activeStudioCompanyId } from "../records/active-client";
 import { showInvoice } from "../records/invoices";
 import { appState } from "../records/state";
@@ -95,6 +96,6 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
   });
   showInvoice(invoice.id, cycle === "attiva" ? "active" : "passive");
   endModal();
-  appState.notice = `Fattura ${invoice.number}/${invoice.year} importata.`;
+  appState.notice = `Fattura ${documentName(invoice)} importata.`;
   await loadAppData();
 }

@@ -1,5 +1,6 @@
 import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import {
@@ -47,19 +48,19 @@ const invoices: Source<Invoice> = {
   type: "Fattura",
   items: activeCompanyInvoices,
   view: () => "invoices",
-  words: ({ number, year, customerId, type, state, sdiState, totale }) => [
-    `${number}/${year}`,
-    customerDisplayName(customerId),
-    type,
-    state,
-    sdiState,
-    totale,
+  words: (invoice) => [
+    documentName(invoice),
+    customerDisplayName(invoice.customerId),
+    invoice.type,
+    invoice.state,
+    invoice.sdiState,
+    invoice.totale,
   ],
-  hit: ({ id, number, year, customerId, type, totale, sdiState }) => ({
-    title: `${number}/${year} - ${customerDisplayName(customerId)}`,
-    detail: `${type} - ${formatEuro(totale)} - ${humanizeCode(sdiState)}`,
-    tone: sdiState === "consegnata" ? "green" : sdiState === "scartata" ? "red" : "amber",
-    invoiceId: id,
+  hit: (invoice) => ({
+    title: `${documentName(invoice)} - ${customerDisplayName(invoice.customerId)}`,
+    detail: `${invoice.type} - ${formatEuro(invoice.totale)} - ${humanizeCode(invoice.sdiState)}`,
+    tone: invoice.sdiState === "consegnata" ? "green" : invoice.sdiState === "scartata" ? "red" : "amber",
+    invoiceId: invoice.id,
   }),
 };
 
