@@ -134,9 +134,10 @@ export class CentralServer {
     return { token, session: this.session(user) };
   }
 
+  /** Without its empty lists, as a server may send it. */
   private session(user: UserAccount) {
     const { token: _, ...session } = createSessionUser(this.snapshot, user);
-    return session;
+    return Object.fromEntries(Object.entries(session).filter(([, value]) => !Array.isArray(value) || value.length > 0));
   }
 
   private acceptLegal(user: UserAccount, { acceptances }: { acceptances: UserAccount["legalAcceptances"] }): Answer {

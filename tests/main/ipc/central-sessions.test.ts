@@ -58,7 +58,7 @@ test("rights are those that the server gives at the moment of the command", asyn
   await command(token, "security.createBackup");
 
   central.edit((snapshot) => {
-    snapshot.users.find((user) => user.id === "admin")!.roleIds = ["role-operator"];
+    snapshot.users.find((user) => user.id === "admin")!.roleIds = [];
   });
 
   await expect(command(token, "security.createBackup")).rejects.toThrow("Permesso insufficiente");

@@ -77,7 +77,8 @@ test("nobody locks himself out, and the last active super admin stays", async ()
   await app.command("platform", "user.delete", { userId: "user-admin" });
 
   // Whoever asks, "platform" is now the only one left.
-  await app.command("platform", "user.upsert", { ...newcomer, id: "altro", scope: "platform", active: false });
+  const blocked: Upsert = { id: "altro", scope: "platform", roleIds: ["role-platform"], active: false };
+  await app.command("platform", "user.upsert", { ...newcomer, ...blocked });
   await expect(block("altro", "platform")).rejects.toThrow("l'ultimo super admin attivo");
   await expect(app.command("altro", "user.delete", { userId: "platform" })).rejects.toThrow("l'ultimo super admin");
   await expect(block("platform", "nessuno")).rejects.toThrow("Utente non trovato.");
