@@ -1,9 +1,20 @@
 // Rules about the firm's work that both processes apply.
 
-import type { FiscalDeadlineStatus, KanbanStatus, Priority, ProfessionalNote } from "./contracts";
+import type {
+  DocumentRequestStatus,
+  FiscalDeadlineStatus,
+  KanbanStatus,
+  Priority,
+  ProfessionalNote,
+} from "./contracts";
 
 export function isFiscalDeadlineClosedStatus(status: FiscalDeadlineStatus): boolean {
   return ["ok", "completata", "confermata", "annullata"].includes(status);
+}
+
+/** Whether a requested document is neither awaited nor to be checked any more. */
+export function isDocumentSettled(status: DocumentRequestStatus): boolean {
+  return status === "verificata" || status === "archiviata";
 }
 
 export function isKanbanClosed(status: KanbanStatus): boolean {

@@ -16,23 +16,6 @@ export const pendingRequests = {
       totals: { critical: 0, high: 0, medium: 0, low: 0 },
       items: [],
     }),
-    "audit.report": () => ({
-      generatedAt: new Date().toISOString(),
-      score: 100,
-      totals: noFindings(),
-      domains: {
-        contabilita: noFindings(),
-        iva: noFindings(),
-        fatturapa: noFindings(),
-        pec: noFindings(),
-        studio: noFindings(),
-        controllo: noFindings(),
-        bilancio: noFindings(),
-        conservazione: noFindings(),
-        ai: noFindings(),
-      },
-      issues: [],
-    }),
     "studio.reviewDocuments": none,
     "studio.closureTasks": none,
     "studio.closureSummaries": none,
@@ -75,7 +58,3 @@ export const pendingRequests = {
     "support.markRead": refuse,
   },
 } satisfies AreaRequests;
-
-function noFindings() {
-  return { ok: 0, warning: 0, critical: 0 };
-}

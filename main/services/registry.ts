@@ -3,6 +3,7 @@ import { accountingRequests } from "./accounting/requests";
 import type { AppServices } from "./app-services";
 import { balanceRequests } from "./balance/requests";
 import { cashRequests } from "./cash/requests";
+import { checksRequests } from "./checks/requests";
 import { conservationRequests } from "./conservation/requests";
 import { dashboardRequests } from "./dashboard/requests";
 import { invoicingRequests } from "./invoicing/requests";
@@ -31,6 +32,7 @@ const areas = [
   securityRequests,
   balanceRequests,
   dashboardRequests,
+  checksRequests,
   studioRequests,
   updatesRequests,
   pendingRequests,

@@ -10,6 +10,7 @@ export interface AuditCounts {
 }
 
 export interface AuditIssue extends CompanyItem {
+  /** The same in every report, for as long as the same is found. */
   id: string;
   domain: AuditDomain;
   severity: "critical" | "warning";
@@ -17,12 +18,14 @@ export interface AuditIssue extends CompanyItem {
   detail: string;
   impact: string;
   action: string;
-  entityType: string;
+  /** The kind of record that the issue points at: of several the first, else the company itself. */
+  entityType: "company" | "movement" | "invoice" | "vat" | "cash" | "pec" | "balance" | "ai";
   entityId: string;
 }
 
 export interface DataAuditReport {
   generatedAt: string;
+  /** 100 when nothing is found, never below 0. */
   score: number;
   totals: AuditCounts;
   domains: Record<AuditDomain, AuditCounts>;

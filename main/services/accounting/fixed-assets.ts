@@ -15,6 +15,7 @@ import { descending } from "../../../shared/lists";
 import { cents, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
+import { accountCodes } from "../common/accounts";
 import { appendOperationalAudit } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
@@ -103,7 +104,7 @@ function assetSupplier(data: Snapshot, companyId: string, { invoiceId, supplierI
 }
 
 function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
-  const known = new Set(reading(data.accounts).map(({ code }) => code));
+  const known = accountCodes(data.accounts);
   for (const code of [payload.assetAccountCode, payload.depreciationAccountCode, payload.fundAccountCode]) {
     if (!known.has(code)) throw new Error(`Il conto ${code} non esiste nel piano dei conti.`);
   }

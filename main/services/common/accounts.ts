@@ -1,9 +1,14 @@
-import type { Snapshot } from "../../../shared/contracts";
-import { reading } from "../../storage/draft";
+import type { LedgerAccount, Snapshot } from "../../../shared/contracts";
+import { remembered } from "../../storage/remember";
+
+/** The codes that the chart of accounts holds. */
+export const accountCodes = remembered(
+  (accounts: LedgerAccount[]): ReadonlySet<string> => new Set(accounts.map(({ code }) => code)),
+);
 
 /** Refuses codes that the chart of accounts does not hold; empty ones do not count. */
 export function assertKnownAccountCodes(data: Snapshot, codes: (string | undefined)[]): void {
-  const known = new Set(reading(data.accounts).map((account) => account.code));
+  const known = accountCodes(data.accounts);
   const named = new Set(codes.map((code) => code?.trim() ?? "").filter((code) => code !== ""));
   const missing = [...named].filter((code) => !known.has(code));
   if (missing.length === 0) return;

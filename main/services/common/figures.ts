@@ -18,6 +18,7 @@ const ownedCollections = [
   "costRevenueItems",
   "managementSeries",
   "balanceReports",
+  "vatRegisters",
   "vatLiquidations",
   "manualFiscalDeadlines",
   "classificationRules",
@@ -78,19 +79,22 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
   };
 }
 
-/**
- * A list over the companies that a scope reaches, or the requested one of them, in one order. It is put together anew
- * only when what one of the companies adds to it has changed.
- */
+/** What the figures of several companies say together, put together anew only when those of one have changed. */
+export function joined<Figures extends object, Result>(
+  join: (figures: Figures[]) => Result,
+): (figures: Figures[]) => Result {
+  const known = remembered((...figures: [Figures, ...Figures[]]) => join(figures));
+  return ([first, ...others]) => (first ? known(first, ...others) : join([]));
+}
+
+/** A list over the companies that a scope reaches, or the requested one of them, in one order. */
 export function listOverCompanies<Data, Item>(
   figures: (data: Data, companyId: string) => Item[],
   order?: (left: Item, right: Item) => number,
 ): (data: Data & Pick<Snapshot, "companies">, scope: Reach, selection?: CompanySelection) => Item[] {
-  const join = remembered((...lists: [Item[], ...Item[][]]) => (order ? lists.flat().sort(order) : lists.flat()));
-  return (data, scope, { companyId } = {}) => {
-    const [first, ...others] = reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id));
-    return first ? join(first, ...others) : [];
-  };
+  const join = joined((lists: Item[][]) => (order ? lists.flat().sort(order) : lists.flat()));
+  return (data, scope, { companyId } = {}) =>
+    join(reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id)));
 }
 
 /** The collections that the books are kept in. */

@@ -9,10 +9,11 @@ import type {
   StudioDocumentRequest,
 } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
-import { noteMarker, priorityWeight } from "../../../shared/studio";
+import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioPrivate } from "../common/access";
+import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord, reachedRecords } from "../common/company-scope";
 import { leaveNote } from "./notes";
@@ -26,15 +27,6 @@ const statusOrder: Record<DocumentRequestStatus, number> = {
   verificata: 3,
   archiviata: 4,
 };
-
-function isSettled(status: DocumentRequestStatus): boolean {
-  return status === "verificata" || status === "archiviata";
-}
-
-/** Whether the document is still awaited or to be checked. */
-export function isOpenDocumentRequest({ status }: Pick<StudioDocumentRequest, "status">): boolean {
-  return !isSettled(status);
-}
 
 function canSeeDocumentRequest(scope: Scope, { visibility }: Pick<StudioDocumentRequest, "visibility">): boolean {
   return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
@@ -108,7 +100,7 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
     uploadedAt: hasAttachment(payload) ? now : existing?.uploadedAt,
     createdAt: existing?.createdAt ?? now,
     updatedAt: existing && now,
-    completedAt: isSettled(status) ? (existing?.completedAt ?? now) : undefined,
+    completedAt: isDocumentSettled(status) ? (existing?.completedAt ?? now) : undefined,
     archivedAt: existing?.archivedAt ?? (status === "archiviata" ? now : undefined),
   });
   appendOperationalAudit(
@@ -140,7 +132,7 @@ export function updateStudioDocumentRequestStatus(
     status,
     responseNote: filledText(responseNote) ?? request.responseNote,
     updatedAt: now,
-    completedAt: isSettled(status) ? now : undefined,
+    completedAt: isDocumentSettled(status) ? now : undefined,
     archivedAt: status === "archiviata" ? now : request.archivedAt,
   } satisfies Partial<StudioDocumentRequest>);
   noteJudgement(draft, scope, request);
@@ -181,19 +173,15 @@ function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentReq
   }
 }
 
-function hasAttachment({ attachmentName, attachmentDataUrl }: FileAttachment): boolean {
-  return Boolean(attachmentName?.trim() || attachmentDataUrl);
-}
-
 function assertCanChange(scope: Scope, request: StudioDocumentRequest): void {
   if (!canSeeDocumentRequest(scope, request)) throw new Error("Richiesta privata studio non modificabile.");
 }
 
 /** Nothing is verified that was not handed in, and nothing archived that was not verified. */
 function assertCanBecome(status: DocumentRequestStatus, file: FileAttachment, before?: DocumentRequestStatus): void {
-  if (!isSettled(status)) return;
+  if (!isDocumentSettled(status)) return;
   if (!hasAttachment(file)) throw new Error("Allega il documento prima di verificarlo o archiviarlo.");
-  if (status === "archiviata" && !(before && isSettled(before))) {
+  if (status === "archiviata" && !(before && isDocumentSettled(before))) {
     throw new Error("Verifica il documento prima di archiviarlo.");
   }
 }

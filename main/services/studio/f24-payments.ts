@@ -6,9 +6,10 @@ import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import { assertStudioWorkflowAccess } from "../common/access";
+import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { buildF24PaymentMovement } from "../vat/late-payments";
-import { computeF24OperationalItems, hasAttachment, isReceipt } from "./f24";
+import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveNote } from "./notes";
 import { recordStudioWorkflow } from "./workflows";
 

@@ -10,6 +10,7 @@ import { todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { cents } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
+import { hasAttachment } from "../common/attachments";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { companyDeadlines, deadlineCollections } from "./deadlines";
 import { activeStudioWorkflow } from "./workflows";
@@ -139,10 +140,6 @@ function documentItem(document: CashLedgerDocument, isConfirmed: boolean): Item 
     attachmentName,
     paidAt,
   };
-}
-
-export function hasAttachment({ attachmentName, attachmentDataUrl }: CashLedgerDocument): boolean {
-  return Boolean(attachmentName || attachmentDataUrl);
 }
 
 /** Only a receipt of debit or of a zero balance proves that an F24 is paid. */

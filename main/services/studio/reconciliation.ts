@@ -14,6 +14,7 @@ import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
+import { hasAttachment } from "../common/attachments";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { companyFigures, listOverCompanies } from "../common/figures";
 
@@ -106,13 +107,13 @@ function documentItem(data: Ledger, document: CashLedgerDocument, settlement: St
 }
 
 function documentStatus(
-  { type, movementId, attachmentName, attachmentDataUrl }: CashLedgerDocument,
+  document: CashLedgerDocument,
   settlement: StudioSettlement | undefined,
   free: number,
 ): BankReconciliationStatus {
-  if (!attachmentName && !attachmentDataUrl) return "manca_allegato";
-  const isStatement = type === "estratto_conto";
-  if (!isStatement && !movementId) return "movimento_assente";
+  if (!hasAttachment(document)) return "manca_allegato";
+  const isStatement = document.type === "estratto_conto";
+  if (!isStatement && !document.movementId) return "movimento_assente";
   const isUsedUp = settlement && !(isStatement && exceeds(free, 0));
   return isUsedUp ? "riconciliato" : "da_riconciliare";
 }

@@ -8,11 +8,10 @@ import type {
 } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { compareItalian } from "../../../shared/lists";
-import { isKanbanClosed } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed } from "../../../shared/studio";
 import { recordsById } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures } from "../common/figures";
-import { isOpenDocumentRequest } from "./document-requests";
 
 /** How much waits for each user who works for the companies, the most burdened first. */
 export function computeStudioTeamWorkload(
@@ -32,7 +31,7 @@ export function computeStudioTeamWorkload(
 const openWork = companyFigures(
   ["studioDocumentRequests", "kanbanCards", "studioClosureTasks"],
   ({ studioDocumentRequests, kanbanCards, studioClosureTasks }) => ({
-    requests: studioDocumentRequests.filter(isOpenDocumentRequest),
+    requests: studioDocumentRequests.filter(({ status }) => !isDocumentSettled(status)),
     cards: kanbanCards.filter(({ status }) => !isKanbanClosed(status)),
     tasks: studioClosureTasks.filter(({ status }) => status !== "completata"),
   }),

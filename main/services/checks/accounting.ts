@@ -1,0 +1,194 @@
+import {
+  accountingMovementAmount,
+  canPostInvoiceAccounting,
+  invoiceLineTaxable,
+  isEconomicallyRelevantInvoice,
+  isInvoiceSettlementMovement,
+  sidesOf,
+} from "../../../shared/amounts";
+import type { AccountingMovement, Invoice } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
+import { groupBy } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
+import { recordsById } from "../../storage/remember";
+import { accountCodes } from "../common/accounts";
+import { type Check, differs, type Finding } from "./check";
+
+/** Whether the journal is sound, and in step with the invoices. */
+export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
+  const chart = accountCodes(accounts);
+  const ofInvoices = movements.filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
+  const postings = groupBy(
+    ofInvoices.filter((movement) => !isInvoiceSettlementMovement(movement)),
+    ({ invoiceId }) => invoiceId!,
+  );
+  const settlements = groupBy(ofInvoices.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId!);
+  const creditNotes = groupBy(
+    invoices.filter((invoice) => invoice.type === "TD04" && isEconomicallyRelevantInvoice(invoice)),
+    ({ relatedInvoiceId }) => relatedInvoiceId,
+  );
+  const known = recordsById(invoices);
+  const journal = recordsById(movements);
+  return [
+    ...movements.flatMap((movement) => checkMovement(movement, chart)),
+    ...[...postings].flatMap(([invoiceId, posted]) => checkPostings(invoiceId, posted)),
+    ...[...settlements].flatMap(([invoiceId, settled]) =>
+      checkSettlements(known.get(invoiceId), settled, creditNotes.get(invoiceId) ?? []),
+    ),
+    ...invoices.flatMap((invoice) => checkInvoice(invoice, journal)),
+  ];
+};
+
+// Movements
+
+function checkMovement({ id, description, lines }: AccountingMovement, chart: ReadonlySet<string>): Finding[] {
+  const entity = { entityType: "movement", entityId: id, severity: "critical" } as const;
+  if (lines.length === 0) {
+    return [
+      {
+        ...entity,
+        title: "Movimento senza righe",
+        detail: "La scrittura contabile non contiene righe Dare/Avere.",
+        impact: "La prima nota non e verificabile.",
+        action: "Correggi o elimina il movimento.",
+      },
+    ];
+  }
+  const findings: Finding[] = [];
+  const { debit, credit } = sidesOf(lines);
+  if (differs(debit, credit)) {
+    findings.push({
+      ...entity,
+      title: "Prima nota non quadrata",
+      detail: `Movimento ${description}: Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}.`,
+      impact: "Bilancio, IVA e controllo non sono affidabili finche la scrittura non quadra.",
+      action: "Apri la contabilita e correggi le righe.",
+    });
+  }
+  for (const line of lines) {
+    if (!chart.has(line.accountCode)) {
+      findings.push({
+        ...entity,
+        title: "Conto non presente",
+        detail: `Il conto ${line.accountCode} non esiste nel piano dei conti.`,
+        impact: "La classificazione contabile puo finire fuori bilancio.",
+        action: "Crea il conto o correggi la scrittura.",
+      });
+    }
+    if (line.debit < 0 || line.credit < 0 || (line.debit > 0 && line.credit > 0)) {
+      findings.push({
+        ...entity,
+        title: "Riga Dare/Avere incoerente",
+        detail: "Una riga deve avere importi positivi e stare solo in Dare oppure solo in Avere.",
+        impact: "La quadratura puo risultare formalmente errata.",
+        action: "Correggi la riga contabile.",
+      });
+    }
+  }
+  return findings;
+}
+
+// What movements say of an invoice
+
+function checkPostings(invoiceId: string, postings: AccountingMovement[]): Finding[] {
+  if (postings.length < 2) return [];
+  return [
+    {
+      severity: "critical",
+      title: "Fattura registrata piu volte",
+      detail: `La fattura ha ${postings.length} movimenti contabili collegati.`,
+      impact: "Ricavi/costi e IVA potrebbero essere duplicati.",
+      action: "Tieni un solo movimento collegato alla fattura.",
+      entityType: "invoice",
+      entityId: invoiceId,
+    },
+  ];
+}
+
+function checkSettlements(
+  invoice: Invoice | undefined,
+  settlements: AccountingMovement[],
+  creditNotes: Invoice[],
+): Finding[] {
+  if (!invoice) {
+    return [
+      {
+        severity: "critical",
+        title: "Incasso o pagamento senza fattura",
+        detail: `${settlements.length} scritture finanziarie puntano a una fattura inesistente.`,
+        impact: "Partitario, aging e riconciliazione bancaria non sono attendibili.",
+        action: "Collega le scritture alla fattura corretta o stornale.",
+        entityType: "movement",
+        entityId: settlements[0]!.id,
+      },
+    ];
+  }
+  const settled = sumMoney(settlements, accountingMovementAmount);
+  const credited = sumMoney(creditNotes, ({ totale }) => totale);
+  const collectible = Math.max(0, roundMoney(invoice.totale - credited));
+  if (settled <= collectible) return [];
+  return [
+    {
+      severity: "critical",
+      title: "Incasso o pagamento superiore al residuo",
+      detail: `La fattura ${documentName(invoice)} espone ${formatEuro(collectible)} dopo le note di credito, ma le scritture finanziarie totalizzano ${formatEuro(settled)}.`,
+      impact: "Partitario cliente/fornitore, banca e aging risultano sovraregolati.",
+      action: "Verifica incassi, pagamenti e note di credito; storna la scrittura eccedente.",
+      entityType: "invoice",
+      entityId: invoice.id,
+    },
+  ];
+}
+
+// What an invoice says of its movement
+
+function checkInvoice(invoice: Invoice, journal: ReadonlyMap<string | undefined, AccountingMovement>): Finding[] {
+  const number = documentName(invoice);
+  const entity = { entityType: "invoice", entityId: invoice.id } as const;
+  if (canPostInvoiceAccounting(invoice)) {
+    return [
+      {
+        severity: "warning",
+        title: "Fattura registrabile non contabilizzata",
+        detail: `La fattura ${number} puo entrare in prima nota ma non ha ancora movimento.`,
+        impact: "Bilancio e mastri non includono ancora il documento.",
+        action: "Registra la fattura in contabilita.",
+        ...entity,
+      },
+    ];
+  }
+  if (!invoice.accountingMovementId) return [];
+  const movement = journal.get(invoice.accountingMovementId);
+  if (!movement) {
+    return [
+      {
+        severity: "critical",
+        title: "Collegamento prima nota mancante",
+        detail: `La fattura ${number} punta a un movimento inesistente.`,
+        impact: "La fattura risulta registrata ma non esiste la scrittura.",
+        action: "Rigenera o correggi la registrazione.",
+        ...entity,
+      },
+    ];
+  }
+  const { debit, credit } = sidesOf(movement.lines);
+  const expected = postedAmount(invoice);
+  if (!differs(debit, expected) && !differs(credit, expected)) return [];
+  return [
+    {
+      severity: "critical",
+      title: "Movimento non coerente con fattura",
+      detail: `Fattura ${number} totale ${formatEuro(invoice.totale)}, movimento Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}.`,
+      impact: "Bilancio e scadenziario possono riportare importi errati.",
+      action: "Storna e rigenera la scrittura contabile.",
+      ...entity,
+    },
+  ];
+}
+
+/** What the posting of an invoice moves: its total, and on both sides what discounts take off. */
+function postedAmount({ totale, imposta, lines }: Invoice): number {
+  const discounts = sumMoney([...lines.map(invoiceLineTaxable), imposta], (amount) => Math.min(0, amount));
+  return roundMoney(totale - discounts);
+}

@@ -1,0 +1,45 @@
+import { sidesOf } from "../../../shared/amounts";
+import { formatEuro } from "../../../shared/format";
+import { accountCodes } from "../common/accounts";
+import { type Check, differs, type Finding } from "./check";
+
+/** Whether the journal yields a balance, and the year has one saved. */
+export const checkBalance: Check = ({ accounts, movements, balanceReports }, company) => {
+  const entity = { entityType: "balance", entityId: company.id } as const;
+  const findings: Finding[] = [];
+  const lines = movements.flatMap((movement) => movement.lines);
+  const { debit, credit } = sidesOf(lines);
+  if (differs(debit, credit)) {
+    findings.push({
+      severity: "critical",
+      title: "Bilancio non producibile",
+      detail: `Totale movimenti Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}.`,
+      impact: "Lo stato patrimoniale non puo quadrare.",
+      action: "Correggi la prima nota prima di chiudere il bilancio.",
+      ...entity,
+    });
+  }
+  const chart = accountCodes(accounts);
+  const unknown = lines.filter(({ accountCode }) => !chart.has(accountCode)).length;
+  if (unknown > 0) {
+    findings.push({
+      severity: "critical",
+      title: "Movimenti fuori piano dei conti",
+      detail: `${unknown} righe usano conti non presenti.`,
+      impact: "Schemi di bilancio e indici non sono affidabili.",
+      action: "Completa il piano dei conti o riclassifica le righe.",
+      ...entity,
+    });
+  }
+  if (movements.length > 0 && !balanceReports.some(({ year }) => year === new Date().getFullYear())) {
+    findings.push({
+      severity: "warning",
+      title: "Chiusura bilancio non salvata",
+      detail: "Il bilancio e calcolabile dai movimenti ma non risulta un report di chiusura salvato.",
+      impact: "Manca il pacchetto di chiusura storico.",
+      action: "Genera e salva il pacchetto bilancio del periodo.",
+      ...entity,
+    });
+  }
+  return findings;
+};

@@ -1,0 +1,34 @@
+import type { AuditIssue, Company, Snapshot } from "../../../shared/contracts";
+import { cents } from "../../../shared/money";
+import { bookCollections } from "../common/figures";
+
+export const checkedCollections = [
+  ...bookCollections,
+  "balanceReports",
+  "pecMailboxSettings",
+  "pecMessages",
+  "studioDocumentRequests",
+  "studioClosureTasks",
+  "studioClientReports",
+] as const;
+
+/** The records of one company, beside the chart of accounts. */
+export type Checked = Pick<Snapshot, (typeof checkedCollections)[number]>;
+
+export type Finding = Omit<AuditIssue, "id" | "companyId" | "companyName" | "domain">;
+
+/** Looks for one kind of mistakes in the records of a company. */
+export type Check = (data: Checked, company: Company) => Finding[];
+
+export function differs(one: number, other: number): boolean {
+  return cents(one) !== cents(other);
+}
+
+/** One finding for all records of a kind; nothing when there are none. */
+export function ifAny<Item>(
+  records: readonly Item[],
+  finding: (count: number, first: Item) => Finding | undefined,
+): Finding[] {
+  const found = records.length > 0 && finding(records.length, records[0]!);
+  return found ? [found] : [];
+}

@@ -1,0 +1,130 @@
+import { calculateTotals } from "../../../shared/amounts";
+import type { CashLedgerDocument, Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
+import { entriesForVatPeriod, vatDueDate, vatPeriodMonths, vatTotals } from "../vat/registers";
+import { type Check, type Checked, differs, type Finding, ifAny } from "./check";
+
+const supportedVatRates = [0, 4, 5, 10, 22];
+
+/** Whether the VAT of documents and liquidations is right and paid. */
+export const checkVat: Check = (data, company) => {
+  const isFlatRate = company.accountingRegime === "forfettario";
+  return [
+    ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRate)),
+    ...(isFlatRate ? ifAny(data.vatLiquidations, needlessLiquidations) : []),
+    ...data.vatLiquidations.flatMap((liquidation) => checkLiquidation(data, company, liquidation)),
+  ];
+};
+
+// Invoices
+
+function checkInvoice(invoice: Invoice, isFlatRate: boolean): Finding[] {
+  const number = documentName(invoice);
+  const entity = { entityType: "invoice", entityId: invoice.id, severity: "critical" } as const;
+  const findings: Finding[] = [];
+  // What suppliers charge is right as it stands.
+  if (isFlatRate && invoice.cycle === "attiva" && invoice.lines.some(({ vatRate }) => vatRate > 0)) {
+    findings.push({
+      ...entity,
+      title: "IVA non coerente con regime forfettario",
+      detail: `Fattura ${number} contiene righe con IVA ordinaria.`,
+      impact: "Nel forfettario l'IVA ordinaria non va esposta salvo casi particolari da gestire separatamente.",
+      action: "Correggi aliquota/natura e fai validare il trattamento dal professionista.",
+    });
+  }
+  const { lines, bolloVirtuale, bolloAmount, pensionFund } = invoice;
+  const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  if ((["imponibile", "imposta", "totale"] as const).some((total) => differs(expected[total], invoice[total]))) {
+    findings.push({
+      ...entity,
+      title: "Totali IVA incoerenti",
+      detail: `Fattura ${number}: righe ${formatEuro(expected.imponibile)} + IVA ${formatEuro(expected.imposta)} = ${formatEuro(expected.totale)}, documento ${formatEuro(invoice.totale)}.`,
+      impact: "Registri IVA, liquidazioni e XML possono essere errati.",
+      action: "Correggi righe, aliquote, bollo o totale documento.",
+    });
+  }
+  return [
+    ...findings,
+    ...lines.flatMap((line) => checkLine(line, number).map((finding) => ({ ...entity, ...finding }))),
+  ];
+}
+
+function checkLine(
+  { vatRate, vatNature }: InvoiceLine,
+  number: string,
+): (Pick<Finding, "title" | "detail" | "impact" | "action"> & Partial<Finding>)[] {
+  return [
+    !supportedVatRates.includes(vatRate) && {
+      severity: "warning" as const,
+      title: "Aliquota IVA da verificare",
+      detail: `Aliquota ${vatRate}% sulla fattura ${number}.`,
+      impact: "Aliquote non ordinarie richiedono controllo di catalogo e natura.",
+      action: "Conferma aliquota o imposta la natura IVA corretta.",
+    },
+    vatRate === 0 &&
+      !vatNature && {
+        title: "Natura IVA mancante",
+        detail: `Riga a IVA 0 senza Natura sulla fattura ${number}.`,
+        impact: "XML FatturaPA e registri IVA non sono completi.",
+        action: "Imposta Natura IVA e riferimento normativo se necessario.",
+      },
+    vatRate > 0 &&
+      vatNature && {
+        title: "Natura IVA incoerente",
+        detail: `Natura ${vatNature} presente con aliquota ${vatRate}% sulla fattura ${number}.`,
+        impact: "La natura IVA e ammessa per operazioni non imponibili/esenti/non soggette.",
+        action: "Rimuovi Natura oppure correggi aliquota.",
+      },
+  ].flatMap((finding) => finding || []);
+}
+
+// Liquidations
+
+function needlessLiquidations(count: number, { id }: VatLiquidation): Finding {
+  return {
+    severity: "critical",
+    title: "Liquidazioni IVA su forfettario",
+    detail: `${count} liquidazioni IVA presenti su azienda in regime forfettario.`,
+    impact: "Il report IVA puo indurre il cliente a versamenti non dovuti o non coerenti.",
+    action: "Annulla o archivia le liquidazioni non pertinenti e gestisci solo casi particolari.",
+    entityType: "vat",
+    entityId: id,
+  };
+}
+
+function checkLiquidation(data: Checked, company: Company, liquidation: VatLiquidation): Finding[] {
+  const { id, period, status } = liquidation;
+  const entity = { entityType: "vat", entityId: id } as const;
+  const totals = vatTotals(entriesForVatPeriod(data, company, period));
+  const findings: Finding[] = [];
+  if ((["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(totals[total], liquidation[total]))) {
+    findings.push({
+      severity: "critical",
+      title: "Liquidazione IVA non allineata",
+      detail: `Periodo ${period}: registri ${formatEuro(totals.balance)}, liquidazione ${formatEuro(liquidation.balance)}.`,
+      impact: "Il saldo F24 puo essere sbagliato.",
+      action: "Rigenera la liquidazione dopo aver chiuso registri e fatture passive.",
+      ...entity,
+    });
+  }
+  if (totals.balance > 0 && !data.cashLedgerDocuments.some((document) => pays(document, company, period))) {
+    findings.push({
+      severity: status === "chiusa" ? "critical" : "warning",
+      title: "F24 IVA non collegato",
+      detail: `Liquidazione ${period} con debito ${formatEuro(totals.balance)} senza F24 collegato in prima nota cassa.`,
+      impact: "Il controllo scadenze/versamenti resta incompleto.",
+      action: "Carica o collega F24 al periodo.",
+      ...entity,
+    });
+  }
+  return findings;
+}
+
+/** An F24 pays the VAT of the month that its description names, else that which falls due in its own month. */
+function pays({ type, description, dueDate, date }: CashLedgerDocument, company: Company, period: string): boolean {
+  if (type !== "f24") return false;
+  const named = description.match(/\b\d{4}-\d{2}\b(?!-)/)?.[0];
+  if (named) return vatPeriodMonths(company, period).includes(named);
+  return (dueDate || date).startsWith(vatDueDate(company, period).slice(0, 7));
+}
