@@ -20,7 +20,6 @@ export const pendingRequests = {
     "studio.closureTasks": none,
     "studio.closureSummaries": none,
     "studio.clientReports": none,
-    "kanban.cards": none,
 
     // Assistant
     "ai.messages": none,
@@ -39,10 +38,6 @@ export const pendingRequests = {
     "studio.finalizeClosure": refuse,
     "studio.reopenClosure": refuse,
     "studio.exportClientReport": refuse,
-    "kanban.upsertCard": refuse,
-    "kanban.moveCard": refuse,
-    "kanban.takeCard": refuse,
-    "kanban.deleteCard": refuse,
 
     // Assistant
     "ai.ask": refuse,

@@ -7,6 +7,7 @@ import { checksRequests } from "./checks/requests";
 import { conservationRequests } from "./conservation/requests";
 import { dashboardRequests } from "./dashboard/requests";
 import { invoicingRequests } from "./invoicing/requests";
+import { kanbanRequests } from "./kanban/requests";
 import { managementRequests } from "./management/requests";
 import { pecRequests } from "./pec/requests";
 import { pendingRequests } from "./pending";
@@ -34,6 +35,7 @@ const areas = [
   dashboardRequests,
   checksRequests,
   studioRequests,
+  kanbanRequests,
   updatesRequests,
   pendingRequests,
 ] as const;

@@ -16,6 +16,25 @@ export type KanbanStatus =
   | "archived"
   | "cancelled";
 
+export type KanbanDepartment =
+  "amministrazione" | "contabilita" | "fiscale" | "documenti" | "banca" | "studio" | "cliente";
+
+/** What a card is about. */
+export type KanbanLink =
+  | "none"
+  | "invoice"
+  | "cash"
+  | "movement"
+  | "vat"
+  | "balance"
+  | "company"
+  | "customer"
+  | "supplier"
+  | "f24"
+  | "bank"
+  | "deadline"
+  | "document";
+
 export interface KanbanChecklistItem {
   id: string;
   text: string;
@@ -71,14 +90,14 @@ export interface KanbanCard {
   priority: Priority;
   assignee: OperationalRole;
   actionRequiredTo: OperationalRole;
-  department: string;
+  department: KanbanDepartment;
   requestedBy: string;
   visibility: "cliente_studio" | "solo_studio";
   startDate: string;
   dueDate?: string;
   tags: string[];
   assignedUserId?: string;
-  linkedEntityType: string;
+  linkedEntityType: KanbanLink;
   linkedEntityId?: string;
   checklist: KanbanChecklistItem[];
   comments: KanbanComment[];
@@ -97,8 +116,11 @@ export interface KanbanCard {
   updatedAt: string;
 }
 
-type KanbanCardPayload = Pick<KanbanCard, "title" | "description" | "status" | "priority" | "assignee" | "visibility"> &
-  Pick<KanbanCard, "tags"> &
+/** A whole card: new, or in place of the one that has its id. */
+type KanbanCardPayload = Pick<
+  KanbanCard,
+  "title" | "description" | "status" | "priority" | "assignee" | "visibility" | "tags"
+> &
   Partial<
     Pick<
       KanbanCard,
@@ -111,20 +133,31 @@ type KanbanCardPayload = Pick<KanbanCard, "title" | "description" | "status" | "
       | "assignedUserId"
       | "linkedEntityType"
       | "linkedEntityId"
+      /** An empty one takes the cover away. */
       | "coverColor"
     >
-  > & {
-    checklist?: (Omit<KanbanChecklistItem, "id"> & { id?: string })[];
-    comments?: (Pick<KanbanComment, "content"> & Partial<KanbanComment>)[];
-    attachments?: (Pick<KanbanAttachment, "name"> & Partial<KanbanAttachment>)[];
-  };
+  > &
+  KanbanEntries;
+
+interface KanbanEntries {
+  checklist?: Partial<KanbanChecklistItem>[];
+  /** Those that the card has stay as they are; what follows them is new, and signed as the user. */
+  comments?: Partial<KanbanComment>[];
+  attachments?: Partial<KanbanAttachment>[];
+}
+
+/**
+ * What changes of a stored card, so that whatever a colleague does to it at the same time stays. Its lists hold only the
+ * entries that change: one without text or name goes.
+ */
+type KanbanCardChange = { id: string; title?: undefined } & KanbanEntries;
 
 export interface KanbanQueries {
   "kanban.cards": Request<CompanySelection | undefined, KanbanCard[]>;
 }
 
 export interface KanbanCommands {
-  "kanban.upsertCard": Request<KanbanCardPayload & CompanySelection, KanbanCard>;
+  "kanban.upsertCard": Request<(KanbanCardPayload & CompanySelection) | KanbanCardChange, KanbanCard>;
   "kanban.moveCard": Request<{ cardId: string; status: KanbanStatus }, KanbanCard>;
   "kanban.takeCard": Request<{ cardId: string }, KanbanCard>;
   "kanban.deleteCard": Request<{ cardId: string }, { cardId: string }>;

@@ -101,6 +101,15 @@ export function requireUserAccount(data: Snapshot, userId: string | undefined): 
   return user;
 }
 
+/** Refuses to assign work on a company to somebody who doesn't work for it. */
+export function assertWorksFor(data: Snapshot, userId: string, companyId: string): void {
+  const user = recordById(data.users, userId);
+  if (!user) throw new Error("Utente assegnato non trovato.");
+  if (!user.companyIds.includes(companyId)) {
+    throw new Error("L'utente assegnato non e collegato a questa azienda.");
+  }
+}
+
 /** The company to work on: the requested one, else the first that the scope reaches. */
 export function primaryCompany(data: Pick<Snapshot, "companies">, scope: Reach, requestedCompanyId?: string): Company {
   assertCompanyAccess(scope, requestedCompanyId);

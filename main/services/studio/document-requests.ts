@@ -11,11 +11,17 @@ import type {
 import { ascending } from "../../../shared/lists";
 import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
-import { putRecord, reading, recordById } from "../../storage/draft";
+import { putRecord, reading } from "../../storage/draft";
 import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioPrivate } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { existingRecord, primaryCompanyId, reachedRecord, reachedRecords } from "../common/company-scope";
+import {
+  assertWorksFor,
+  existingRecord,
+  primaryCompanyId,
+  reachedRecord,
+  reachedRecords,
+} from "../common/company-scope";
 import { leaveNote } from "./notes";
 
 /** What was handed in waits for the studio, what was rejected or asked for waits for the client. */
@@ -183,13 +189,5 @@ function assertCanBecome(status: DocumentRequestStatus, file: FileAttachment, be
   if (!hasAttachment(file)) throw new Error("Allega il documento prima di verificarlo o archiviarlo.");
   if (status === "archiviata" && !(before && isDocumentSettled(before))) {
     throw new Error("Verifica il documento prima di archiviarlo.");
-  }
-}
-
-function assertWorksFor(data: Snapshot, userId: string, companyId: string): void {
-  const user = recordById(data.users, userId);
-  if (!user) throw new Error("Utente assegnato non trovato.");
-  if (!user.companyIds.includes(companyId)) {
-    throw new Error("L'utente assegnato non e collegato a questa azienda.");
   }
 }

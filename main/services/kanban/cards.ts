@@ -1,0 +1,212 @@
+import { randomUUID } from "node:crypto";
+import type {
+  Commands,
+  KanbanAttachment,
+  KanbanCard,
+  KanbanChecklistItem,
+  KanbanComment,
+  KanbanDepartment,
+  KanbanLink,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import { filledText } from "../../../shared/text";
+import { putRecord, reading } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
+import { canManageKanbanWorkflow } from "../common/access";
+import { userName } from "../common/audit";
+import { assertWorksFor, existingRecord, primaryCompanyId } from "../common/company-scope";
+import { canSeeCard, otherHolder } from "./board";
+import { auditCard, closingTimes, type Step, withStep } from "./steps";
+
+type Payload = Commands["kanban.upsertCard"]["payload"];
+type WholeCard = Extract<Payload, { title: string }>;
+
+/**
+ * Stores a card. Who manages the board decides what stands on it; others ask the studio for work, and add comments and
+ * attachments to a card that is there.
+ */
+export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload): KanbanCard {
+  const existing = reading(existingRecord(draft.kanbanCards, scope, payload.id));
+  if (existing && !canSeeCard(scope, existing)) throw new Error("Scheda privata studio non modificabile.");
+  const sent = payload.title === undefined ? withChange(existing, payload) : payload;
+  if (!sent.title.trim()) throw new Error("Titolo scheda obbligatorio.");
+
+  const manages = canManageKanbanWorkflow(scope);
+  const requestedCompany = (existing && !manages) || !sent.companyId ? existing?.companyId : sent.companyId;
+  const companyId = primaryCompanyId(draft, scope, requestedCompany);
+  const now = new Date().toISOString();
+  const signature = { authorUserId: scope.id, authorName: userName(draft, scope.id), createdAt: now };
+  const content = contentOf(sent, existing, signature);
+  const card: KanbanCard = {
+    ...existing,
+    ...(manages ? content : (existing ?? { ...content, ...clientRequest })),
+    id: sent.id || randomUUID(),
+    code: existing?.code ?? nextCode(draft, companyId),
+    companyId,
+    comments: withComments(existing?.comments ?? [], sent.comments ?? [], signature),
+    attachments: attachmentsOf(sent.attachments ?? existing?.attachments ?? [], now),
+    history: existing?.history ?? [],
+    createdByUserId: existing?.createdByUserId ?? scope.id,
+    createdByName: existing?.createdByName ?? signature.authorName,
+    createdAt: existing?.createdAt ?? now,
+    updatedAt: now,
+  };
+  Object.assign(card, closingTimes(card.status, existing, now));
+  assertCanBeStored(draft, scope, card, existing);
+  card.history = withStep(draft, scope, card.history, stepTo(card, existing), now);
+
+  const stored = putRecord(draft.kanbanCards, card);
+  auditCard(
+    draft,
+    scope,
+    existing ? "ticketUpdated" : "ticketCreated",
+    stored,
+    `${card.code} - ${card.title}: stato ${card.status}, azione richiesta a ${card.actionRequiredTo}.`,
+  );
+  return stored;
+}
+
+function assertCanBeStored(data: Snapshot, scope: Scope, card: KanbanCard, existing: KanbanCard | undefined): void {
+  if (!canSeeCard(scope, card)) {
+    throw new Error("Solo studio, contabili e amministratori possono creare schede private studio.");
+  }
+  const isSameAssignee = card.assignedUserId === existing?.assignedUserId && card.companyId === existing?.companyId;
+  if (card.assignedUserId && !isSameAssignee) assertWorksFor(data, card.assignedUserId, card.companyId);
+  const holder = existing && otherHolder(scope, existing);
+  if (holder && isReassigned(card, existing) && scope.scope !== "platform") {
+    throw new Error(`Scheda presa in carico da ${holder}. L'assegnazione e bloccata.`);
+  }
+}
+
+function isReassigned(card: KanbanCard, before: KanbanCard): boolean {
+  return card.assignedUserId !== before.assignedUserId || card.actionRequiredTo !== before.actionRequiredTo;
+}
+
+function stepTo(card: KanbanCard, before: KanbanCard | undefined): Step {
+  const { status: toStatus, actionRequiredTo, comments } = card;
+  if (!before) return { action: "created", toStatus, note: "Attivita creata." };
+  if (toStatus !== before.status) {
+    const action = toStatus === "done" ? "completed" : toStatus === "archived" ? "archived" : "status_changed";
+    return { action, fromStatus: before.status, toStatus };
+  }
+  if (isReassigned(card, before)) return { action: "assigned", note: `Azione richiesta a: ${actionRequiredTo}.` };
+  if (comments.length > before.comments.length) return { action: "commented", note: "Commento aggiunto." };
+  return { action: "updated", note: "Dettagli aggiornati." };
+}
+
+/** "ATT-2026-0007": one more than the company has cards, or the next that none of them bears. */
+function nextCode(data: Snapshot, companyId: string): string {
+  const codes = recordsOfCompany(data.kanbanCards, companyId).map(({ code }) => code);
+  const year = new Date().getFullYear();
+  for (let sequence = codes.length + 1; ; sequence += 1) {
+    const code = `ATT-${year}-${String(sequence).padStart(4, "0")}`;
+    if (!codes.includes(code)) return code;
+  }
+}
+
+// What stands on a card
+
+interface Signature {
+  authorUserId: string;
+  authorName: string;
+  createdAt: string;
+}
+
+/** What whoever doesn't manage the board can ask for. */
+const clientRequest = {
+  status: "todo",
+  assignee: "commercialista",
+  actionRequiredTo: "commercialista",
+  department: "cliente",
+  visibility: "cliente_studio",
+  assignedUserId: undefined,
+} as const;
+
+function contentOf(sent: WholeCard, existing: KanbanCard | undefined, { authorName, createdAt }: Signature) {
+  return {
+    title: sent.title.trim(),
+    description: sent.description?.trim() ?? "",
+    status: sent.status,
+    priority: sent.priority,
+    assignee: sent.assignee,
+    actionRequiredTo: sent.actionRequiredTo || sent.assignee,
+    department: sent.department || departmentOf(sent),
+    requestedBy: filledText(sent.requestedBy) ?? existing?.requestedBy ?? authorName,
+    visibility: sent.visibility,
+    startDate: sent.startDate || existing?.startDate || createdAt.slice(0, 10),
+    dueDate: sent.dueDate || undefined,
+    tags: (sent.tags ?? []).flatMap((tag) => filledText(tag) ?? []),
+    assignedUserId: sent.assignedUserId || undefined,
+    linkedEntityType: sent.linkedEntityType ?? "none",
+    linkedEntityId: filledText(sent.linkedEntityId),
+    checklist: checklistOf(sent.checklist ?? existing?.checklist ?? []),
+    coverColor: sent.coverColor === undefined ? existing?.coverColor : filledText(sent.coverColor),
+  };
+}
+
+const departments: { [Link in KanbanLink]?: KanbanDepartment } = {
+  invoice: "documenti",
+  document: "documenti",
+  cash: "banca",
+  bank: "banca",
+  f24: "banca",
+  vat: "fiscale",
+  deadline: "fiscale",
+  movement: "contabilita",
+  balance: "contabilita",
+};
+
+function departmentOf({ linkedEntityType = "none", visibility }: WholeCard): KanbanDepartment {
+  return departments[linkedEntityType] ?? (visibility === "solo_studio" ? "studio" : "amministrazione");
+}
+
+// Lists of a card
+
+/** The whole card that a change of single entries makes of the stored one. */
+function withChange(existing: KanbanCard | undefined, change: Exclude<Payload, WholeCard>): WholeCard {
+  if (!existing) throw new Error("Scheda non trovata.");
+  return {
+    ...existing,
+    comments: change.comments ?? [],
+    checklist: withEntries(existing.checklist, change.checklist ?? []),
+    attachments: withEntries(existing.attachments, change.attachments ?? []),
+  };
+}
+
+function withEntries<Entry extends { id: string }>(stored: Entry[], changed: Partial<Entry>[]): Partial<Entry>[] {
+  const isStored = ({ id }: Partial<Entry>) => stored.some((entry) => entry.id === id);
+  return [
+    ...stored.map((entry) => ({ ...entry, ...changed.find(({ id }) => id === entry.id) })),
+    ...changed.filter((entry) => !isStored(entry)),
+  ];
+}
+
+function checklistOf(items: Partial<KanbanChecklistItem>[]): KanbanChecklistItem[] {
+  const kept = items.flatMap(({ id, text, done }) => {
+    const filled = filledText(text);
+    return filled ? [{ id: id || randomUUID(), text: filled, done: Boolean(done) }] : [];
+  });
+  return kept.slice(0, 60);
+}
+
+/** New comments follow the stored ones. What a page still has before them was cut off long ago. */
+function withComments(stored: KanbanComment[], sent: Partial<KanbanComment>[], signature: Signature): KanbanComment[] {
+  const lastStored = sent.findLastIndex(({ id }) => stored.some((comment) => comment.id === id));
+  const added = sent.slice(lastStored + 1).flatMap(({ id, content }) => {
+    const filled = filledText(content);
+    return filled ? [{ id: id || randomUUID(), ...signature, content: filled }] : [];
+  });
+  return [...stored, ...added].slice(-120);
+}
+
+function attachmentsOf(attachments: Partial<KanbanAttachment>[], now: string): KanbanAttachment[] {
+  const kept = attachments.flatMap(({ id, name, mimeType, size, dataUrl, url, createdAt }) => {
+    const [filledName, link] = [filledText(name), filledText(url)];
+    if (!filledName || !(dataUrl || link)) return [];
+    return [
+      { id: id || randomUUID(), name: filledName, mimeType, size, dataUrl, url: link, createdAt: createdAt || now },
+    ];
+  });
+  return kept.slice(0, 30);
+}

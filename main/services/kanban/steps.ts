@@ -1,0 +1,44 @@
+import { randomUUID } from "node:crypto";
+import type { KanbanCard, KanbanHistoryEntry, KanbanStatus, Scope, Snapshot } from "../../../shared/contracts";
+import { appendOperationalAudit, userName } from "../common/audit";
+
+// What every change of a card leaves on it.
+
+export type Step = Pick<KanbanHistoryEntry, "action" | "fromStatus" | "toStatus" | "note">;
+
+const keptSteps = 250;
+
+/** The history of a card with one more step, signed by the user. */
+export function withStep(
+  data: Snapshot,
+  scope: Scope,
+  history: KanbanHistoryEntry[],
+  step: Step,
+  createdAt: string,
+): KanbanHistoryEntry[] {
+  const entry = { id: randomUUID(), actorUserId: scope.id, actorName: userName(data, scope.id), createdAt, ...step };
+  return [...history, entry].slice(-keptSteps);
+}
+
+/** When a card was completed and archived, if that is how it stands now. An archived one may have been completed. */
+export function closingTimes(
+  status: KanbanStatus,
+  before: Partial<KanbanCard> | undefined,
+  now: string,
+): Pick<KanbanCard, "completedAt" | "archivedAt"> {
+  const isArchived = status === "archived";
+  return {
+    completedAt: isArchived ? before?.completedAt : status === "done" ? (before?.completedAt ?? now) : undefined,
+    archivedAt: isArchived ? (before?.archivedAt ?? now) : undefined,
+  };
+}
+
+export function auditCard(
+  draft: Snapshot,
+  scope: Scope,
+  action: string,
+  { id, companyId }: KanbanCard,
+  message: string,
+): void {
+  appendOperationalAudit(draft, scope, `kanban.${action}`, companyId, "kanbanCard", id, message);
+}
