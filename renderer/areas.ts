@@ -4,8 +4,9 @@ import { registries } from "./registries";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
 import { studio } from "./studio";
+import { support } from "./support";
 import { tutorial } from "./tutorial";
 import { updates } from "./updates";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, registries, invoicing, pec, studio, updates, tutorial];
+export const areas: Area[] = [shell, registries, invoicing, pec, studio, support, updates, tutorial];

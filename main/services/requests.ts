@@ -27,7 +27,7 @@ export type OperationService<Name extends CommandName> = (
  * What an area offers to the page, each request beside the function that serves it. A command stands either among the
  * changes or among the operations. A missing payload arrives as an empty object. Tables are written with
  * `satisfies AreaRequests`, so that `registry.ts` knows their names. Who may send a request stands in
- * `main/ipc/rights.ts`: a new one doesn't compile without its line there.
+ * `shared/rights.ts`: a new one doesn't compile without its line there.
  */
 export interface AreaRequests {
   queries?: { [Name in QueryName]?: QueryService<Name> };

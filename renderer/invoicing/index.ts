@@ -1,5 +1,6 @@
 import type { Invoice } from "../../shared/contracts";
 import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
+import { activeCompanyInvoices } from "../records/active-client";
 import { allInvoices, showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState, sets } from "../records/state";
@@ -67,6 +68,8 @@ export const invoicing: Area = {
     "download-pdf": ({ id }) => download("invoice.exportPdf", id, "PDF scaricato"),
   },
 
+  loaded: { invoices: keepSelectedInvoice },
+
   controls: {
     "data-invoice-tab": {
       click: sets((tab) => ({ invoiceTab: tab === "passive" ? "passive" : "active", selectedInvoiceId: undefined })),
@@ -92,6 +95,11 @@ export const invoicing: Area = {
     },
   },
 };
+
+function keepSelectedInvoice(): void {
+  const invoices = activeCompanyInvoices();
+  if (!recordById(invoices, appState.selectedInvoiceId)) appState.selectedInvoiceId = invoices[0]?.id;
+}
 
 /** A link may name the invoice that it is about, or one of the two cycles; nothing else then hides what it leads to. */
 function openInvoices({ invoiceId, cycle, search }: Arguments): void {

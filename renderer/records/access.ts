@@ -5,7 +5,8 @@ import {
   sessionHasPermission,
   hasRole as sessionHasRole,
 } from "../../shared/authorization";
-import type { AreaModule, Company, PermissionCode, RoleId } from "../../shared/contracts";
+import type { AreaModule, Company, PermissionCode, QueryName, RoleId } from "../../shared/contracts";
+import { type GuardedRequest, missingRight } from "../../shared/rights";
 import { appState } from "./state";
 
 // What the session may do. The main process refuses the rest anyway; here it isn't even offered.
@@ -25,6 +26,10 @@ function hasRole(...roleIds: RoleId[]): boolean {
 /** Of several permissions one suffices. */
 export function hasPermissionCode(...codes: PermissionCode[]): boolean {
   return codes.some((code) => sessionHasPermission(appState.session, code));
+}
+
+export function mayAsk(query: QueryName): boolean {
+  return appState.session !== undefined && !missingRight(appState.session, query as GuardedRequest);
 }
 
 export function isModuleEnabled(module: AreaModule): boolean {

@@ -1,6 +1,6 @@
 import type { Company } from "../../shared/contracts";
 import { isCompanySideUser, visibleCompanies } from "../records/access";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { registry, type SetupItem } from "./registry";
 
 const missingCompany: SetupItem = {
@@ -21,5 +21,6 @@ export function missingRequiredSetupItems(company: Company | undefined): SetupIt
 
 /** Judged on loaded data only: before a session's first load every company would seem to be missing. */
 export function needsCompanySetup(): boolean {
-  return appState.dataLoaded && isCompanySideUser() && missingRequiredSetupItems(visibleCompanies()[0]).length > 0;
+  if (!appState.dataLoaded || !isCompanySideUser()) return false;
+  return ifLoaded(() => missingRequiredSetupItems(visibleCompanies()[0]).length > 0) ?? false;
 }

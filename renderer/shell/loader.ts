@@ -1,137 +1,132 @@
-import { canManageSecurity, canUseCash, isModuleEnabled, isSupportManager, isSupportOnlyUser } from "../records/access";
-import { activeCompanyInvoices, activeStudioCompanyId } from "../records/active-client";
+import type { QueryName } from "../../shared/contracts";
+import { isStudioOnlyUser, mayAsk } from "../records/access";
+import { activeStudioCompanyId } from "../records/active-client";
 import { pendingRequiredLegalDocuments } from "../records/legal-documents";
-import { appState, type LoadedLists, type LoadedRecords, nothingLoaded } from "../records/state";
+import { appState, awaitField, ifLoaded, type LoadedField, noData, sources } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
 import { refreshDetail } from "./detail";
+import { registry } from "./registry";
 import { renderApp } from "./render";
 
-type Loaded = LoadedLists & LoadedRecords;
-
-/** The answers that a load waits for, by the field that each fills; `false` where the session may not ask. */
-type Requests = { [Field in keyof Loaded]?: Promise<Loaded[Field]> | false };
-
-function everybodysRequests(): Requests {
-  return {
-    companies: telvara.query("companies.list"),
-    users: telvara.query("users.list"),
-    roles: telvara.query("roles.list"),
-    legalDocuments: telvara.query("legal.documents"),
-    updateStatus: telvara.query("app.updateStatus"),
-    supportKnowledgeArticles: isModuleEnabled("support") && telvara.query("support.knowledge"),
-  };
+interface Request {
+  query: QueryName;
+  payload?: object;
+  /** What it is recognised by. */
+  key: string;
 }
 
-function workRequests(): Requests {
-  const { query } = telvara;
-  const companyId = activeStudioCompanyId();
-  const client = companyId ? { companyId } : undefined;
-  const invoicing = isModuleEnabled("fatture");
-  const accounting = isModuleEnabled("contabilita");
-  const vat = isModuleEnabled("iva");
-  const control = isModuleEnabled("controllo");
-  const studio = isModuleEnabled("studio");
-  const security = canManageSecurity();
-  return {
-    dashboard: invoicing && query("dashboard.get", client),
-    workQueue: invoicing && query("work.today", client),
-    auditReport: invoicing && query("audit.report", client),
-    catalogs: invoicing && query("catalogs.fiscal"),
-    invoices: invoicing && query("invoices.list"),
-    settledInvoices: invoicing && query("invoices.settled"),
-    customers: invoicing && query("customers.list"),
-    products: invoicing && query("products.list"),
-    paymentReminders: invoicing && query("reminders.list"),
+const fields = Object.keys(sources) as LoadedField[];
 
-    accounts: accounting && query("accounts.list"),
-    accountingCauses: accounting && query("accounting.causes", client),
-    costCenters: accounting && query("accounting.costCenters", client),
-    movements: accounting && query("accounting.movements"),
-    fixedAssets: accounting && query("accounting.fixedAssets", client),
-    cashDocuments: canUseCash() && query("cash.documents"),
-    balance: isModuleEnabled("bilancio") && query("balance.calculated", client),
-    vatRegisters: vat && query("vat.registers"),
-    vatLiquidations: vat && query("vat.liquidations"),
-    ravvedimentoHistory: vat && query("accounting.ravvedimentoHistory", client),
+/** What the frame itself reads: without it there is nothing to show. */
+const frameFields: LoadedField[] = ["companies", "users", "roles", "legalDocuments"];
 
-    managementSeries: control && query("management.series", { ...client, year: appState.managementYear }),
-    managementItems: control && query("management.items"),
-    classificationRules: control && query("classification.rules"),
-    classificationSuggestions: control && query("classification.suggestions"),
-
-    sdiProvider: isModuleEnabled("sdi") && query("sdi.provider"),
-    sdiLogs: isModuleEnabled("sdi") && query("sdi.logs"),
-    pecSettings: isModuleEnabled("pec") && query("pec.settings"),
-    pecMessages: isModuleEnabled("pec") && query("pec.messages"),
-    aiSettings: isModuleEnabled("ai") && query("ai.settings"),
-    aiMessages: isModuleEnabled("ai") && query("ai.messages"),
-
-    kanbanCards: query("kanban.cards"),
-    studioDeadlines: studio && query("studio.deadlines"),
-    studioReviewDocuments: studio && query("studio.reviewDocuments"),
-    professionalNotes: studio && query("studio.notes"),
-    studioDocumentRequests: studio && query("studio.documentRequests"),
-    studioClosureTasks: studio && query("studio.closureTasks"),
-    studioClosureSummaries: studio && query("studio.closureSummaries"),
-    normativeRadar: studio && query("studio.normativeRadar"),
-    studioAging: studio && query("studio.aging"),
-    studioBankReconciliation: studio && query("studio.bankReconciliation"),
-    studioF24Workflows: studio && query("studio.f24Workflows"),
-    studioTeamWorkload: studio && query("studio.teamWorkload"),
-    studioClientReports: studio && query("studio.clientReports"),
-
-    securityStatus: security && query("security.status"),
-    securityEvents: security && query("security.events"),
-    conservationSettings: security && query("conservation.settings"),
-    conservationSubmissions: security && query("conservation.submissions"),
-  };
+/** How a field is to be filled now; nothing where the session may not ask, or has still to choose what to ask for. */
+function requestFor(field: LoadedField): Request | undefined {
+  const { query, client, about } = sources[field];
+  const companyId = client && activeStudioCompanyId();
+  if (!mayAsk(query) || (client === "required" && isStudioOnlyUser() && !companyId)) return undefined;
+  const more = about?.(appState as never);
+  if (about && !more) return undefined;
+  const payload = companyId || more ? { ...(companyId && { companyId }), ...more } : undefined;
+  return { query, payload, key: JSON.stringify([query, payload]) };
 }
 
-/** All answers, or the first failure. What was not asked for, or has no answer, is left out. */
-async function answersOf(requests: Requests): Promise<Partial<Loaded>> {
-  const entries = Object.entries(requests).map(async ([field, request]) => [field, await request]);
-  const answers = await Promise.all(entries);
-  return Object.fromEntries(answers.filter(([, answer]) => answer !== false && answer != null));
+function isFilled(field: LoadedField, { key }: Request): boolean {
+  return appState.filledBy[field] === key;
 }
 
-/** The tickets, with the conversation of the selected one: of the first one, when the selected one is gone. */
-async function loadSupport(): Promise<Partial<Loaded & { supportSelectedTicketId: string }>> {
-  if (!isModuleEnabled("support")) return { supportSelectedTicketId: undefined };
-  const supportTickets = await telvara.query("support.tickets");
-  const selected = supportTickets.find((ticket) => ticket.id === appState.supportSelectedTicketId) ?? supportTickets[0];
-  if (!selected) return { supportTickets, supportSelectedTicketId: undefined };
-  const ticket = { ticketId: selected.id };
-  const conversation = await answersOf({
-    supportMessages: telvara.query("support.messages", ticket),
-    supportChecklistItems: isSupportManager() && telvara.query("support.checklist", ticket),
+/** Takes away what the session may not see, and what tells of another client than the one that is chosen now. */
+function clearOutdated(): void {
+  for (const field of fields) {
+    const request = requestFor(field);
+    if (!request) Object.assign(appState, { [field]: noData(field) });
+    else if (!isFilled(field, request)) awaitField(appState, field);
+  }
+}
+
+type Requests = [LoadedField, Request][];
+
+interface Load {
+  number: number;
+  silent: boolean;
+  /** The keys of what it has asked for. */
+  asked: Map<LoadedField, string>;
+}
+
+/** What a load has still to ask for. The answers to some requests decide on others. */
+function openRequests({ asked }: Load): Requests {
+  return fields.flatMap((field): Requests => {
+    const request = requestFor(field);
+    return request && asked.get(field) !== request.key ? [[field, request]] : [];
   });
-  return { supportTickets, supportSelectedTicketId: selected.id, ...conversation };
 }
 
-async function loadEverything(): Promise<Partial<Loaded>> {
-  const requests = isSupportOnlyUser() ? everybodysRequests() : { ...everybodysRequests(), ...workRequests() };
-  const [answers, support] = await Promise.all([answersOf(requests), loadSupport()]);
-  return { ...answers, ...support };
+/**
+ * What comes next: all that is short, and the long lists that are only brought up to date. The other ones follow one by
+ * one, first what the page in sight waits for.
+ */
+function nextRequests(load: Load): Requests {
+  const open = openRequests(load);
+  const short = open.filter(([field, request]) => !sources[field].long || isFilled(field, request));
+  if (short.length > 0) return short;
+  const inSight = open.filter(([field]) => document.querySelector(`[data-awaits="${field}"]`));
+  return [...inSight, ...open].slice(0, 1);
 }
 
-function showLoaded(loaded: Partial<Loaded>): void {
-  Object.assign(appState, nothingLoaded(), loaded);
-  appState.dataLoaded = true;
-  appState.error = undefined;
+/** The load that has last filled each field. */
+const newest = new Map<LoadedField, number>();
+
+/** Takes over all answers at once. A query that fails leaves what was there, and the others' data; gives the reason. */
+async function fill(requests: Requests, load: Load): Promise<string | undefined> {
+  for (const [field, { key }] of requests) load.asked.set(field, key);
+  const answers = await Promise.allSettled(
+    requests.map(([, { query, payload }]) => telvara.query(query, payload as never)),
+  );
+  const failures = answers.flatMap((answer) => (answer.status === "rejected" ? [answer.reason] : []));
+  const endOfSession = failures.find((failure) => !failureMessage(failure));
+  if (endOfSession) throw endOfSession;
+  requests.forEach(([field, request], place) => {
+    const answer = answers[place]!;
+    // An earlier load may end after a later one, and another client may have been chosen in the meantime.
+    const isLate = load.number < (newest.get(field) ?? 0) || requestFor(field)?.key !== request.key;
+    if (answer.status === "rejected" || isLate) return;
+    newest.set(field, load.number);
+    appState.filledBy[field] = request.key;
+    Object.assign(appState, { [field]: answer.value ?? noData(field) });
+  });
+  return failures.length > 0 ? failureMessage(failures[0]) : undefined;
+}
+
+/** Brings what the page has chosen or opened into line with the new data. */
+function settleData(requests: Requests): void {
+  appState.dataLoaded = frameFields.every((field) => appState.filledBy[field]);
+  if (!appState.dataLoaded) return;
   appState.studioActiveCompanyId = activeStudioCompanyId();
+  clearOutdated();
   if (pendingRequiredLegalDocuments().length > 0) {
     appState.legalNoticeOpen = true;
     appState.demoNoticeOpen = false;
   }
-  const invoices = activeCompanyInvoices();
-  if (!invoices.some((invoice) => invoice.id === appState.selectedInvoiceId)) {
-    appState.selectedInvoiceId = invoices[0]?.id;
-  }
-  refreshDetail();
+  for (const [field] of requests) ifLoaded(() => registry.loaded[field]?.());
+  ifLoaded(refreshDetail);
 }
 
 let loadsStarted = 0;
-let newestShown = 0;
+
+async function goOn(load: Load): Promise<void> {
+  const isFirst = load.asked.size === 0;
+  const requests = nextRequests(load);
+  const message = await fill(requests, load);
+  if (message ? !load.silent : isFirst) appState.error = message;
+  if (isFirst && !load.silent) appState.busy = false;
+  settleData(requests);
+  if (load.number === loadsStarted) appState.loading = openRequests(load).length > 0;
+  renderApp();
+}
+
+async function loadRest(load: Load): Promise<void> {
+  while (appState.loading && load.number === loadsStarted) await goOn(load);
+}
 
 interface LoadOptions {
   /** Without it, the newest data of the central server are fetched first. */
@@ -141,8 +136,10 @@ interface LoadOptions {
 }
 
 /**
- * Loads everything that the session may see and shows it all at once; a failure leaves what was there. Loads may run
- * side by side: the answers of one that began earlier never replace those of a later one.
+ * Loads what the session may see, and ends when what the page had already is up to date: that is replaced all at once.
+ * After the sign-in, and when another client is chosen, the long lists follow while the page is used. Loads may run side
+ * by side: the answers of one that began earlier never replace those of a later one, which also goes on with what is
+ * still to come.
  */
 export async function loadAppData({ sync = true, silent = false }: LoadOptions = {}): Promise<void> {
   // Before the password is changed nothing of the data would be shown.
@@ -152,23 +149,23 @@ export async function loadAppData({ sync = true, silent = false }: LoadOptions =
     return;
   }
   loadsStarted += 1;
-  const load = loadsStarted;
+  const load: Load = { number: loadsStarted, silent, asked: new Map() };
+  appState.loading = true;
   if (!silent) {
     appState.busy = true;
+    if (appState.dataLoaded) clearOutdated();
     renderApp();
   }
   try {
     if (sync) await telvara.query("sync.refresh", { force: true });
-    const loaded = await loadEverything();
-    if (load > newestShown) {
-      newestShown = load;
-      showLoaded(loaded);
-    }
+    await goOn(load);
+    // Nobody waits for the rest. The end of the session stops it.
+    loadRest(load).catch((failure) => failureMessage(failure) && console.error(failure));
   } catch (failure) {
     const message = failureMessage(failure);
     if (!message) return;
-    if (!silent) appState.error = message;
+    appState.loading = false;
+    if (!silent) Object.assign(appState, { error: message, busy: false });
+    renderApp();
   }
-  if (!silent) appState.busy = false;
-  renderApp();
 }

@@ -14,7 +14,7 @@ import {
 } from "../records/access";
 import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "../records/active-client";
 import type { ViewId } from "../records/names";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
@@ -134,7 +134,7 @@ const sources = [
 /** What waits for the user, each kind at most once, in a fixed order. */
 export function buildOperationalNotifications(): OperationalNotification[] {
   return sources.flatMap((source) => {
-    const notice = source();
+    const notice = ifLoaded(source);
     return notice && canOpenView(notice.view) ? [notice] : [];
   });
 }

@@ -1,13 +1,13 @@
 import { isStudioOnlyUser } from "../records/access";
 import { activeStudioCompanyId } from "../records/active-client";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 import { prepareButtons } from "./events";
 import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
-import { drawSafely, renderErrorBox } from "./guidance";
+import { drawSafely, renderErrorBox, renderMissingData } from "./guidance";
 import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
 import { fileButtons, renderActiveModal } from "./modals";
 import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
@@ -31,15 +31,6 @@ function renderNotice(): Markup {
         ${icon("x")}
       </button>
     </div>`;
-}
-
-/** Without data a screen would say that there is nothing, and propose to enter it again. */
-function renderMissingData(): Markup {
-  return emptyState({
-    title: "Dati non caricati",
-    text: "I dati salvati non sono stati modificati. Riprova tra qualche istante.",
-    action: html`<button type="button" class="button primary" data-action="refresh">Ricarica dati</button>`,
-  });
 }
 
 function renderMissingView(): Markup {
@@ -70,15 +61,16 @@ function renderShell(): Markup {
       </div>
     </div>
     ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}
-    ${Object.values(registry.overlays).map((overlay) => overlay())}
+    ${Object.values(registry.overlays).map(ifLoaded)}
     ${renderDemoNotice()}${renderLegalNotice()}${renderActiveModal()}
     <div id="messages" class="messages">${!activeModal && renderErrorBox("error", error)}${renderNotice()}</div>`;
 }
 
 /** The whole page, as `appState` describes it. */
 export function drawPage(): Markup {
-  const { uiTheme, workQueue, session, dataLoaded, busy } = appState;
-  Object.assign(document.documentElement.dataset, { theme: uiTheme, userProfile: workQueue?.profile ?? "cliente" });
+  const { uiTheme, session, dataLoaded, busy } = appState;
+  const userProfile = ifLoaded(() => appState.workQueue?.profile) ?? "cliente";
+  Object.assign(document.documentElement.dataset, { theme: uiTheme, userProfile });
   if (!session) return renderLoginScreen();
   if (session.mustChangePassword) return renderPasswordChangeScreen();
   if (!dataLoaded && busy) return renderEnteringScreen();
@@ -97,5 +89,5 @@ export function settlePage(root: HTMLElement): void {
   settleForms();
   restoreScrolling();
   moveFocus(root);
-  for (const settle of Object.values(registry.drawn)) settle();
+  for (const settle of Object.values(registry.drawn)) ifLoaded(settle);
 }

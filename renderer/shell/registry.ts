@@ -44,6 +44,17 @@
  *   All other data attributes of an element with `data-view`, `data-modal` or `data-action` are arguments of the view,
  *   modal or action. A link into another area says them there and writes none of that area's state.
  *
+ * What the page holds of the archive stands in `records/state/loaded.ts`: a new list is one line there, which names its
+ * query and says whether the list is long and whether it belongs to one client. Its type, its loading after the sign-in
+ * and after each change (`loadAppData`), and who may have it all follow from that line.
+ * - Short lists are there before any screen is drawn. Long ones come later, first those that the screen in sight reads:
+ *   reading one that hasn't come yet ends the drawing, and the screen shows that it is loading. So no screen ever takes
+ *   "not yet here" for "there is none", and none has to say what it needs. Draw a part of a screen with `drawSafely`, and
+ *   only that part waits; elsewhere `ifLoaded` gives nothing meanwhile. A handler fails with a word to try again.
+ * - A user of an accounting firm has the records of one client here, not those of all. What looks across clients is a
+ *   query of its own, which gives figures: the main process computes them with `companyFigures`.
+ * - `loaded` keeps a choice among the records of a list, such as the selected invoice, when the list has come anew.
+ *
  * A list that can grow to thousands of rows has pages (`pageOf`, `pagination`) or goes through `longList`. Figures over a
  * whole collection are `remembered`: collections are frozen, and replaced when something in them has changed.
  *
@@ -53,6 +64,7 @@
 
 import type { Company, RiskLevel } from "../../shared/contracts";
 import type { DetailKind, ModalName, ViewId } from "../records/names";
+import type { LoadedField } from "../records/state";
 import type { Markup } from "../ui/html";
 
 type Result = void | Promise<void>;
@@ -147,6 +159,8 @@ export interface Area {
   started?: Record<string, () => void>;
   /** Run after each drawing, on the live page. */
   drawn?: Record<string, () => void>;
+  /** Run when a list has come anew, before it is drawn: keeps the choice among its records in line with them. */
+  loaded?: { [field in LoadedField]?: () => void };
   /** Single places of the frame that an area fills. */
   places?: Partial<Places>;
 }
@@ -174,6 +188,7 @@ export const registry: Registered = {
   overlays: {},
   started: {},
   drawn: {},
+  loaded: {},
   places: {},
 };
 

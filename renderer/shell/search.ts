@@ -18,7 +18,7 @@ import {
   riskLevelTone,
 } from "../records/labels";
 import type { ViewId } from "../records/names";
-import { appState, sets } from "../records/state";
+import { appState, ifLoaded, sets } from "../records/state";
 import { pill, searchBox, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
@@ -156,16 +156,17 @@ function search<Item extends object>({ type, items, view, words, hit }: Source<I
 }
 
 /** The first records that contain the query, in any of the six lists. `query` is trimmed and in lower case. */
-function runGlobalSearch(query: string): GlobalSearchResult[] {
+function runGlobalSearch(query: string) {
   const lists = [
-    search(invoices, query),
-    search(counterparties, query),
+    ifLoaded(() => search(invoices, query)),
+    ifLoaded(() => search(counterparties, query)),
     search(companies, query),
-    search(cashDocuments, query),
-    search(certifiedMail, query),
-    search(activities, query),
+    ifLoaded(() => search(cashDocuments, query)),
+    ifLoaded(() => search(certifiedMail, query)),
+    ifLoaded(() => search(activities, query)),
   ];
-  return lists.flat().slice(0, longestList);
+  const results = lists.flatMap((found = []) => found).slice(0, longestList);
+  return { results, isWhole: !lists.includes(undefined) };
 }
 
 /** The search field; what it finds hangs below it, over the page. */
@@ -186,12 +187,15 @@ export function renderGlobalSearch(): Markup {
 }
 
 function renderGlobalSearchResults(typed: string): Markup {
-  const results = runGlobalSearch(typed.toLowerCase());
+  const { results, isWhole } = runGlobalSearch(typed.toLowerCase());
   const several = `Trovati ${results.length} elementi per`;
   const found = ["Nessun risultato per", "Trovato 1 elemento per"][results.length] ?? several;
   return html`
     <section id="search-results" class="search-results" aria-label="Risultati ricerca">
-      <header><p role="status">${found} "${typed}".</p><button type="button" class="link-button" data-action="clear-search">Pulisci</button></header>
+      <header>
+        <p role="status">${found} "${typed}".${!isWhole && " Altri dati si stanno caricando."}</p>
+        <button type="button" class="link-button" data-action="clear-search">Pulisci</button>
+      </header>
       ${results.map(
         ({ type, title, detail, view, tone, invoiceId }) => html`
           <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`}>

@@ -8,7 +8,7 @@ import {
 } from "../records/access";
 import { areaNames, userRoleNames } from "../records/labels";
 import type { ViewId } from "../records/names";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { counted } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
@@ -92,7 +92,7 @@ function renderNavItem({ view, label = viewTitle(view) }: Item): Markup {
   const current = appState.view === view;
   return html`
     <button type="button" class="nav-item" data-view="${view}" title="${label}" ${current && html`aria-current="page"`}>
-      ${icon(viewIcon(view))}<span class="nav-label">${label}</span>${badges[view]?.()}
+      ${icon(viewIcon(view))}<span class="nav-label">${label}</span>${ifLoaded(() => badges[view]?.())}
     </button>`;
 }
 

@@ -8,7 +8,7 @@ import {
   isStudioOnlyUser,
   visibleCompanies,
 } from "../records/access";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { iconButton } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
@@ -82,7 +82,7 @@ function renderBell(): Markup {
 
 /** Which month it is, and whether data are on their way. */
 function renderStatus(): Markup {
-  const { busy } = appState;
+  const busy = appState.busy || appState.loading;
   return html`
     <p class="status">
       <span>${monthLabel(formatLocalIsoDate(new Date()))}</span>
@@ -115,6 +115,6 @@ export function renderTopbar(): Markup {
           ${icon("user-round")}
         </span>
       </div>
-      ${renderPrimaryAction()}
+      ${ifLoaded(renderPrimaryAction)}
     </header>`;
 }

@@ -17,8 +17,6 @@ async function changeClient(chosen: Partial<typeof appState>): Promise<void> {
     lists: {},
     validationResult: undefined,
     ravvedimentoResult: undefined,
-    balance: undefined,
-    managementSeries: [],
   } satisfies Partial<typeof appState>);
   await loadAppData();
 }

@@ -196,8 +196,11 @@ export interface InvoicingQueries {
   "invoices.list": Request<(CompanySelection & { state?: InvoiceState }) | undefined, Invoice[]>;
   "invoice.detail": Request<InvoiceReference, Invoice | undefined>;
   "invoice.xmlPreview": Request<InvoiceReference, string>;
-  "classification.rules": Request<undefined, ClassificationRule[]>;
-  "classification.suggestions": Request<Partial<InvoiceReference> | undefined, ClassificationSuggestion[]>;
+  "classification.rules": Request<CompanySelection | undefined, ClassificationRule[]>;
+  "classification.suggestions": Request<
+    (Partial<InvoiceReference> & CompanySelection) | undefined,
+    ClassificationSuggestion[]
+  >;
   "sdi.provider": Request<undefined, SdiProviderSettings>;
   "sdi.logs": Request<Partial<InvoiceReference> | undefined, SdiLogEntry[]>;
 }

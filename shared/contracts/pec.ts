@@ -93,7 +93,7 @@ export interface PaymentReminder {
 export interface PecQueries {
   "pec.settings": Request<undefined, PecMailboxSettings[]>;
   "pec.messages": Request<CompanySelection | undefined, PecMessage[]>;
-  "reminders.list": Request<undefined, PaymentReminder[]>;
+  "reminders.list": Request<CompanySelection | undefined, PaymentReminder[]>;
 }
 
 export interface PecCommands {

@@ -100,8 +100,8 @@ export interface Product {
 
 export interface RegistriesQueries {
   "companies.list": Request<undefined, Company[]>;
-  "products.list": Request<undefined, Product[]>;
-  "customers.list": Request<undefined, Counterparty[]>;
+  "products.list": Request<CompanySelection | undefined, Product[]>;
+  "customers.list": Request<CompanySelection | undefined, Counterparty[]>;
 }
 
 export interface RegistriesCommands {

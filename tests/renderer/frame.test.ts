@@ -150,7 +150,7 @@ test("the search finds a document from the keyboard and opens it selected", asyn
   const { page } = await open("operator");
   await page.getByLabel("Ricerca globale").focus();
   await page.keyboard.type("13/");
-  expect(await page.getByRole("status").filter({ hasText: "Trovato 1 elemento" }).count()).toBe(1);
+  await page.getByRole("status").filter({ hasText: "Trovato 1 elemento" }).waitFor();
   await page.locator(".search-hit").press("Enter");
   expect(await page.locator("#selected").textContent()).toBe("passive f13");
 });

@@ -87,8 +87,14 @@ export async function people(): Promise<UserAccount[]> {
   return users.map((user) => ({ ...user, passwordHash, mustChangePassword: false, legalAcceptances }));
 }
 
-/** `user` is the id of one of these people. */
+/** `user` is the id of one of these people. Waits until all data are there. */
 export async function signInAs(page: Page, user: string): Promise<void> {
+  await enterAs(page, user);
+  await page.getByRole("status").getByText("Pronto", { exact: true }).waitFor();
+}
+
+/** Signs in as well, and goes on while data are still on their way. */
+export async function enterAs(page: Page, user: string): Promise<void> {
   await page.getByLabel("Email", { exact: true }).fill(`${user}@telvara.test`);
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.keyboard.press("Enter");

@@ -3,6 +3,7 @@ import type {
   ClassificationRule,
   ClassificationSuggestion,
   Commands,
+  CompanySelection,
   Counterparty,
   Invoice,
   InvoiceLine,
@@ -14,20 +15,18 @@ import { descending } from "../../../shared/lists";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
-import {
-  existingRecord,
-  primaryCompanyId,
-  requireInvoice,
-  scopedByCompany,
-  scopedInvoices,
-} from "../common/company-scope";
+import { existingRecord, primaryCompanyId, requireInvoice, selectedByCompany } from "../common/company-scope";
 
 type RulePayload = Commands["classification.upsertRule"]["payload"];
 
 const byPriority = descending<ClassificationRule>(({ priority }) => priority);
 
-export function getClassificationRules(data: Snapshot, scope: Scope): ClassificationRule[] {
-  return scopedByCompany(data, data.classificationRules, scope).sort(byPriority);
+export function getClassificationRules(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): ClassificationRule[] {
+  return selectedByCompany(data, data.classificationRules, scope, companyId).sort(byPriority);
 }
 
 export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload: RulePayload): ClassificationRule {
@@ -57,9 +56,11 @@ function validateClassificationRulePayload(payload: RulePayload): void {
 export function getClassificationSuggestions(
   data: Snapshot,
   scope: Scope,
-  { invoiceId }: Partial<InvoiceReference>,
+  { invoiceId, companyId }: Partial<InvoiceReference> & CompanySelection,
 ): ClassificationSuggestion[] {
-  const invoices = invoiceId ? [requireInvoice(data, invoiceId, scope)] : scopedInvoices(data, scope);
+  const invoices = invoiceId
+    ? [requireInvoice(data, invoiceId, scope)]
+    : selectedByCompany(data, data.invoices, scope, companyId);
   return invoices.flatMap((invoice) => suggestInvoiceClassification(data, invoice));
 }
 

@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import type { Commands, Counterparty, Invoice, PaymentReminder, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  Commands,
+  CompanySelection,
+  Counterparty,
+  Invoice,
+  PaymentReminder,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
@@ -10,14 +18,16 @@ import { recordById } from "../../storage/draft";
 import { installmentResidual, invoiceResidual } from "../accounting/settlement";
 import type { AppServices } from "../app-services";
 import { userName } from "../common/audit";
-import { requireInvoice, scopedByCompany } from "../common/company-scope";
+import { requireInvoice, selectedByCompany } from "../common/company-scope";
 import { mailboxOf } from "./mailbox";
 import { sendSmtpMessage } from "./smtp";
 
 type ReminderRequest = Commands["reminder.create"]["payload"];
 
-export function listPaymentReminders(data: Snapshot, scope: Scope): PaymentReminder[] {
-  return scopedByCompany(data, data.paymentReminders, scope).sort(descending(({ createdAt }) => createdAt));
+export function listPaymentReminders(data: Snapshot, scope: Scope, { companyId }: CompanySelection): PaymentReminder[] {
+  return selectedByCompany(data, data.paymentReminders, scope, companyId).sort(
+    descending(({ createdAt }) => createdAt),
+  );
 }
 
 /** Records a reminder, and sends it at once when asked to. An attempt that fails is recorded too. */

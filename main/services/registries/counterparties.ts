@@ -1,14 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { isVatNumber, noVatNumber } from "../../../shared/companies";
-import type { Commands, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
+import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
-import { primaryCompanyId, scopedByCompany } from "../common/company-scope";
+import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 
 type NewCounterparty = Commands["customer.create"]["payload"];
 
-export function listCustomers(data: Snapshot, scope: Scope): Counterparty[] {
-  return scopedByCompany(data, data.customers, scope);
+export function listCustomers(data: Snapshot, scope: Scope, { companyId }: CompanySelection): Counterparty[] {
+  return selectedByCompany(data, data.customers, scope, companyId);
 }
 
 export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounterparty): Counterparty {

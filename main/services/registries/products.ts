@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
-import type { Commands, Product, Scope, Snapshot } from "../../../shared/contracts";
+import type { Commands, CompanySelection, Product, Scope, Snapshot } from "../../../shared/contracts";
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
-import { primaryCompanyId, putReachedRecord, scopedByCompany } from "../common/company-scope";
+import { primaryCompanyId, putReachedRecord, selectedByCompany } from "../common/company-scope";
 
 type ProductPayload = Commands["product.upsert"]["payload"];
 
-export function listProducts(data: Snapshot, scope: Scope): Product[] {
-  return scopedByCompany(data, data.products, scope);
+export function listProducts(data: Snapshot, scope: Scope, { companyId }: CompanySelection): Product[] {
+  return selectedByCompany(data, data.products, scope, companyId);
 }
 
 export function upsertProduct(draft: Snapshot, scope: Scope, payload: ProductPayload): Product {

@@ -16,8 +16,9 @@ import { type UpdatesState, updatesState } from "./updates";
 import { type UsersState, usersState } from "./users";
 import { type VatState, vatState } from "./vat";
 
+export { awaitField, ifLoaded, NotLoaded } from "./awaited";
 export type * from "./loaded";
-export { nothingLoaded };
+export { noData, sources } from "./loaded";
 
 /** Everything that the page shows follows from this one record. */
 export interface AppState

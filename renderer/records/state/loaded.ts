@@ -1,128 +1,125 @@
-import type { LegalDocument, Queries, QueryName } from "../../../shared/contracts";
+import type { Queries, QueryName } from "../../../shared/contracts";
+import type { ManagementState } from "./management";
+import type { SupportState } from "./support";
 
-type Answer<Name extends QueryName> = Queries[Name]["result"];
-
-/** The collections that a load replaces as a whole; empty until then and for whoever may not see them. */
-export interface LoadedLists {
-  companies: Answer<"companies.list">;
-  invoices: Answer<"invoices.list">;
-  settledInvoices: Answer<"invoices.settled">;
-  customers: Answer<"customers.list">;
-  products: Answer<"products.list">;
-  accounts: Answer<"accounts.list">;
-  accountingCauses: Answer<"accounting.causes">;
-  costCenters: Answer<"accounting.costCenters">;
-  movements: Answer<"accounting.movements">;
-  fixedAssets: Answer<"accounting.fixedAssets">;
-  ravvedimentoHistory: Answer<"accounting.ravvedimentoHistory">;
-  cashDocuments: Answer<"cash.documents">;
-  managementSeries: Answer<"management.series">;
-  managementItems: Answer<"management.items">;
-  vatRegisters: Answer<"vat.registers">;
-  vatLiquidations: Answer<"vat.liquidations">;
-  classificationRules: Answer<"classification.rules">;
-  classificationSuggestions: Answer<"classification.suggestions">;
-  users: Answer<"users.list">;
-  roles: Answer<"roles.list">;
-  sdiLogs: Answer<"sdi.logs">;
-  pecSettings: Answer<"pec.settings">;
-  pecMessages: Answer<"pec.messages">;
-  paymentReminders: Answer<"reminders.list">;
-  conservationSettings: Answer<"conservation.settings">;
-  conservationSubmissions: Answer<"conservation.submissions">;
-  aiMessages: Answer<"ai.messages">;
-  supportTickets: Answer<"support.tickets">;
-  /** Of the selected ticket, like the checklist. */
-  supportMessages: Answer<"support.messages">;
-  supportChecklistItems: Answer<"support.checklist">;
-  supportKnowledgeArticles: Answer<"support.knowledge">;
-  studioDeadlines: Answer<"studio.deadlines">;
-  studioReviewDocuments: Answer<"studio.reviewDocuments">;
-  professionalNotes: Answer<"studio.notes">;
-  studioDocumentRequests: Answer<"studio.documentRequests">;
-  studioClosureTasks: Answer<"studio.closureTasks">;
-  studioClosureSummaries: Answer<"studio.closureSummaries">;
-  normativeRadar: Answer<"studio.normativeRadar">;
-  studioAging: Answer<"studio.aging">;
-  studioBankReconciliation: Answer<"studio.bankReconciliation">;
-  studioF24Workflows: Answer<"studio.f24Workflows">;
-  studioTeamWorkload: Answer<"studio.teamWorkload">;
-  studioClientReports: Answer<"studio.clientReports">;
-  kanbanCards: Answer<"kanban.cards">;
-  securityEvents: Answer<"security.events">;
-  legalDocuments: LegalDocument[];
+/**
+ * Where the data of a field come from. The loader asks for what the session has a right to (`shared/rights.ts`), after
+ * the sign-in and again after every change; what hasn't changed isn't sent again.
+ */
+export interface Source<Name extends QueryName = QueryName> {
+  query: Name;
+  /**
+   * A user of an accounting firm works on one client at a time and gets that client's records. While none is chosen he
+   * gets none where one is `required`, and those of all his clients where it is `optional`. Without a word here he always
+   * gets all. Everybody else has no such client.
+   */
+  client?: "required" | "optional";
+  /** Grows with the archive, or takes a while: comes after the rest, and first what the page in sight waits for. */
+  long?: boolean;
+  /** What else the query has to know, from the state. While this gives nothing, nothing is asked. */
+  about?: (state: never) => Queries[Name]["payload"] | undefined;
 }
 
-/** The single records that a load brings; absent for whoever may not see them. */
-export interface LoadedRecords {
-  dashboard?: Answer<"dashboard.get">;
-  workQueue?: Answer<"work.today">;
-  auditReport?: Answer<"audit.report">;
-  catalogs?: Answer<"catalogs.fiscal">;
-  balance?: Answer<"balance.calculated">;
-  sdiProvider?: Answer<"sdi.provider">;
-  aiSettings?: Answer<"ai.settings">;
-  securityStatus?: Answer<"security.status">;
-  updateStatus?: Answer<"app.updateStatus">;
+function from<Name extends QueryName>(query: Name, more?: Omit<Source<Name>, "query">): Source<Name> {
+  return { query, ...more };
 }
 
-/** The loaded fields of whoever may see nothing. */
+const ofClient = { client: "required" } as const;
+const longOfClient = { client: "required", long: true } as const;
+const long = { long: true } as const;
+
+const selectedTicket = {
+  about: ({ supportSelectedTicketId: ticketId }: SupportState) => (ticketId ? { ticketId } : undefined),
+};
+
+/** Empty for whoever may not see them. */
+const lists = {
+  companies: from("companies.list"),
+  users: from("users.list"),
+  roles: from("roles.list"),
+  legalDocuments: from("legal.documents"),
+
+  customers: from("customers.list", longOfClient),
+  products: from("products.list", longOfClient),
+  invoices: from("invoices.list", longOfClient),
+  settledInvoices: from("invoices.settled", longOfClient),
+  paymentReminders: from("reminders.list", longOfClient),
+  classificationRules: from("classification.rules", ofClient),
+  classificationSuggestions: from("classification.suggestions", longOfClient),
+  sdiLogs: from("sdi.logs", long),
+  pecSettings: from("pec.settings"),
+  pecMessages: from("pec.messages", long),
+  conservationSettings: from("conservation.settings"),
+  conservationSubmissions: from("conservation.submissions", long),
+
+  accounts: from("accounts.list"),
+  accountingCauses: from("accounting.causes", ofClient),
+  costCenters: from("accounting.costCenters", ofClient),
+  movements: from("accounting.movements", longOfClient),
+  fixedAssets: from("accounting.fixedAssets", longOfClient),
+  cashDocuments: from("cash.documents", longOfClient),
+  managementSeries: from("management.series", {
+    client: "required",
+    about: ({ managementYear: year }: ManagementState) => ({ year }),
+  }),
+  managementItems: from("management.items", longOfClient),
+  vatRegisters: from("vat.registers", longOfClient),
+  vatLiquidations: from("vat.liquidations", longOfClient),
+  ravvedimentoHistory: from("accounting.ravvedimentoHistory", longOfClient),
+
+  studioDeadlines: from("studio.deadlines", long),
+  studioReviewDocuments: from("studio.reviewDocuments", long),
+  professionalNotes: from("studio.notes", long),
+  studioDocumentRequests: from("studio.documentRequests", long),
+  studioClosureTasks: from("studio.closureTasks", long),
+  studioClosureSummaries: from("studio.closureSummaries", long),
+  normativeRadar: from("studio.normativeRadar", long),
+  studioAging: from("studio.aging", long),
+  studioBankReconciliation: from("studio.bankReconciliation", long),
+  studioF24Workflows: from("studio.f24Workflows", long),
+  studioTeamWorkload: from("studio.teamWorkload", long),
+  studioClientReports: from("studio.clientReports", long),
+  kanbanCards: from("kanban.cards", long),
+
+  aiMessages: from("ai.messages"),
+  supportTickets: from("support.tickets"),
+  supportMessages: from("support.messages", selectedTicket),
+  supportChecklistItems: from("support.checklist", selectedTicket),
+  supportKnowledgeArticles: from("support.knowledge"),
+  securityEvents: from("security.events"),
+};
+
+/** Absent for whoever may not see them. */
+const records = {
+  dashboard: from("dashboard.get", { client: "optional" }),
+  workQueue: from("work.today", { client: "optional", long: true }),
+  auditReport: from("audit.report", { client: "optional", long: true }),
+  catalogs: from("catalogs.fiscal"),
+  balance: from("balance.calculated", ofClient),
+  sdiProvider: from("sdi.provider"),
+  aiSettings: from("ai.settings"),
+  securityStatus: from("security.status"),
+  updateStatus: from("app.updateStatus"),
+};
+
+type Answers<Sources> = {
+  [Field in keyof Sources]: Sources[Field] extends Source<infer Name> ? Queries[Name]["result"] : never;
+};
+
+export type LoadedLists = Answers<typeof lists>;
+export type LoadedRecords = Partial<Answers<typeof records>>;
+export type LoadedField = keyof LoadedLists | keyof LoadedRecords;
+
+/** Everything that the page holds of the archive. A new list is one line here: its type and its loading follow. */
+export const sources: Record<LoadedField, Source> = { ...lists, ...records };
+
+/** What a field holds for whoever may see nothing. */
+export function noData(field: LoadedField): [] | undefined {
+  return field in lists ? [] : undefined;
+}
+
 export function nothingLoaded(): LoadedLists & Record<keyof LoadedRecords, undefined> {
-  return {
-    dashboard: undefined,
-    workQueue: undefined,
-    auditReport: undefined,
-    catalogs: undefined,
-    balance: undefined,
-    sdiProvider: undefined,
-    aiSettings: undefined,
-    securityStatus: undefined,
-    updateStatus: undefined,
-    companies: [],
-    invoices: [],
-    settledInvoices: [],
-    customers: [],
-    products: [],
-    accounts: [],
-    accountingCauses: [],
-    costCenters: [],
-    movements: [],
-    fixedAssets: [],
-    ravvedimentoHistory: [],
-    cashDocuments: [],
-    managementSeries: [],
-    managementItems: [],
-    vatRegisters: [],
-    vatLiquidations: [],
-    classificationRules: [],
-    classificationSuggestions: [],
-    users: [],
-    roles: [],
-    sdiLogs: [],
-    pecSettings: [],
-    pecMessages: [],
-    paymentReminders: [],
-    conservationSettings: [],
-    conservationSubmissions: [],
-    aiMessages: [],
-    supportTickets: [],
-    supportMessages: [],
-    supportChecklistItems: [],
-    supportKnowledgeArticles: [],
-    studioDeadlines: [],
-    studioReviewDocuments: [],
-    professionalNotes: [],
-    studioDocumentRequests: [],
-    studioClosureTasks: [],
-    studioClosureSummaries: [],
-    normativeRadar: [],
-    studioAging: [],
-    studioBankReconciliation: [],
-    studioF24Workflows: [],
-    studioTeamWorkload: [],
-    studioClientReports: [],
-    kanbanCards: [],
-    securityEvents: [],
-    legalDocuments: [],
-  };
+  const fields = Object.keys(sources) as LoadedField[];
+  const state: Record<string, unknown> = Object.fromEntries(fields.map((field) => [field, noData(field)]));
+  return state as ReturnType<typeof nothingLoaded>;
 }

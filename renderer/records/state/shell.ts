@@ -2,6 +2,7 @@ import type { SessionUser } from "../../../shared/contracts";
 import type { Markup } from "../../ui/html";
 import type { DetailKind, ModalName, ViewId } from "../names";
 import { readStoredSidebarCollapsed, readStoredTheme } from "../preferences";
+import type { LoadedField } from "./loaded";
 
 /** How far a user has come in a list. */
 export interface ListPlace {
@@ -21,8 +22,12 @@ export interface ShellState {
   /** Earlier views, oldest first. */
   viewHistory: ViewId[];
   busy: boolean;
-  /** Whether a load of this session has ended well: until then nothing can be said about the data. */
+  /** Whether this session's first data are there: until then nothing can be said about any. */
   dataLoaded: boolean;
+  /** Some data are still on their way. */
+  loading: boolean;
+  /** The request whose answer each field holds. */
+  filledBy: { [Field in LoadedField]?: string };
   error?: string;
   /** What has gone well; with the path of the file that came of it. */
   notice?: string | { text: string; path: string };
@@ -50,6 +55,8 @@ export function shellState(): ShellState {
     viewHistory: [],
     busy: false,
     dataLoaded: false,
+    loading: false,
+    filledBy: {},
     globalSearch: "",
     searchOpen: false,
     lists: {},

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { authorize } from "../../../main/ipc/authorization";
-import { rights } from "../../../main/ipc/rights";
 import type { ServedByAreas } from "../../../main/services/registry";
 import { createSeedData } from "../../../main/storage/seed";
 import { createSessionUser } from "../../../shared/auth";
 import type { UserAccount } from "../../../shared/contracts";
+import { rights } from "../../../shared/rights";
 
 /** Which of the company's users may send which requests, with the built-in roles. The platform may send all. */
 const sentBy: [roles: string, ServedByAreas[]][] = [

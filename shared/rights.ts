@@ -1,5 +1,17 @@
-import type { AreaModule, PermissionCode } from "../../shared/contracts";
-import type { ServedByAreas } from "../services/registry";
+import { sessionHasPermission } from "./authorization";
+import type { AreaModule, CommandName, PermissionCode, QueryName, Scope } from "./contracts";
+
+/** Requests about the session itself, which ask for no right. */
+type SessionRequest =
+  | "sync.refresh"
+  | "auth.firstPasswordFile"
+  | "auth.login"
+  | "auth.logout"
+  | "auth.changePassword"
+  | "legal.accept"
+  | "support.createPreloginTicket";
+
+export type GuardedRequest = Exclude<QueryName | CommandName, SessionRequest>;
 
 /** Whoever is signed in, the platform's administrators alone, or who holds what the request asks for. */
 type Right = "everyone" | "platform" | Requirement;
@@ -12,10 +24,11 @@ interface Requirement {
 }
 
 /**
- * Who may send which request. One that is served and not listed does not compile. The platform's administrators may
- * send all of them; what a user reaches of a company's data is decided by the services.
+ * Who may send which request. One that is not listed does not compile. The platform's administrators may send all of
+ * them; what a user reaches of a company's data is decided by the services. The main process refuses the rest, and the
+ * page doesn't ask for it.
  */
-export const rights: Record<ServedByAreas, Right> = {
+export const rights: Record<GuardedRequest, Right> = {
   // Accounts
   "users.list": "everyone",
   "roles.list": "everyone",
@@ -196,3 +209,14 @@ export const rights: Record<ServedByAreas, Right> = {
   "file.openExport": { permission: "reports:read" },
   "file.showExportInFolder": { permission: "reports:read" },
 };
+
+/** What keeps a session from sending a request; nothing when it may. */
+export function missingRight(session: Scope, name: GuardedRequest): "platform" | Requirement | undefined {
+  const right = rights[name];
+  if (session.scope === "platform" || right === "everyone") return undefined;
+  if (right === "platform") return right;
+  const { area, permission = [] } = right;
+  const permissions = [permission].flat();
+  if (permissions.length > 0 && !permissions.some((code) => sessionHasPermission(session, code))) return { permission };
+  return area && !session.enabledModules.includes(area) ? { area } : undefined;
+}
