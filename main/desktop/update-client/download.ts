@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { mkdir, open, readdir, rename, rm, stat, statfs } from "node:fs/promises";
-import { join } from "node:path";
+import { mkdir, open, readdir, rm, stat, statfs } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ConnectionFailure, type Release, request } from "./feed";
 
@@ -23,23 +23,24 @@ export async function isGenuine(path: string, { size, sha512 }: Release): Promis
  */
 export async function download(release: Release, folder: string, progress: (percent: number) => void): Promise<void> {
   const path = installerPath(folder, release);
-  const part = `${path}.part`;
   await mkdir(folder, { recursive: true });
-  await removeExcept(part, folder);
+  await removeExcept(path, folder);
   try {
-    await complete(part, release, folder, progress);
-    if (!(await isGenuine(part, release))) throw new Error("Il file scaricato non corrisponde al manifest del canale.");
+    if ((await sizeOf(path)) < release.size) await complete(path, release, progress);
+    if (!(await isGenuine(path, release))) throw mismatch();
   } catch (error) {
-    if (!(error instanceof ConnectionFailure)) await rm(part, { force: true });
+    if (!(error instanceof ConnectionFailure)) await rm(path, { force: true });
     throw error;
   }
-  await rename(part, path);
 }
 
-async function complete(part: string, release: Release, folder: string, progress: (percent: number) => void) {
-  let size = await sizeOf(part);
-  if (size >= release.size) return;
-  const { bavail, bsize } = await statfs(folder);
+function mismatch(): Error {
+  return new Error("Il file del canale update non corrisponde al suo manifest.");
+}
+
+async function complete(path: string, release: Release, progress: (percent: number) => void): Promise<void> {
+  let size = await sizeOf(path);
+  const { bavail, bsize } = await statfs(dirname(path));
   if (bavail * bsize < release.size - size) throw new Error("Lo spazio libero sul disco non basta per scaricarlo.");
 
   const range = size > 0 ? { range: `bytes=${size}-` } : undefined;
@@ -47,8 +48,13 @@ async function complete(part: string, release: Release, folder: string, progress
   const goesOn = response.status === 206;
   if (!goesOn && response.status !== 200) throw new Error("Il canale update non ha il file che annuncia.");
   if (!goesOn) size = 0;
+  const length = response.headers.get("content-length");
+  if (length && size + Number(length) !== release.size) {
+    await response.body?.cancel();
+    throw mismatch();
+  }
 
-  const file = await open(part, goesOn ? "a" : "w", 0o700);
+  const file = await open(path, goesOn ? "a" : "w", 0o700);
   try {
     for await (const chunk of contentOf(response)) {
       await file.writeFile(chunk);

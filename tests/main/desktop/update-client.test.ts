@@ -98,8 +98,8 @@ test("an older version is no update, and the installer of this one goes", async 
 
 describe("a download that can't be used leaves nothing behind", () => {
   test.each([
-    ["a wrong hash", { sha512: Buffer.alloc(64).toString("base64") }, "non corrisponde al manifest"],
-    ["a longer file than announced", { size: 1000 }, "non corrisponde al manifest"],
+    ["a wrong hash", { sha512: Buffer.alloc(64).toString("base64") }, "non corrisponde al suo manifest"],
+    ["a longer file than announced", { size: 1000 }, "non corrisponde al suo manifest"],
     ["a missing file", { path: "altro.exe" }, "non ha il file che annuncia"],
     ["a disk without room for it", { size: 1e18 }, "spazio libero"],
   ])("%s", async (_, changes, message) => {
@@ -114,7 +114,7 @@ describe("a download that can't be used leaves nothing behind", () => {
   test.runIf(process.platform === "linux")("a disk that fills up meanwhile", async () => {
     const feed = await startFeed({ "latest.yml": manifest(installer), "setup.exe": installer });
     await mkdir(folder);
-    await symlink("/dev/full", join(folder, "Telvara-1.0.10.exe.part"));
+    await symlink("/dev/full", join(folder, "Telvara-1.0.10.exe"));
     const { client, told, error } = open(feed.address);
     await client.checkForUpdates();
     await told("error");
@@ -132,12 +132,12 @@ test("a download goes on where the connection or the application ended", async (
     },
   });
   await mkdir(folder);
-  await writeFile(join(folder, "Telvara-1.0.7.exe.part"), "an older half");
+  await writeFile(join(folder, "Telvara-1.0.7.exe"), "an older half");
   const first = open(feed.address);
   await first.client.checkForUpdates();
   await first.told("error");
   expect(first.error()).toMatch(/^net::/);
-  expect(await readdir(folder)).toEqual(["Telvara-1.0.10.exe.part"]);
+  expect(await readdir(folder)).toEqual(["Telvara-1.0.10.exe"]);
 
   feed.files["setup.exe"] = installer;
   const second = open(feed.address);
