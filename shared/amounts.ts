@@ -10,7 +10,8 @@ import type {
   SettledAmounts,
 } from "./contracts";
 import { postingBlocker } from "./invoices";
-import { roundMoney, sumMoney } from "./money";
+import { groupBy } from "./lists";
+import { cents, roundMoney, roundTogether, sumMoney } from "./money";
 
 export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPrice">): number {
   return roundMoney(line.quantity * line.unitPrice);
@@ -27,6 +28,33 @@ export function pensionFundLines(fund: ChargedFund | undefined): Omit<InvoiceLin
   if (!fund?.contributionAmount) return [];
   const { contributionAmount, vatRate, vatNature } = fund;
   return [{ id: "cassa", quantity: 1, unitPrice: contributionAmount, vatRate, vatNature }];
+}
+
+type ChargedLine = Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate" | "vat" | "vatNature" | "vatNorm">;
+
+/** What a document sums up together: one row of its VAT summary for each rate, nature and legal reference. */
+export function byVatSummary<Line extends ChargedLine>(lines: readonly Line[]): Line[][] {
+  return [...groupBy(lines, ({ vatRate, vatNature, vatNorm }) => [vatRate, vatNature, vatNorm].join(":")).values()];
+}
+
+/**
+ * The lines as a new document charges them. The exchange system wants the VAT of a rate within a cent of rate times
+ * taxable amount. Where lines that are rounded one by one miss it, they get VAT of their own, rounded together.
+ */
+export function withVatByRate<Line extends ChargedLine>(lines: readonly Line[], pensionFund?: ChargedFund): Line[] {
+  const vatOf = new Map<ChargedLine, number>();
+  for (const group of byVatSummary<ChargedLine>([...pensionFundLines(pensionFund), ...lines])) {
+    if (isWithinCentOfRate(group)) continue;
+    const vats = roundTogether(group.map((line) => (invoiceLineTaxable(line) * line.vatRate) / 100));
+    for (const [place, line] of group.entries()) vatOf.set(line, vats[place]!);
+  }
+  return lines.map((line) => (vatOf.has(line) ? { ...line, vat: vatOf.get(line) } : line));
+}
+
+function isWithinCentOfRate(group: ChargedLine[]): boolean {
+  const { vatRate } = group[0]!;
+  const [taxable, vat] = [sumMoney(group, invoiceLineTaxable), sumMoney(group, invoiceLineVat)];
+  return Math.abs(cents(vat) * 100 - cents(taxable) * vatRate) <= 100;
 }
 
 /** What a document amounts to. VAT is rounded for each line, unless the line states it. */

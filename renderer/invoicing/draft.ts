@@ -1,4 +1,4 @@
-import { calculateTotals, invoiceLineTaxable } from "../../shared/amounts";
+import { calculateTotals, invoiceLineTaxable, withVatByRate } from "../../shared/amounts";
 import type {
   Invoice,
   InvoiceDraftPayload,
@@ -28,11 +28,13 @@ export function draftFigures(draft: InvoiceDraft) {
   const withholdingBase = roundMoney(taxable + contribution);
   const withholding = draft.withholding && withAmount(draft.withholding, withholdingBase);
 
-  const total = calculateTotals(draft.lines, 0, pensionFund).totale;
+  const lines = withVatByRate(draft.lines, pensionFund);
+  const total = calculateTotals(lines, 0, pensionFund).totale;
   const netDue = Math.max(0, roundMoney(total - (withholding?.amount ?? 0)));
   return {
+    lines,
     taxable,
-    vat: calculateTotals(draft.lines).imposta,
+    vat: calculateTotals(lines).imposta,
     total,
     netDue,
     withholdingBase,

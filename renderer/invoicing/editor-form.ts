@@ -109,13 +109,12 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   showFundNature(form);
   for (const line of entriesOf(form, "lines")) alignVatNature(line);
 
-  const draft = readInvoiceDraft(form);
-  const figures = draftFigures(draft);
-  const { taxable, vat, total, netDue, withholding } = figures;
+  const figures = draftFigures(readInvoiceDraft(form));
+  const { lines, taxable, vat, total, netDue, withholding } = figures;
   follow(form, "fundTaxable", taxable);
   follow(form, "withholdingTaxable", figures.withholdingBase);
-  for (const [index, line] of entriesOf(form, "lines").entries()) showLine(line, draft.lines[index]!);
-  showBreakdown(form, draft.lines);
+  for (const [index, line] of entriesOf(form, "lines").entries()) showLine(line, lines[index]!);
+  showBreakdown(form, lines);
 
   const amounts = {
     taxable,
@@ -126,7 +125,7 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
     netDue,
   };
   for (const [name, amount] of Object.entries(amounts)) showOutput(form, name, formatEuro(amount));
-  showOutput(form, "lineCount", String(draft.lines.length));
+  showOutput(form, "lineCount", String(lines.length));
   showPlan(form, netDue, changed);
 }
 

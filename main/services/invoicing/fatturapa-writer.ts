@@ -1,7 +1,12 @@
-import { invoiceLineTaxable, invoiceLineVat, invoiceNetAmount, pensionFundLines } from "../../../shared/amounts";
+import {
+  byVatSummary,
+  invoiceLineTaxable,
+  invoiceLineVat,
+  invoiceNetAmount,
+  pensionFundLines,
+} from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { asciiText, latinText, latinTexts } from "./fatturapa-text";
@@ -186,9 +191,7 @@ type VatSummaryRow = Pick<InvoiceLine, "vatRate" | "vatNature" | "vatNorm"> & Pi
 
 /** What the document charges under each rate, nature and legal reference, in order of appearance. */
 function groupVat({ lines, pensionFund }: Invoice): VatSummaryRow[] {
-  const charged = [...lines, ...pensionFundLines(pensionFund)];
-  const groups = groupBy(charged, ({ vatRate, vatNature, vatNorm }) => [vatRate, vatNature, vatNorm].join(":"));
-  return [...groups.values()].map((group) => {
+  return byVatSummary([...lines, ...pensionFundLines(pensionFund)]).map((group) => {
     const { vatRate, vatNature, vatNorm } = group[0]!;
     const sums = { imponibile: sumMoney(group, invoiceLineTaxable), imposta: sumMoney(group, invoiceLineVat) };
     return { vatRate, vatNature, vatNorm, ...sums };

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { calculateTotals } from "../../../shared/amounts";
+import { calculateTotals, withVatByRate } from "../../../shared/amounts";
 import type {
   Invoice,
   InvoiceDraftPayload,
@@ -57,7 +57,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
 
   const { issueDate, type, withholding, pensionFund, bolloVirtuale = false } = payload;
   const bolloAmount = (bolloVirtuale && payload.bolloAmount) || 0;
-  const lines = payload.lines.map(newLine);
+  const lines = withVatByRate(payload.lines.map(newLine), pensionFund);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);
   const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
