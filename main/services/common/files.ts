@@ -48,7 +48,12 @@ export function* buildSemicolonCsv(header: string[], rows: (string | number)[][]
 }
 
 function csvLine(cells: (string | number)[]): string {
-  return `${cells.map((cell) => `"${String(cell).replaceAll('"', '""')}"`).join(";")}\r\n`;
+  return `${cells.map((cell) => `"${plainCell(String(cell)).replaceAll('"', '""')}"`).join(";")}\r\n`;
+}
+
+/** Names and descriptions come from others: a spreadsheet must not run one as a formula. Amounts stay numbers. */
+function plainCell(text: string): string {
+  return /^[=+\-@\t\r]/.test(text) && !/^-[\d.,]*$/.test(text) ? `'${text}` : text;
 }
 
 /** Maps a long list in steps, between which the application answers other requests. */

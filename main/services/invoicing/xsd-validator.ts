@@ -1,6 +1,5 @@
 import { execFile } from "node:child_process";
-import { randomUUID } from "node:crypto";
-import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -24,15 +23,15 @@ export async function validateFatturaPaXsd(installation: Installation, xmlText: 
   const schema = await findFatturaPaSchema(installation);
   if (!schema) return { valid: true, issues: [missingSchema] };
 
-  const folder = join(tmpdir(), "telvara-xsd");
-  await mkdir(folder, { recursive: true });
-  const document = join(folder, `${randomUUID()}.xml`);
+  // A folder of its own for each check: one that users of the same computer share belongs to the first of them.
+  const folder = await mkdtemp(join(tmpdir(), "telvara-xsd-"));
   try {
-    await writeFile(document, xmlText, { flag: "wx", mode: 0o600 });
+    const document = join(folder, "fattura.xml");
+    await writeFile(document, xmlText, { mode: 0o600 });
     const issues = parseFindings(await runCheck(document, schema));
     return { valid: issues.every((issue) => issue.severity !== "error"), issues };
   } finally {
-    await rm(document, { force: true }).catch(() => {});
+    await rm(folder, { recursive: true, force: true }).catch(() => {});
   }
 }
 

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { expect, test } from "vitest";
+import { buildSemicolonCsv } from "../../../main/services/common/files";
 import type { AccountingMovement, Commands, Counterparty } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { readPdf } from "../../support/pdf";
@@ -56,6 +57,17 @@ test("the journal as CSV: a row for each line, by date and id", async () => {
   expect(app.data.securityEvents.map(({ message }) => message)).toContain(
     "Libro giornale esportato: 6 righe (inizio-2026-04-30).",
   );
+});
+
+test("no text of others is a formula to a spreadsheet", () => {
+  const texts = ["=1+1", "+39 02", "-2+3", "@SUM(A1)", "\t=1", "\r=1", "a=1"];
+  const amounts = ["-1.234,50", "-30,00", "-"];
+  const [csv = ""] = buildSemicolonCsv(["Testo"], [texts, amounts]);
+  expect(csv.split('"').filter((_, place) => place % 2 === 1)).toEqual([
+    "Testo",
+    ...["'=1+1", "'+39 02", "'-2+3", "'@SUM(A1)", "'\t=1", "'\r=1", "a=1"],
+    ...amounts,
+  ]);
 });
 
 test("the journal as PDF: a row for each movement, and whether it balances", async () => {

@@ -40,7 +40,7 @@ function randomDraft(random: Random): InvoiceDraft {
 /** The rows of the VAT summary in a document, in whole cents. */
 function summariesOf(invoice: Invoice) {
   const xml = buildFatturaPaXml(books().companies[0]!, customer, invoice);
-  const rows = xml.matchAll(/<DatiRiepilogo>\s*<AliquotaIVA>(.+?)<[^]+?<ImponibileImporto>(.+?)<[^]+?<Imposta>(.+?)</g);
+  const rows = xml.matchAll(/<DatiRiepilogo>\s*<AliquotaIVA>(.+?)<.+?<ImponibileImporto>(.+?)<.+?<Imposta>(.+?)</gs);
   return Array.from(rows, ([, rate, taxable, vat]) => ({
     rate: Number(rate),
     taxable: cents(Number(taxable)),

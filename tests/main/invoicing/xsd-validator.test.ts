@@ -12,6 +12,8 @@ beforeEach(() => {
   resourcesDir = mkdtempSync(join(tmpdir(), "telvara-resources-"));
   mkdirSync(join(resourcesDir, "fatturapa-xsd"));
   vi.stubEnv("TMPDIR", resourcesDir);
+  // Of another user of the computer: nothing can be written into it.
+  writeFileSync(join(resourcesDir, "telvara-xsd"), "");
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -44,7 +46,7 @@ it.for<[string, string | RegExp, string, string[]]>([
   const { valid, issues } = await validateFatturaPaXsd(installation, invoice.replace(text, replacement));
   expect(issues).toEqual(messages.map((message) => ({ field: "xsd", severity: "error", message })));
   expect(valid).toBe(messages.length === 0);
-  expect(readdirSync(join(resourcesDir, "telvara-xsd"))).toEqual([]);
+  expect(readdirSync(resourcesDir)).toEqual(["fatturapa-xsd", "telvara-xsd"]);
 });
 
 it("loads no external entity", async (context) => {
