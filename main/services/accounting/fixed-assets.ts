@@ -11,8 +11,8 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { descending } from "../../../shared/lists";
-import { cents, isPositiveAmount, roundMoney } from "../../../shared/money";
+import { ascending, descending } from "../../../shared/lists";
+import { isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
 import { accountCodes } from "../common/accounts";
@@ -82,7 +82,7 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
       historicalCost,
       depreciationRate,
       depreciationStartDate,
-      existing && knownYears(draft, existing),
+      existing && postedYears(draft, existing),
     ),
     createdAt: existing?.createdAt ?? now,
     updatedAt: now,
@@ -110,9 +110,9 @@ function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
   }
 }
 
-/** The plan so far, and before it what the journal holds: a plan forgets the posted years that it no longer covers. */
-function knownYears(data: Snapshot, { id, plan }: FixedAsset): DepreciationPlanItem[] {
-  const posted = reading(data.movements)
+/** The years that are in the journal. The plan may have lost some of them, or name other amounts. */
+function postedYears(data: Snapshot, { id, plan }: FixedAsset): DepreciationPlanItem[] {
+  const inJournal = reading(data.movements)
     .filter(({ fixedAssetId }) => fixedAssetId === id)
     .map((movement) => ({
       year: Number(movement.date.slice(0, 4)),
@@ -121,26 +121,28 @@ function knownYears(data: Snapshot, { id, plan }: FixedAsset): DepreciationPlanI
       movementId: movement.id,
       postedAt: movement.createdAt,
     }));
-  return [...posted, ...plan];
+  const inPlan = plan.filter(({ status }) => status === "registrata");
+  return [...new Map([...inPlan, ...inJournal].map((item) => [item.year, item])).values()];
 }
 
-/** Equal yearly shares of the cost, the last year taking what is left; years already posted stay posted. */
+/** Posted years keep their amount. The others take equal yearly shares of what is left, the last one all of it. */
 export function buildDepreciationPlan(
   historicalCost: number,
   rate: number,
   startDate: string,
-  existingPlan: DepreciationPlanItem[] = [],
+  posted: DepreciationPlanItem[] = [],
 ): DepreciationPlanItem[] {
   const cost = roundMoney(historicalCost);
   const share = Math.max(0.01, roundMoney((cost * rate) / 100));
-  const years = Math.min(longestPlan, Math.ceil(cents(cost) / cents(share)));
-  const firstYear = Number(startDate?.slice(0, 4)) || new Date().getFullYear();
-  return Array.from({ length: years }, (_, index) => {
-    const rest = roundMoney(cost - share * index);
-    const year = firstYear + index;
-    const amount = index === years - 1 ? rest : share;
-    return { status: "pianificata", ...existingPlan.find((item) => item.year === year), year, amount };
-  });
+  const plan = [...posted];
+  let rest = roundMoney(cost - sumMoney(posted, ({ amount }) => amount));
+  for (let year = Number(startDate?.slice(0, 4)) || new Date().getFullYear(); rest > 0; year += 1) {
+    if (posted.some((item) => item.year === year)) continue;
+    const amount = plan.length < longestPlan - 1 ? Math.min(share, rest) : rest;
+    plan.push({ year, amount, status: "pianificata" });
+    rest = roundMoney(rest - amount);
+  }
+  return plan.sort(ascending(({ year }) => year));
 }
 
 /** Enters one year of an asset's plan into the journal. */

@@ -1,17 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { sidesOf } from "../../../shared/amounts";
 import { withCompanyDefaults } from "../../../shared/companies";
-import type {
-  AccountingMovement,
-  Company,
-  InvoiceCycle,
-  MovementLine,
-  Scope,
-  Snapshot,
-} from "../../../shared/contracts";
+import type { AccountingMovement, Invoice, MovementLine, Scope, Snapshot } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { reading } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany, remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
@@ -46,8 +39,15 @@ export function nextMovementIdentity(
   return { id: numberedId("movement", companyId, sequenceNumber), sequenceNumber };
 }
 
-/** The account that holds what customers owe a company, or what it owes its suppliers. */
-export function partyAccount(company: Company | undefined, cycle: InvoiceCycle): string {
+/**
+ * The account on which an invoice is owed: the one that it was posted on, whatever the company uses today. While it is
+ * not posted, that is the company's account for customers or suppliers.
+ */
+export function partyAccount(data: Snapshot, { accountingMovementId, companyId, cycle }: Invoice): string {
+  const posting = recordById(reading(data.movements), accountingMovementId);
+  const party = posting?.lines.find(({ customerId }) => customerId);
+  if (party) return party.accountCode;
+  const company = recordById(reading(data.companies), companyId);
   const { defaultCustomerAccount, defaultSupplierAccount } = withCompanyDefaults(company ?? {});
   return cycle === "attiva" ? defaultCustomerAccount : defaultSupplierAccount;
 }

@@ -8,7 +8,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { documentName } from "../../../shared/invoices";
+import { documentName, isAdjustmentNote } from "../../../shared/invoices";
 import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
@@ -128,9 +128,10 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
 function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const { customerId, withholding: withheld } = invoice;
   const { party, withholding } = postings[invoice.cycle];
+  const corrected = isAdjustmentNote(invoice) && recordById(reading(data.invoices), invoice.relatedInvoiceId);
   return [
     {
-      accountCode: partyAccount(recordById(data.companies, invoice.companyId), invoice.cycle),
+      accountCode: partyAccount(data, corrected || invoice),
       description: `${party} ${invoiceCounterpartyName(data, invoice)}`,
       amount: invoicePayableAmount(invoice),
       customerId,

@@ -172,8 +172,7 @@ export function buildInvoiceSettlementMovement(
   { installmentId, date, amount, accountCode, note }: Omit<Settlement, "invoiceId">,
   createdAt: string,
 ): AccountingMovement {
-  const company = recordById(data.companies, invoice.companyId);
-  if (!company) throw new Error("Azienda della fattura non trovata.");
+  if (!recordById(data.companies, invoice.companyId)) throw new Error("Azienda della fattura non trovata.");
 
   const number = documentName(invoice);
   const installment = invoice.installments.find(({ id }) => id === installmentId);
@@ -187,7 +186,7 @@ export function buildInvoiceSettlementMovement(
     .join(" - ");
   const financial = { accountCode, description, amount };
   const party = {
-    accountCode: partyAccount(company, invoice.cycle),
+    accountCode: partyAccount(data, invoice),
     description: `Chiusura ${collects ? "credito" : "debito"} fattura ${number}`,
     amount,
     customerId: invoice.customerId,

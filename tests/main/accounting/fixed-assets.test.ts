@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { Random } from "../../../bench/random";
 import {
   buildDepreciationPlan,
   postDepreciation,
   upsertFixedAsset,
 } from "../../../main/services/accounting/fixed-assets";
+import { accountingMovementAmount } from "../../../shared/amounts";
 import type { Commands } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
 import { books, invoice, keeping } from "../../support/books";
@@ -57,19 +59,39 @@ test("a posted year stays posted when the plan changes", () => {
   expect(() => ledger.change(postDepreciation, { assetId: id, year: 2026 })).toThrow("gia registrata");
   expect(() => ledger.change(postDepreciation, { assetId: id, year: 2030 })).toThrow("Anno non presente");
 
-  const changed = ledger.change(upsertFixedAsset, { ...asset, id, depreciationRate: 50 });
+  const change = (parts: Partial<typeof asset>) => ledger.change(upsertFixedAsset, { ...asset, id, ...parts });
+  const posted = { year: 2026, amount: 300, status: "registrata", movementId: movement.id };
+  const planned = (year: number, amount: number) => ({ year, amount, status: "pianificata" });
+  const changed = change({ depreciationRate: 50 });
   expect(ledger.data.fixedAssets).toEqual([changed]);
   expect(changed).toMatchObject({
     accumulatedDepreciation: 300,
-    plan: [
-      { year: 2026, amount: 500, status: "registrata", movementId: movement.id },
-      { year: 2027, amount: 500, status: "pianificata" },
-    ],
+    plan: [posted, planned(2027, 500), planned(2028, 200)],
   });
-
-  ledger.change(upsertFixedAsset, { ...asset, id, depreciationStartDate: "2027-01-01" });
-  ledger.change(upsertFixedAsset, { ...asset, id });
+  expect(change({ depreciationStartDate: "2028-01-01", depreciationRate: 100 }).plan).toMatchObject([
+    posted,
+    planned(2028, 700),
+  ]);
+  expect(change({ historicalCost: 250 }).plan).toMatchObject([posted]);
   expect(() => ledger.change(postDepreciation, { assetId: id, year: 2026 })).toThrow("gia registrata");
+});
+
+test("no change of rate, cost or start depreciates more than the cost", () => {
+  const random = new Random(14);
+  for (let round = 0; round < 200; round += 1) {
+    const ledger = keeping(books());
+    let { id, plan } = ledger.change(upsertFixedAsset, asset);
+    for (let step = 0; step < 6; step += 1) {
+      const open = plan.filter(({ status }) => status === "pianificata");
+      if (open.length > 0) ledger.change(postDepreciation, { assetId: id, year: random.pick(open).year });
+      const depreciationRate = random.pick([3, 12.5, 30, 33.33, 50, 100]);
+      const depreciationStartDate = `${random.integer(2024, 2030)}-01-01`;
+      ({ id, plan } = ledger.change(upsertFixedAsset, { ...asset, id, depreciationRate, depreciationStartDate }));
+      expect(sumMoney(plan, ({ amount }) => amount)).toBe(1000);
+    }
+    const posted = sumMoney(ledger.data.movements, accountingMovementAmount);
+    expect(posted).toBe(sumMoney(plan, ({ status, amount }) => (status === "registrata" ? amount : 0)));
+  }
 });
 
 test("an asset needs its purchase invoice or a reason for having none", () => {

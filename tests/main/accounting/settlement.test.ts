@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { postAccounting } from "../../../main/services/accounting/posting";
 import {
   allocateCashDocuments,
   confirmedCashDocumentAllocation,
@@ -57,6 +58,21 @@ test("an instalment is settled only by movements that name it", () => {
   expect(() => ledger.change(settleInvoice, { ...second, amount: 200.02 })).toThrow("residuo della rata (200,00");
   ledger.change(settleInvoice, { ...second, amount: 200 });
   expect(() => ledger.change(settleInvoice, { ...second, amount: 1 })).toThrow("gia saldata");
+});
+
+test("what closes an invoice moves the account that it was posted on, not today's", () => {
+  const note = invoice({ id: "n1", type: "TD04", relatedInvoiceId: "f1", sdiState: "in_coda" });
+  const ledger = keeping(books({ invoices: [invoice(), note] }));
+  ledger.change(postAccounting, { invoiceId: "f1" });
+  ledger.change((draft) => Object.assign(draft.companies[0]!, { defaultCustomerAccount: "120.002" }), {});
+
+  const movements = [
+    ledger.change(settleInvoice, collection),
+    ledger.change(postAccounting, { invoiceId: "n1" }),
+    ledger.change(postAccounting, { invoiceId: "f1" }),
+  ];
+  const accounts = movements.flatMap(({ lines }) => lines.filter(({ customerId }) => customerId));
+  expect(accounts.map(({ accountCode }) => accountCode)).toEqual(["120.001", "120.001", "120.001"]);
 });
 
 test("what cannot be settled is refused", () => {
