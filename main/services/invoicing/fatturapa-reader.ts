@@ -72,7 +72,8 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
   const paymentDetails = payments.flatMap((payment) => children(payment, "DettaglioPagamento"));
   const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
   const goods = child(body, "DatiBeniServizi");
-  const charges = chargesOf(goods, funds);
+  const roundings = children(goods, "DatiRiepilogo").flatMap(lineOfRounding);
+  const charges = chargesOf(goods, [...funds.map(lineOfFund), ...roundings]);
   const issueDate = normalizeDate(readText(document, "Data"));
   /** What was paid before the document was written, by card for example, is due with it. */
   const dueDate = (payment?: XmlElement) => {
@@ -102,6 +103,7 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
     lines: [
       ...children(goods, "DettaglioLinee").map((line) => readLine(line, charges.get(line)!)),
       ...funds.slice(1).map(lineOfFund),
+      ...roundings,
     ].map((line) => ({ ...line, ...lineAccount })),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
@@ -176,26 +178,30 @@ interface Charge {
   vat: number;
 }
 
-/** What each line charges, in whole cents that add up to what the document states for the rate of the line. */
-function chargesOf(goods: XmlElement | undefined, funds: XmlElement[]): Map<XmlElement, Charge> {
-  const rates = groupBy(children(goods, "DettaglioLinee"), rateOf);
-  const charges = [...rates].flatMap(([rate, lines]) => {
+/** What each line charges, in whole cents that add up to what the document states for its rate and nature. */
+function chargesOf(goods: XmlElement | undefined, others: Omit<InvoiceLine, "id">[]): Map<XmlElement, Charge> {
+  const othersByRate = groupBy(others, ({ vatRate, vatNature = "" }) => `${vatRate} ${vatNature}`);
+  const summaries = groupBy(children(goods, "DatiRiepilogo"), rateAndNature);
+  const groups = groupBy(children(goods, "DettaglioLinee"), rateAndNature);
+  const charges = [...groups].flatMap(([key, lines]) => {
     const totals = roundTogether(lines.map(lineTotal));
-    const vats = roundTogether(totals.map((total) => (total * rate) / 100));
-    const fundLines = funds.filter((fund) => rateOf(fund) === rate).map(lineOfFund);
-    const expected = sumMoney(vats, (vat) => vat) + sumMoney(fundLines, invoiceLineVat);
-    vats[0] = roundMoney(vats[0]! + vatRounding(goods, rate, expected, lines.length));
+    const vats = roundTogether(totals.map((total) => (total * rateOf(lines[0]!)) / 100));
+    const expected = sumMoney(vats, (vat) => vat) + sumMoney(othersByRate.get(key) ?? [], invoiceLineVat);
+    vats[0] = roundMoney(vats[0]! + vatRounding(summaries.get(key) ?? [], expected, lines.length));
     return lines.map((line, index) => [line, { total: totals[index]!, vat: vats[index]! }] as const);
   });
   return new Map(charges);
 }
 
 /** By how much the stated VAT of a rate differs from the expected one: some programs round it for each line. */
-function vatRounding(goods: XmlElement | undefined, rate: number, expected: number, mostCents: number): number {
-  const summaries = children(goods, "DatiRiepilogo").filter((summary) => rateOf(summary) === rate);
+function vatRounding(summaries: XmlElement[], expected: number, mostCents: number): number {
   if (summaries.length === 0) return 0;
   const difference = sumMoney(summaries, (summary) => readMoney(summary, "Imposta")) - expected;
   return Math.abs(cents(difference)) <= mostCents ? difference : 0;
+}
+
+function rateAndNature(element: XmlElement): string {
+  return `${rateOf(element)} ${readText(element, "Natura")}`;
 }
 
 function rateOf(element: XmlElement): number {
@@ -240,6 +246,18 @@ function lineOfFund(fund: XmlElement): Omit<InvoiceLine, "id"> {
     vatRate: rateOf(fund),
     vatNature: readText(fund, "Natura") || undefined,
   };
+}
+
+const largestRounding = 1;
+
+/** What a document adds to the taxable amount of a rate to make it a round one. */
+function lineOfRounding(summary: XmlElement): Omit<InvoiceLine, "id">[] {
+  const unitPrice = readMoney(summary, "Arrotondamento");
+  if (unitPrice === 0 || Math.abs(unitPrice) > largestRounding) return [];
+  const vatNature = readText(summary, "Natura") || undefined;
+  return [
+    { description: "Arrotondamento", quantity: 1, unitOfMeasure: "pz", unitPrice, vatRate: rateOf(summary), vatNature },
+  ];
 }
 
 // Elements

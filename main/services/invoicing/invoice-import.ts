@@ -219,7 +219,7 @@ function takeOverCounterparty(
   const read = {
     denominazione: party.name,
     partitaIva: party.vat,
-    codiceFiscale: party.fiscalCode ?? party.vat,
+    codiceFiscale: party.fiscalCode ?? "",
     indirizzo: address,
     comune: city,
     provincia: province,

@@ -137,9 +137,9 @@ test("texts are written in the characters that the schema knows, long ones as fa
   expect(parseFatturaPaXml(xml)[0]?.causale).toBe(causale);
 });
 
-test("fractions of a cent amount to what their document charges under each rate", () => {
-  const line = (total: number, rate: number) =>
-    `<DettaglioLinee><Descrizione>Scatti\n  del mese</Descrizione><PrezzoTotale>${total}</PrezzoTotale><AliquotaIVA>${rate}</AliquotaIVA></DettaglioLinee>`;
+test("fractions of a cent amount to what their document charges under each rate and nature", () => {
+  const line = (total: number, rate: number, nature = "") =>
+    `<DettaglioLinee><Descrizione>Scatti\n  del mese</Descrizione><PrezzoTotale>${total}</PrezzoTotale><AliquotaIVA>${rate}</AliquotaIVA><Natura>${nature}</Natura></DettaglioLinee>`;
   const read = (...details: string[]) => {
     const body = `<FatturaElettronicaBody><DatiBeniServizi>${details.join("")}</DatiBeniServizi></FatturaElettronicaBody>`;
     return parseFatturaPaXml(`<FatturaElettronica>${body}</FatturaElettronica>`)[0]!.lines;
@@ -148,6 +148,7 @@ test("fractions of a cent amount to what their document charges under each rate"
   expect(calculateTotals(clicks)).toEqual({ imponibile: 0.84, imposta: 0.18, totale: 1.02 });
   expect(clicks[0]?.description).toBe("Scatti del mese");
   expect(read(line(10.004, 22), line(10.004, 10)).map(invoiceLineTaxable)).toEqual([10, 10]);
+  expect(read(line(10.004, 0, "N1"), line(10.004, 0, "N4")).map(invoiceLineTaxable)).toEqual([10, 10]);
 });
 
 test("a received invoice names the supplier as seller", () => {

@@ -56,6 +56,27 @@ test("discounts go into the prices, VAT comes to what the document states for it
   ]);
 });
 
+test("a rounded taxable amount counts with its VAT, as far as the exchange system lets it", async () => {
+  const rounded = (rounding: string, taxable: string, vat: string, half: string) =>
+    received("sconti")
+      .replace("<ImponibileImporto>118.36", `<Arrotondamento>${rounding}</Arrotondamento><ImponibileImporto>${taxable}`)
+      .replace("<Imposta>26.04", `<Imposta>${vat}`)
+      .replaceAll("72.20", half);
+  expect(await importing().take(rounded("0.64", "119.00", "26.18", "72.59"))).toMatchObject({
+    imponibile: 119,
+    imposta: 26.18,
+    totale: 145.18,
+  });
+  expect(await importing().take(rounded("-0.36", "118.00", "25.96", "71.98"))).toMatchObject({ totale: 143.96 });
+  await expect(importing().take(rounded("5.00", "123.36", "27.14", "75.25"))).rejects.toThrow("(150,50");
+});
+
+test("a party without a tax code gets none: that of a sole trader is not his VAT number", async () => {
+  const { app, take } = importing();
+  await take(received("sconti").replace("<CodiceFiscale>01234567890</CodiceFiscale>", ""));
+  expect(app.data.customers).toMatchObject([{ partitaIva: "01234567890", codiceFiscale: "" }]);
+});
+
 test("the last instalment takes the cents by which the payments miss the total", async () => {
   const missing = received("sconti").replaceAll("72.20", "72.19");
   expect((await importing().take(missing)).installments).toMatchObject([{ amount: 72.19 }, { amount: 72.21 }]);
