@@ -1,3 +1,4 @@
+import { accounting } from "./accounting";
 import { invoicing } from "./invoicing";
 import { pec } from "./pec";
 import { registries } from "./registries";
@@ -9,4 +10,4 @@ import { tutorial } from "./tutorial";
 import { updates } from "./updates";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, registries, invoicing, pec, studio, support, updates, tutorial];
+export const areas: Area[] = [shell, registries, invoicing, accounting, pec, studio, support, updates, tutorial];

@@ -1,4 +1,4 @@
-import type { MonthName } from "./contracts";
+import type { DateRange, MonthName } from "./contracts";
 
 // Dates are texts YYYY-MM-DD and compare as texts; periods are texts YYYY-MM.
 
@@ -57,6 +57,11 @@ export function isBookYear(year: number): boolean {
 /** The calendar date; a month or day out of range rolls over. */
 export function dateIso(year: number, month: number, dayOfMonth: number): string {
   return new Date(Date.UTC(year, month - 1, dayOfMonth)).toISOString().slice(0, 10);
+}
+
+/** The first and the last day of some months of a year. */
+export function monthsRange(year: number, firstMonth: number, lastMonth = firstMonth): Required<DateRange> {
+  return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };
 }
 
 /** The calendar date in UTC, by which due dates are judged. */

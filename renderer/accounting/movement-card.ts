@@ -1,11 +1,14 @@
-import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
+import type { AccountingMovement, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { remembered } from "../../shared/remember";
 import { accountDescription, companyDisplayName, invoicePartyName } from "../records/labels";
-import { classifyMovementOrigin, isMovementBalanced, movementTotals } from "../records/movements";
+import {
+  cashDocumentOfMovement,
+  classifyMovementOrigin,
+  isMovementBalanced,
+  movementTotals,
+} from "../records/movements";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { canOpenDetail } from "../shell/detail";
 import { type Column, panel, pill, type Tone, table, twoLines } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 
@@ -20,12 +23,8 @@ export function movementOriginBadge(movement: AccountingMovement): { label: stri
   return origins[classifyMovementOrigin(movement)];
 }
 
-const cashDocumentOfMovement = remembered(
-  (documents: CashLedgerDocument[]) =>
-    new Map(documents.toReversed().map((document) => [document.movementId, document])),
-);
-
-function movementDocument({ id, invoiceId }: AccountingMovement): string {
+/** The document that a movement comes from. */
+export function movementDocument({ id, invoiceId }: AccountingMovement): string {
   const invoice = recordById(appState.invoices, invoiceId);
   if (invoice) return `Fattura ${invoice.number} - ${invoicePartyName(invoice)}`;
   const document = cashDocumentOfMovement(appState.cashDocuments).get(id);
@@ -38,7 +37,7 @@ export function renderMovementCard(movement: AccountingMovement): Markup {
   const { debit, credit, difference } = movementTotals([movement]);
   const balanced = isMovementBalanced(movement);
   const origin = movementOriginBadge(movement);
-  const opens = canOpenDetail("movement") && html`data-detail="movement" data-id="${id}"`;
+  const opens = html`data-detail="movement" data-id="${id}"`;
   return panel({
     id: `movement-${id}`,
     title: description,
@@ -51,7 +50,7 @@ export function renderMovementCard(movement: AccountingMovement): Markup {
     content: html`
       ${table({ label: "Righe contabili", columns: lineColumns, rows: lines, key: (line) => line.id, empty: nothing })}
       <footer class="panel-foot">
-        ${opens && html`<button type="button" class="button small" ${opens}>Apri dettaglio</button>`}
+        <button type="button" class="button small" ${opens}>Apri dettaglio</button>
         <span>${lines.length} righe contabili</span>
         <dl class="totals">
           <div><dt>Documento</dt><dd>${movementDocument(movement)}</dd></div>

@@ -14,7 +14,6 @@ import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, lastSettlementDate, settledAmountForInvoice } from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { canOpenDetail } from "../shell/detail";
 import type { Detail } from "../shell/registry";
 import {
   type Column,
@@ -235,13 +234,9 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
     content: panelBody(html`
       <p>Movimento collegato del ${formatDate(movement.date)}: ${closeSentence(movement.description)}</p>
       <p class="muted">Quadratura Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}</p>
-      ${
-        canOpenDetail("movement") &&
-        html`
-          <div class="actions">
-            <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>
-          </div>`
-      }`),
+      <div class="actions">
+        <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>
+      </div>`),
   });
 }
 

@@ -3,7 +3,6 @@ import { postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
 import { canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
 import { invoiceResidual } from "../records/receivables";
-import { canOpenModal } from "../shell/modals";
 import { pill } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 
@@ -70,7 +69,6 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
 export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
   if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
   if (invoiceResidual(invoice) === 0) return pill("green", "partita chiusa");
-  if (!canOpenModal("settlement")) return nothing;
   const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
   return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
 }

@@ -14,6 +14,7 @@ import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
+import { renderSearchFilter } from "../shell/search";
 import {
   actionLine,
   type Column,
@@ -31,7 +32,6 @@ import {
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
-import { icon } from "../ui/icons";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor";
 
@@ -168,7 +168,6 @@ function renderSummary(cycles: Cycles, filtered: Invoice[]): Markup {
 function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): Markup {
   const passive = appState.invoiceTab === "passive";
   const title = passive ? "Fatture passive" : "Fatture attive";
-  const search = appState.globalSearch.trim();
   return panel({
     title,
     tabs: tabs(
@@ -181,9 +180,7 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
       (tab) => html`data-invoice-tab="${tab}"`,
     ),
     description: passive ? "Documenti ricevuti e importati." : "Documenti emessi e stato invio SDI.",
-    tools: search
-      ? html`<button type="button" class="button small" data-action="clear-search" title="Togli il filtro">Filtro attivo: ${search} ${icon("x")}</button>`
-      : undefined,
+    tools: renderSearchFilter(),
     content: html`
       ${renderFilters(passive, filtered.length, shown.length)}
       ${list({

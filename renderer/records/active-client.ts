@@ -12,7 +12,7 @@ import type {
   WorkItem,
 } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
-import { canSeeStudioCaseAlerts, isProfessionalUser, isStudioOnlyUser } from "./access";
+import { canSeeStudioCaseAlerts, isProfessionalUser, isStudioOnlyUser, visibleCompanies } from "./access";
 import { appState } from "./state";
 
 /** The client that a user of an accounting firm works on; every other user has none, and sees what was loaded. */
@@ -25,6 +25,11 @@ export function activeStudioCompanyId(): string | undefined {
 export function activeStudioCompany(): Company | undefined {
   const id = activeStudioCompanyId();
   return id ? appState.companies.find((company) => company.id === id) : undefined;
+}
+
+/** The company that new records belong to when nothing else names one. */
+export function companyOfBooks(): Company | undefined {
+  return activeStudioCompany() ?? visibleCompanies()[0];
 }
 
 const nobody: never[] = [];

@@ -14,8 +14,10 @@ export function isMovementBalanced(movement: AccountingMovement): boolean {
   return cents(debit) === cents(credit);
 }
 
-const movementsOfCash = remembered(
-  (documents: CashLedgerDocument[]) => new Set(documents.map((one) => one.movementId)),
+/** The first document that was entered with each movement. */
+export const cashDocumentOfMovement = remembered(
+  (documents: CashLedgerDocument[]) =>
+    new Map(documents.toReversed().map((document) => [document.movementId, document])),
 );
 
 const cashCause = /prima_nota|cassa|f24|banca|incasso|pagamento/i;
@@ -24,7 +26,7 @@ const cashCause = /prima_nota|cassa|f24|banca|incasso|pagamento/i;
 export function classifyMovementOrigin(movement: AccountingMovement): "invoices" | "cash" | "manual" {
   if (isInvoiceSettlementMovement(movement)) return "cash";
   if (movement.invoiceId || /fattura/i.test(movement.cause)) return "invoices";
-  const ofCash = movementsOfCash(appState.cashDocuments).has(movement.id) || cashCause.test(movement.cause);
+  const ofCash = cashDocumentOfMovement(appState.cashDocuments).has(movement.id) || cashCause.test(movement.cause);
   return ofCash ? "cash" : "manual";
 }
 

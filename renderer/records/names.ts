@@ -57,6 +57,7 @@ export type DetailKind =
   | "pec-message"
   | "platform-user"
   | "movement"
+  | "fixed-asset"
   | "cash-document"
   | "kanban-card"
   | "management-item"

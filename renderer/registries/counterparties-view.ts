@@ -163,7 +163,7 @@ function renderActions({ kind, id, name, nextDue }: CounterpartyAccount): Markup
         iconButton(
           "book-open-check",
           `Mastrino ${kind}`,
-          html`data-action="counterparty-ledger" data-party-id="${id}" data-party-kind="${kind}"`,
+          html`data-view="accounting" data-party-kind="${kind}" data-party-id="${id}" data-search=""`,
         )
       }
       ${nextDue && renderSettlementButton(nextDue, "link-button")}

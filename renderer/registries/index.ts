@@ -1,10 +1,6 @@
-import { withCompanyDefaults } from "../../shared/companies";
-import { visibleCompanies } from "../records/access";
-import { activeStudioCompany } from "../records/active-client";
 import { alignVatNature } from "../records/catalogs";
 import { appState, sets } from "../records/state";
-import { navigateToView } from "../shell/navigation";
-import type { Area, Arguments } from "../shell/registry";
+import type { Area } from "../shell/registry";
 import { renderCompaniesView } from "./companies-view";
 import { buildCompanySetupChecklist } from "./company-checklists";
 import {
@@ -66,10 +62,6 @@ export const registries: Area = {
     "import-xml": { submit: submitXmlImport },
   },
 
-  actions: {
-    "counterparty-ledger": openCounterpartyLedger,
-  },
-
   controls: {
     "data-counterparty-tab": {
       click: sets((tab) => ({ counterpartyTab: tab === "suppliers" ? "suppliers" : "clients" })),
@@ -81,15 +73,3 @@ export const registries: Area = {
 
   places: { companySetup: (company) => buildCompanySetupChecklist(withoutInventions(company)) },
 };
-
-/** The ledger of the company's account for all customers or suppliers, narrowed to this one if he has a record. */
-function openCounterpartyLedger({ partyId = "", partyKind }: Arguments): void {
-  const company = activeStudioCompany() ?? visibleCompanies()[0];
-  const { defaultSupplierAccount, defaultCustomerAccount } = withCompanyDefaults(company ?? {});
-  const supplier = partyKind === "fornitore";
-  appState.accountingPartyId = partyId.startsWith("legacy:") ? "" : partyId;
-  appState.accountingPartyKind = supplier ? "fornitore" : "cliente";
-  appState.accountingAccountCode = supplier ? defaultSupplierAccount : defaultCustomerAccount;
-  appState.accountingWorkspaceTab = "ledgers";
-  navigateToView("accounting");
-}

@@ -1,11 +1,8 @@
 import type { DetailKind } from "../records/names";
 import { appState } from "../records/state";
+import { html } from "../ui/html";
+import { renderExportPathDetail } from "./modals";
 import { type Detail, registry } from "./registry";
-
-/** Whether an area shows records of this kind: a button that opens one is drawn only then. */
-export function canOpenDetail(kind: DetailKind): boolean {
-  return kind in registry.details;
-}
 
 /** Shows a title and a body in the detail modal. */
 export function showDetail({ title, body, layout }: Detail): void {
@@ -30,4 +27,20 @@ export function openEntityDetail(kind: DetailKind, id: string): void {
 export function refreshDetail(): void {
   const { activeModal, detailRecord } = appState;
   if (activeModal === "detail" && detailRecord) openEntityDetail(detailRecord.kind, detailRecord.id);
+}
+
+interface Export {
+  title: string;
+  /** How much was exported, for example "12 righe esportate". */
+  content: string;
+  note: string;
+  path: string;
+}
+
+/** Tells what an export holds, and where it is. */
+export function showExport({ title, content, note, path }: Export): void {
+  showDetail({
+    title,
+    body: html`<p><strong>${content}</strong><br>${note}</p>${renderExportPathDetail(path)}`,
+  });
 }

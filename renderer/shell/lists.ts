@@ -16,13 +16,14 @@ const usualSize = 25;
  * Coming back to the view finds it where it was left; whatever changes in `filters` or in the search shows its beginning.
  */
 export function list<Row>({ id, ...shown }: List<Row>): Markup {
+  if (shown.rows.length === 0) return shown.empty;
   const { page = 1, size = usualSize, column, descending, row } = appState.lists[id] ?? {};
   const rows = sorted(
     shown.rows,
     shown.columns.find(({ title }) => title === column),
     descending,
   );
-  const pages = Math.max(1, Math.ceil(rows.length / size));
+  const pages = Math.ceil(rows.length / size);
   const found = row === undefined ? -1 : rows.findIndex((candidate) => shown.key(candidate) === row);
   const current = found >= 0 ? Math.floor(found / size) + 1 : Math.min(page, pages);
   const start = (current - 1) * size;
@@ -31,7 +32,7 @@ export function list<Row>({ id, ...shown }: List<Row>): Markup {
     <div class="list" data-list="${id}" data-key="${id}">
       ${table({ ...shown, rows: rows.slice(start, end) }, { column, descending })}
       <nav class="pagination" aria-label="Pagine">
-        <span>${Math.min(start + 1, end)}-${end} di ${rows.length}</span>
+        <span>${start + 1}-${end} di ${rows.length}</span>
         <label>Righe <select data-list-size>${options({ 25: "25", 50: "50", 100: "100" }, size)}</select></label>
         <button type="button" class="button small" data-list-page="${current - 1}" ${current === 1 && "disabled"}>Precedente</button>
         <span aria-current="page">Pagina ${current} di ${pages}</span>

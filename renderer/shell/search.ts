@@ -21,7 +21,8 @@ import type { ViewId } from "../records/names";
 import { appState, ifLoaded, sets } from "../records/state";
 import { pill, searchBox, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
-import { html, type Markup } from "../ui/html";
+import { type Content, html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
 import type { Control } from "./registry";
 import { renderApp } from "./render";
 import { canOpenView } from "./views";
@@ -184,6 +185,15 @@ export function renderGlobalSearch(): Markup {
       ${searchBox("Ricerca globale", field, "Cerca fatture, fornitori, F24, PEC, attivita...")}
       ${isOpen && renderGlobalSearchResults(globalSearch.trim())}
     </div>`;
+}
+
+/** Stands beside a list that follows the search, with the way back to all of it. */
+export function renderSearchFilter(): Content {
+  const search = appState.globalSearch.trim();
+  return (
+    search !== "" &&
+    html`<button type="button" class="button small" data-action="clear-search" title="Togli il filtro">Filtro attivo: ${search} ${icon("x")}</button>`
+  );
 }
 
 function renderGlobalSearchResults(typed: string): Markup {

@@ -380,7 +380,7 @@ function buildAccountingPath(): TutorialPath {
       },
       {
         id: "accounting-balance",
-        target: "#accounting-balance",
+        target: '.figures [data-key="Differenza Dare/Avere"]',
         title: "Controlla la quadratura",
         purpose: "Dare e avere devono essere uguali.",
         instruction: "La differenza deve essere 0,00 prima di liquidazioni e chiusure.",

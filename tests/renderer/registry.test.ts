@@ -13,15 +13,13 @@ const awaitedHandlers = [
   "action open-studio-dossier",
   "action support-close-request",
   "action support-new-request",
-  "detail movement",
   "form platform-user",
   "modal cashDocument",
   "modal kanbanCard",
-  "modal settlement",
   "view ai",
   "view studio",
 ];
-const awaitedMarkup = ["action open-legal", "action payment-reminder"];
+const awaitedMarkup = ["action open-legal"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 

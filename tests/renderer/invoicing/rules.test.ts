@@ -9,8 +9,6 @@ import {
 import { assessInvoiceRisk } from "../../../renderer/records/invoice-risk";
 import { invoicePaymentStatus } from "../../../renderer/records/payment-status";
 import { appState, resetAppState } from "../../../renderer/records/state";
-import { registerArea } from "../../../renderer/shell/registry";
-import { nothing } from "../../../renderer/ui/html";
 import type { Company, Counterparty, Invoice, ManagementSeriesPoint, SessionUser } from "../../../shared/contracts";
 import { postingBlocker } from "../../../shared/invoices";
 
@@ -185,9 +183,6 @@ test("only an administrator is offered the dispatch", () => {
 
 test("a passive draft shows why it is not issued; a settled invoice shows that it is closed", () => {
   signIn({ scope: "platform" });
-  expect(renderSettlementButton({ ...posted, totale: 0.01 }).text).toBe("");
-  registerArea({ modals: { settlement: { title: () => "", body: () => nothing } } });
-
   expect(renderIssueButton({ ...posted, cycle: "passiva", state: "bozza" }).text).toContain("disabled");
   expect(renderIssueButton(posted).text).toBe("");
   expect(renderSettlementButton({ ...posted, totale: 0.01 }).text).toContain("Registra incasso");

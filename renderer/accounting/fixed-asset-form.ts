@@ -1,0 +1,138 @@
+import type { Counterparty, FixedAsset, Invoice } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
+import { remembered } from "../../shared/remember";
+import { accountOptions, accountsOfNature, costCenterOptions } from "../records/accounts";
+import { activeCompanyCustomers, activeCompanyInvoices, activeStudioCompanyId } from "../records/active-client";
+import { invoicePartyName } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { chosen, field, formFoot, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { amountInput, numberInput, typedNumber } from "../ui/inputs";
+import { closeSaved } from "./master-data-forms";
+
+const categories: Record<FixedAsset["category"], string> = {
+  mobili_arredi: "Mobili e arredi",
+  macchine_ufficio: "Macchine ufficio",
+  hardware: "Computer e hardware",
+  software: "Software",
+  automezzi: "Automezzi",
+  attrezzature: "Attrezzature",
+  impianti: "Impianti",
+  altro: "Altri beni",
+};
+
+const statuses: Record<FixedAsset["status"], string> = { attivo: "Attivo", dismesso: "Dismesso" };
+
+/** The choices among purchases and their suppliers: thousands, written once for the same data. */
+const purchaseChoices = remembered((invoices: Invoice[], customers: Counterparty[]) => {
+  const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
+  const sellers = new Set(purchases.map(({ customerId }) => customerId));
+  const suppliers = customers.filter(({ id, kind }) => kind === "fornitore" || kind === "entrambi" || sellers.has(id));
+  return {
+    suppliers: options(
+      [["", "Seleziona fornitore"], ...suppliers.map(({ id, denominazione }): [string, string] => [id, denominazione])],
+      "",
+    ),
+    invoices: options(
+      [
+        ["", "Registrazione manuale autorizzata"],
+        ...purchases.map((invoice): [string, string] => [
+          invoice.id,
+          `${documentName(invoice)} - ${invoicePartyName(invoice)} - ${formatEuro(invoice.totale)}`,
+        ]),
+      ],
+      "",
+    ),
+  };
+});
+
+export function renderFixedAssetForm(): Markup {
+  const purchases = purchaseChoices(activeCompanyInvoices(), activeCompanyCustomers());
+  const today = todayUtc();
+  const date = (label: string, name: string) =>
+    field({ label }, html`<input name="${name}" type="date" required value="${today}">`);
+  const account = (label: string, name: string, nature: "attivo" | "costo" | "passivo", usual: string) =>
+    field({ label }, html`<select name="${name}" required>${accountOptions(usual, accountsOfNature(nature))}</select>`);
+  return html`
+    <form id="fixed-asset" class="form" data-form="fixed-asset">
+      <section class="notice">
+        <p>
+          <strong>Registrazione cespite</strong><br>
+          Fornitore e documento sono obbligatori. Senza fattura serve una motivazione manuale autorizzata e tracciata.
+        </p>
+      </section>
+      <fieldset class="fields">
+        <legend>Scheda cespite</legend>
+        ${field(
+          { label: "Descrizione bene", width: "wide" },
+          html`<input name="description" required placeholder="Es. notebook reparto commerciale">`,
+        )}
+        ${field({ label: "Categoria" }, html`<select name="category">${options(categories, "hardware")}</select>`)}
+        ${date("Data acquisto", "purchaseDate")}
+        ${field({ label: "Fattura collegata", width: "wide" }, html`<select name="invoiceId">${purchases.invoices}</select>`)}
+        ${field({ label: "Fornitore", width: "wide" }, html`<select name="supplierId" required>${purchases.suppliers}</select>`)}
+        ${field(
+          { label: "Motivazione registrazione manuale", whole: true },
+          html`<textarea name="manualRegistrationJustification" rows="2" required placeholder="Obbligatoria solo se non colleghi una fattura"></textarea>`,
+        )}
+        ${field({ label: "Costo storico" }, amountInput("historicalCost", undefined, html`min="0.01" required`))}
+        ${field({ label: "Aliquota ammortamento" }, numberInput("depreciationRate", 20, html`min="0.01" max="100" required`))}
+        ${field({ label: "Fondo iniziale" }, amountInput("accumulatedDepreciation", 0, html`min="0"`))}
+        ${date("Inizio ammortamento", "depreciationStartDate")}
+        ${account("Conto cespite", "assetAccountCode", "attivo", "150.230")}
+        ${account("Conto ammortamento", "depreciationAccountCode", "costo", "660.001")}
+        ${account("Fondo ammortamento", "fundAccountCode", "passivo", "250.900")}
+        ${field({ label: "Centro / Commessa" }, html`<select name="costCenterCode">${costCenterOptions()}</select>`)}
+        ${field({ label: "Progetto" }, html`<input name="projectCode" placeholder="Codice progetto facoltativo">`)}
+        ${field({ label: "Stato" }, html`<select name="status">${options(statuses, "attivo")}</select>`)}
+        ${field(
+          { label: "Note", whole: true },
+          html`<textarea name="notes" rows="2" placeholder="Matricola, ubicazione, criteri interni..."></textarea>`,
+        )}
+      </fieldset>
+      <p class="muted">
+        La scheda genera il piano annuale e collega ogni quota alla Prima Nota. Aliquote e deducibilita fiscali devono essere validate dal professionista.
+      </p>
+      ${formFoot("Salva e genera piano", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+    </form>`;
+}
+
+/** An invoice brings its supplier along, and needs no justification. */
+export function alignFixedAsset(form: HTMLFormElement, changed?: string): void {
+  const invoice = recordById(appState.invoices, typedTexts(form)("invoiceId"));
+  form.querySelector<HTMLTextAreaElement>('[name="manualRegistrationJustification"]')!.required = !invoice;
+  if (invoice && changed === "invoiceId") {
+    form.querySelector<HTMLSelectElement>('[name="supplierId"]')!.value = invoice.customerId;
+  }
+}
+
+export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {
+  const typed = typedTexts(form);
+  const optional = (name: string) => typed(name) || undefined;
+  await telvara.command("accounting.upsertFixedAsset", {
+    companyId: activeStudioCompanyId(),
+    description: typed("description"),
+    category: chosen(categories, typed("category")) ?? "altro",
+    purchaseDate: typed("purchaseDate"),
+    invoiceId: optional("invoiceId"),
+    supplierId: optional("supplierId"),
+    manualRegistrationJustification: optional("manualRegistrationJustification"),
+    historicalCost: typedNumber(typed("historicalCost")),
+    depreciationRate: typedNumber(typed("depreciationRate")),
+    accumulatedDepreciation: typedNumber(typed("accumulatedDepreciation")),
+    depreciationStartDate: typed("depreciationStartDate"),
+    assetAccountCode: typed("assetAccountCode"),
+    depreciationAccountCode: typed("depreciationAccountCode"),
+    fundAccountCode: typed("fundAccountCode"),
+    costCenterCode: optional("costCenterCode"),
+    projectCode: optional("projectCode"),
+    notes: optional("notes"),
+    status: chosen(statuses, typed("status")) ?? "attivo",
+  });
+  await closeSaved("Cespite salvato e piano di ammortamento generato.");
+}

@@ -1,0 +1,137 @@
+import type { DepreciationPlanItem, FixedAsset } from "../../shared/contracts";
+import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
+import { roundMoney } from "../../shared/money";
+import { scopeToActiveCompany } from "../records/active-client";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { list } from "../shell/lists";
+import { loadAppData } from "../shell/loader";
+import type { Detail } from "../shell/registry";
+import { type Column, emptyState, facts, pill, renderInfoField, table, twoLines } from "../ui/components";
+import { humanizeCode } from "../ui/format";
+import { html, type Markup, nothing } from "../ui/html";
+import type { AccountingTab } from "./accounting-view";
+
+export function renderFixedAssetRegisterTab(): AccountingTab {
+  return {
+    description: "Schede beni, piano modificabile e quote collegate alla Prima Nota.",
+    tools: html`<button type="button" class="button small" data-modal="fixedAsset">Nuovo cespite</button>`,
+    content: list({
+      id: "fixed-assets",
+      label: "Registro cespiti e ammortamenti",
+      columns,
+      rows: scopeToActiveCompany(appState.fixedAssets),
+      key: ({ id }) => id,
+      opens: ({ id }) => html`data-detail="fixed-asset" data-id="${id}"`,
+      empty: emptyState({
+        title: "Nessun cespite registrato.",
+        text: "Crea la prima scheda o collega una fattura di acquisto.",
+        action: html`<button type="button" class="button" data-modal="fixedAsset">Nuovo cespite</button>`,
+      }),
+    }),
+  };
+}
+
+function residualCost({ historicalCost, accumulatedDepreciation }: FixedAsset): number {
+  return roundMoney(historicalCost - accumulatedDepreciation);
+}
+
+function registrationNote({ supplierName, invoiceId, costCenterCode }: FixedAsset): string {
+  return [
+    supplierName || "Fornitore non indicato",
+    invoiceId ? "documento collegato" : "registrazione manuale",
+    costCenterCode,
+  ]
+    .filter(Boolean)
+    .join(" - ");
+}
+
+const columns: Column<FixedAsset>[] = [
+  {
+    title: "Bene",
+    cell: (asset) => twoLines(asset.description, registrationNote(asset)),
+    order: ({ description }) => description,
+  },
+  {
+    title: "Categoria",
+    kind: "fit",
+    cell: ({ category, status }) =>
+      twoLines(humanizeCode(category), pill(status === "attivo" ? "green" : "amber", status)),
+    order: ({ category }) => category,
+  },
+  {
+    title: "Acquisto",
+    kind: "fit",
+    cell: ({ purchaseDate }) => formatDate(purchaseDate),
+    order: ({ purchaseDate }) => purchaseDate,
+  },
+  {
+    title: "Costo storico",
+    kind: "amount",
+    cell: ({ historicalCost }) => formatEuro(historicalCost),
+    order: ({ historicalCost }) => historicalCost,
+  },
+  { title: "Fondo", kind: "amount", cell: ({ accumulatedDepreciation }) => formatEuro(accumulatedDepreciation) },
+  { title: "Aliquota", kind: "amount", cell: ({ depreciationRate }) => formatPercentPrecise(depreciationRate) },
+  { title: "Residuo", kind: "amount", cell: (asset) => formatEuro(residualCost(asset)), order: residualCost },
+  { title: "Piano", kind: "fit", cell: (asset) => twoLines(renderNextShare(asset), postedShares(asset)) },
+];
+
+function postedShares({ plan }: FixedAsset): string {
+  return `${plan.filter(({ status }) => status === "registrata").length}/${plan.length} quote registrate`;
+}
+
+function renderNextShare({ id, plan }: FixedAsset): Markup {
+  const next = plan.find(({ status }) => status === "pianificata");
+  if (!next) return pill("green", "Piano completato");
+  return html`<button type="button" class="button small" data-action="asset-post-depreciation" data-id="${id}" data-year="${next.year}">Registra quota ${next.year}</button>`;
+}
+
+// The plan
+
+interface PlanRow extends DepreciationPlanItem {
+  fund: number;
+  residual: number;
+}
+
+/** The planned shares alone: a fund that the asset brought along is not in them. */
+export function planRows({ plan, historicalCost }: Pick<FixedAsset, "plan" | "historicalCost">): PlanRow[] {
+  let fund = 0;
+  return plan.map((item) => {
+    fund = roundMoney(fund + item.amount);
+    return { ...item, fund, residual: Math.max(0, roundMoney(historicalCost - fund)) };
+  });
+}
+
+export function renderFixedAsset(id: string): Detail | undefined {
+  const asset = recordById(appState.fixedAssets, id);
+  if (!asset) return undefined;
+  return {
+    title: asset.description,
+    body: html`
+      ${facts(html`
+        ${renderInfoField("Fornitore", registrationNote(asset))}
+        ${renderInfoField("Costo storico", formatEuro(asset.historicalCost))}
+        ${renderInfoField("Fondo", formatEuro(asset.accumulatedDepreciation))}
+        ${renderInfoField("Aliquota", formatPercentPrecise(asset.depreciationRate))}
+        ${renderInfoField("Residuo", formatEuro(residualCost(asset)))}
+        ${renderInfoField("Piano ammortamento", `${asset.plan.length} anni, ${postedShares(asset)}`)}`)}
+      ${table({ label: "Piano ammortamento", columns: planColumns, rows: planRows(asset), key: ({ year }) => String(year), empty: nothing })}
+      <div class="actions">${renderNextShare(asset)}</div>`,
+  };
+}
+
+const planColumns: Column<PlanRow>[] = [
+  { title: "Anno", cell: ({ year }) => String(year) },
+  { title: "Quota", kind: "amount", cell: ({ amount }) => formatEuro(amount) },
+  { title: "Fondo progressivo", kind: "amount", cell: ({ fund }) => formatEuro(fund) },
+  { title: "Residuo", kind: "amount", cell: ({ residual }) => formatEuro(residual) },
+  { title: "Stato", kind: "fit", cell: ({ status }) => pill(status === "registrata" ? "green" : "blue", status) },
+];
+
+export async function postDepreciation(assetId: string, year: string | undefined): Promise<void> {
+  await telvara.command("accounting.postDepreciation", { assetId, year: Number(year) });
+  appState.notice = "Quota di ammortamento registrata in Prima Nota.";
+  await loadAppData({ sync: false, silent: true });
+}

@@ -1,0 +1,105 @@
+import { appState, sets } from "../records/state";
+import type { Area } from "../shell/registry";
+import { renderAccountingView } from "./accounting-view";
+import { alignFixedAsset, renderFixedAssetForm, submitFixedAsset } from "./fixed-asset-form";
+import { postDepreciation, renderFixedAsset } from "./fixed-assets";
+import { exportJournal, exportJournalPdf } from "./journal";
+import {
+  applyFilters,
+  applyOnEnter,
+  chooseFilter,
+  choosePeriod,
+  chooseQuickFilter,
+  resetFilters,
+} from "./journal-filters";
+import { exportLedger } from "./ledgers";
+import {
+  renderAccountingCauseForm,
+  renderCostCenterForm,
+  renderDeductibilityRuleForm,
+  submitAccountingCause,
+  submitCostCenter,
+  submitDeductibilityRule,
+} from "./master-data-forms";
+import { renderMovementDetail } from "./movement-detail";
+import {
+  addMovementLine,
+  applyCause,
+  closeMovement,
+  openMovement,
+  renderMovementForm,
+  showMovementTotals,
+  submitMovementForm,
+} from "./movement-form";
+import { openAccounting, openLedger, openTab } from "./navigation";
+import {
+  closeSettlement,
+  openSettlement,
+  renderSettlementForm,
+  settlementModalTitle,
+  submitSettlement,
+} from "./settlement";
+
+/** The books: journal, ledgers, fixed assets, and how invoices are collected and paid. */
+export const accounting: Area = {
+  views: { accounting: { body: renderAccountingView, open: openAccounting } },
+
+  modals: {
+    movement: {
+      title: () => "Nuova registrazione contabile",
+      body: renderMovementForm,
+      layout: "wide",
+      open: openMovement,
+      close: closeMovement,
+    },
+    settlement: {
+      title: settlementModalTitle,
+      body: renderSettlementForm,
+      open: openSettlement,
+      close: closeSettlement,
+    },
+    accountingCause: { title: () => "Nuova causale contabile", body: renderAccountingCauseForm },
+    costCenter: { title: () => "Centro di costo o commessa", body: renderCostCenterForm },
+    deductibilityRule: { title: () => "Regola fiscale e deducibilita", body: renderDeductibilityRuleForm },
+    fixedAsset: { title: () => "Nuovo cespite", body: renderFixedAssetForm, layout: "wide" },
+  },
+
+  details: { movement: renderMovementDetail, "fixed-asset": renderFixedAsset },
+
+  forms: {
+    movement: { submit: submitMovementForm, refresh: showMovementTotals, enterGoesOn: true },
+    settlement: { submit: submitSettlement, enterGoesOn: true },
+    "accounting-cause": { submit: submitAccountingCause },
+    "cost-center": { submit: submitCostCenter },
+    "deductibility-rule": { submit: submitDeductibilityRule },
+    "fixed-asset": { submit: submitFixedAsset, refresh: alignFixedAsset },
+  },
+
+  actions: {
+    "accounting-apply-period": applyFilters,
+    "accounting-reset-filters": resetFilters,
+    "accounting-export": exportJournal,
+    "accounting-export-pdf": exportJournalPdf,
+    "accounting-print": () => window.print(),
+    "ledger-export": ({ format }) => exportLedger(format),
+    "asset-post-depreciation": ({ id, year }) => postDepreciation(id, year),
+    "movement-add-line": (_, button) => addMovementLine(button),
+  },
+
+  controls: {
+    "data-accounting-tab": { click: openTab },
+    "data-accounting-period": { change: choosePeriod },
+    "data-accounting-quick-filter": { change: chooseQuickFilter },
+    "data-accounting-documents": {
+      click: sets(() => ({ accountingDocumentsOpen: !appState.accountingDocumentsOpen })),
+    },
+    "data-journal-filter": { input: chooseFilter, keydown: applyOnEnter },
+    "data-ledger-account": { change: openLedger },
+    "data-account-ledger": { click: openLedger },
+    "data-accounting-cause": { change: applyCause },
+    "data-settlement-invoice-select": {
+      change: sets((id) => ({ settlementInvoiceId: id, settlementInstallmentId: undefined })),
+    },
+    "data-settlement-installment-select": { change: sets((id) => ({ settlementInstallmentId: id })) },
+  },
+};

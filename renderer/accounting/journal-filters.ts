@@ -1,0 +1,200 @@
+import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
+import { monthsRange } from "../../shared/dates";
+import { descending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { activeCompanyMovements } from "../records/active-client";
+import { accountDescription, companyDisplayName, customerDisplayName } from "../records/labels";
+import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced } from "../records/movements";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { accountingState, type JournalFilters } from "../records/state/accounting";
+import { today } from "../records/state/today";
+
+// Which movements the journal shows. The ledgers are made from the same ones.
+
+type QuickFilter = typeof appState.accountingFilter;
+
+/** How many movements there are for each quick filter, whatever else is chosen. */
+export const quickFilterCounts = remembered(
+  (movements: AccountingMovement[], _documents: CashLedgerDocument[]): Record<QuickFilter, number> => {
+    const counts = { all: movements.length, invoices: 0, cash: 0, manual: 0, unbalanced: 0 };
+    for (const movement of movements) {
+      counts[classifyMovementOrigin(movement)] += 1;
+      if (!isMovementBalanced(movement)) counts.unbalanced += 1;
+    }
+    return counts;
+  },
+);
+
+function passesQuickFilter(movement: AccountingMovement, filter: QuickFilter): boolean {
+  if (filter === "all") return true;
+  return filter === "unbalanced" ? !isMovementBalanced(movement) : classifyMovementOrigin(movement) === filter;
+}
+
+/** Whether a line, or the invoice of its movement, is about this customer or supplier. */
+function isOfParty({ customerId }: MovementLine, { invoiceId }: AccountingMovement, partyId: string): boolean {
+  return customerId === partyId || recordById(appState.invoices, invoiceId)?.customerId === partyId;
+}
+
+function isOfCenter({ costCenterCode, projectCode }: MovementLine, code: string): boolean {
+  return costCenterCode === code || projectCode === code;
+}
+
+/** Whether a line is of the centre and of the party that are chosen. */
+export function isLineShown(line: MovementLine, movement: AccountingMovement, filters: JournalFilters): boolean {
+  const { costCenterCode, partyId } = filters;
+  return (!costCenterCode || isOfCenter(line, costCenterCode)) && (!partyId || isOfParty(line, movement, partyId));
+}
+
+function passesFilters(movement: AccountingMovement, filters: JournalFilters): boolean {
+  const { date, cause, lines } = movement;
+  const { fromDate, toDate, accountCode, causeCode, origin, status, costCenterCode, partyId } = filters;
+  return (
+    (!fromDate || date >= fromDate) &&
+    (!toDate || date <= toDate) &&
+    (!causeCode || cause === causeCode) &&
+    (!origin || movement.origin === origin) &&
+    (!status || movement.status === status) &&
+    (!accountCode || lines.some((line) => line.accountCode === accountCode)) &&
+    (!costCenterCode || lines.some((line) => isOfCenter(line, costCenterCode))) &&
+    (!partyId || lines.some((line) => isOfParty(line, movement, partyId)))
+  );
+}
+
+// Searching
+
+function textOf({ id, companyId, invoiceId, description, cause, protocolNumber, lines }: AccountingMovement): string {
+  const invoice = recordById(appState.invoices, invoiceId);
+  const document = cashDocumentOfMovement(appState.cashDocuments).get(id);
+  const texts = [
+    description,
+    cause,
+    protocolNumber,
+    companyDisplayName(companyId),
+    invoice?.number,
+    invoice?.accountingProtocol,
+    invoice?.supplierName,
+    invoice && customerDisplayName(invoice.customerId),
+    document?.subjectName,
+    document?.category,
+    document?.attachmentName,
+    ...lines.flatMap((line) => [
+      line.accountCode,
+      line.description,
+      accountDescription(line.accountCode),
+      line.costCenterCode,
+      line.projectCode,
+    ]),
+  ];
+  return texts.filter(Boolean).join(" ").toLowerCase();
+}
+
+/** What movements say of other records changes with these. */
+function namedRecords(): [invoices: object, customers: object, documents: object, accounts: object] {
+  const { invoices, customers, cashDocuments, accounts } = appState;
+  return [invoices, customers, cashDocuments, accounts];
+}
+
+const searchTexts = remembered(
+  (..._named: ReturnType<typeof namedRecords>) => new WeakMap<AccountingMovement, string>(),
+);
+
+function movementSearchText(movement: AccountingMovement): string {
+  const texts = searchTexts(...namedRecords());
+  const text = texts.get(movement) ?? textOf(movement);
+  texts.set(movement, text);
+  return text;
+}
+
+// The journal
+
+const newestFirst = remembered((movements: AccountingMovement[]) =>
+  movements.toSorted(
+    descending(
+      ({ date }) => date,
+      ({ createdAt }) => createdAt,
+    ),
+  ),
+);
+
+const shownMovements = remembered(
+  (
+    movements: AccountingMovement[],
+    filters: JournalFilters,
+    quickFilter: QuickFilter,
+    search: string,
+    ..._named: ReturnType<typeof namedRecords>
+  ): AccountingMovement[] => {
+    const queries = [search, filters.documentQuery].map((query) => query.trim().toLowerCase()).filter(Boolean);
+    return newestFirst(movements).filter(
+      (movement) =>
+        passesFilters(movement, filters) &&
+        passesQuickFilter(movement, quickFilter) &&
+        queries.every((query) => movementSearchText(movement).includes(query)),
+    );
+  },
+);
+
+/** Those of these movements that pass every filter and the search, the newest first. */
+export function filteredMovements(movements: AccountingMovement[]): AccountingMovement[] {
+  const { accountingFilters, accountingFilter, globalSearch } = appState;
+  return shownMovements(movements, accountingFilters, accountingFilter, globalSearch, ...namedRecords());
+}
+
+export function filteredJournalMovements(): AccountingMovement[] {
+  return filteredMovements(activeCompanyMovements());
+}
+
+// Choosing
+
+type Preset = typeof appState.accountingPeriodPreset;
+
+/** The days of the month, quarter or year that today lies in. */
+function currentPeriod(preset: Preset): Pick<JournalFilters, "fromDate" | "toDate"> {
+  const { year, month, quarter } = today();
+  if (preset === "month") return monthsRange(year, month);
+  if (preset === "quarter") return monthsRange(year, quarter * 3 - 2, quarter * 3);
+  if (preset === "semester") return month <= 6 ? monthsRange(year, 1, 6) : monthsRange(year, 7, 12);
+  return monthsRange(year, 1, 12);
+}
+
+/** Changes filters at once. Whatever was chosen beside them and not applied is forgotten. */
+export function narrowJournal(changes: Partial<JournalFilters>): void {
+  appState.accountingFilters = appState.accountingChoices = { ...appState.accountingFilters, ...changes };
+}
+
+export function choosePeriod(preset: string): void {
+  appState.accountingPeriodPreset = preset as Preset;
+  if (preset !== "custom") narrowJournal(currentPeriod(preset as Preset));
+}
+
+/** The named control has a new value, which counts once the filters are applied. */
+export function chooseFilter(value: string, control: HTMLElement): void {
+  const { name } = control as HTMLInputElement;
+  appState.accountingChoices = { ...appState.accountingChoices, [name]: value };
+  if (name === "fromDate" || name === "toDate") appState.accountingPeriodPreset = "custom";
+}
+
+export function chooseQuickFilter(filter: string): void {
+  appState.accountingFilter = filter as QuickFilter;
+}
+
+export function applyFilters(): void {
+  const { fromDate, toDate } = appState.accountingChoices;
+  if (fromDate && toDate && fromDate > toDate) {
+    throw new Error("La data iniziale non puo essere successiva alla data finale.");
+  }
+  appState.accountingFilters = appState.accountingChoices;
+}
+
+export function applyOnEnter(_value: string, control: HTMLElement, event: Event): void {
+  if ((event as KeyboardEvent).key !== "Enter") return;
+  event.preventDefault();
+  control.closest(".filters")?.querySelector<HTMLElement>('[data-action="accounting-apply-period"]')?.click();
+}
+
+export function resetFilters(): void {
+  const { accountingPeriodPreset, accountingFilter, accountingFilters } = accountingState(today());
+  const accountingChoices = accountingFilters;
+  Object.assign(appState, { accountingPeriodPreset, accountingFilter, accountingFilters, accountingChoices });
+}

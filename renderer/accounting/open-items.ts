@@ -1,0 +1,114 @@
+import type { Invoice } from "../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { sumMoney } from "../../shared/money";
+import { renderSettlementButton } from "../invoicing/guards";
+import { invoicePartyName, invoiceTitle } from "../records/labels";
+import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
+import { list } from "../shell/lists";
+import { canOpenView } from "../shell/views";
+import { type Column, emptyState, type Figure, figures, panel, pill, twoLines } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+// What is still to be collected and paid.
+
+function isOverdue({ dueDate }: Invoice): boolean {
+  return dueDate < todayUtc();
+}
+
+export function renderOpenItemsPanel(): Markup {
+  const open = listOpenRegisteredInvoices().filter(({ state }) => state !== "archiviata");
+  return panel({
+    id: "open-items",
+    title: "Partite aperte e scadenzario",
+    description:
+      "Crediti da incassare, debiti da pagare, insoluti e prossime scadenze collegati ai documenti registrati.",
+    tools:
+      canOpenView("counterparties") &&
+      html`<button type="button" class="button small" data-view="counterparties">Apri clienti e fornitori</button>`,
+    content: html`
+      ${figures("Partite aperte", openItemFigures(open))}
+      ${list({
+        id: "open-items",
+        label: "Partite aperte",
+        columns,
+        rows: open,
+        key: ({ id }) => id,
+        opens: ({ id }) => html`data-detail="invoice-document" data-id="${id}"`,
+        empty: emptyState({
+          title: "Nessuna partita aperta.",
+          text: "Le fatture registrate e non ancora saldate compariranno qui.",
+        }),
+      })}`,
+  });
+}
+
+export function openItemFigures(open: Invoice[]): Figure[] {
+  const receivables = open.filter(({ cycle }) => cycle === "attiva");
+  const payables = open.filter(({ cycle }) => cycle === "passiva");
+  const overdue = open.filter(isOverdue).length;
+  const limit = addDaysIso(todayUtc(), 30);
+  const soon = open.filter((invoice) => !isOverdue(invoice) && invoice.dueDate <= limit).length;
+  return [
+    {
+      label: "Crediti aperti",
+      value: formatEuro(sumMoney(receivables, invoiceResidual)),
+      note: `${receivables.length} documenti da incassare.`,
+    },
+    {
+      label: "Debiti aperti",
+      value: formatEuro(sumMoney(payables, invoiceResidual)),
+      note: `${payables.length} documenti da pagare.`,
+    },
+    {
+      label: "Scaduti",
+      value: overdue,
+      note: overdue > 0 ? "Richiedono incasso, pagamento o verifica." : "Nessuna partita scaduta.",
+      tone: overdue > 0 ? "red" : "green",
+    },
+    {
+      label: "Entro 30 giorni",
+      value: soon,
+      note: soon > 0 ? "Scadenze da pianificare nel breve periodo." : "Nessuna scadenza.",
+    },
+  ];
+}
+
+const columns: Column<Invoice>[] = [
+  {
+    title: "Scadenza",
+    kind: "fit",
+    cell: (invoice) => twoLines(formatDate(invoice.dueDate), isOverdue(invoice) ? pill("red", "scaduta") : "aperta"),
+    order: ({ dueDate }) => dueDate,
+  },
+  {
+    title: "Controparte",
+    cell: (invoice) => twoLines(invoicePartyName(invoice), invoiceTitle(invoice)),
+    order: invoicePartyName,
+  },
+  {
+    title: "Partita",
+    kind: "fit",
+    cell: ({ cycle }) => (cycle === "attiva" ? "credito cliente" : "debito fornitore"),
+    order: ({ cycle }) => cycle,
+  },
+  {
+    title: "Residuo",
+    kind: "amount",
+    cell: (invoice) => formatEuro(invoiceResidual(invoice)),
+    order: invoiceResidual,
+  },
+  {
+    title: "Azioni",
+    kind: "fit",
+    cell: (invoice) => html`
+      <span class="actions">
+        ${
+          invoice.cycle === "attiva" &&
+          isOverdue(invoice) &&
+          html`<button type="button" class="button small" data-action="payment-reminder" data-id="${invoice.id}">Prepara sollecito</button>`
+        }
+        ${renderSettlementButton(invoice, "button small")}
+      </span>`,
+  },
+];

@@ -1,0 +1,156 @@
+import { invoicePayableAmount } from "../../shared/amounts";
+import type { Invoice, InvoiceInstallment } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
+import { roundMoney } from "../../shared/money";
+import { remembered } from "../../shared/remember";
+import { accountOptions } from "../records/accounts";
+import { activeCompanyInvoices } from "../records/active-client";
+import { invoicePartyName } from "../records/labels";
+import { financialAccounts } from "../records/movements";
+import { installmentResidual, invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import type { Arguments } from "../shell/registry";
+import { emptyState, facts, field, formFoot, options, renderInfoField } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { amountInput, typedNumber } from "../ui/inputs";
+import { showJournal } from "./navigation";
+
+// Collecting and paying invoices.
+
+/** The invoice is chosen once: when somebody else settles it meanwhile, no other one may take its place. */
+export function openSettlement({ settlementInvoiceId }: Arguments): undefined {
+  appState.settlementInvoiceId = settlementInvoiceId ?? listOpenRegisteredInvoices()[0]?.id;
+  appState.settlementInstallmentId = undefined;
+}
+
+export function closeSettlement(): void {
+  appState.settlementInvoiceId = appState.settlementInstallmentId = undefined;
+}
+
+function selectedSettlementInvoice(): Invoice | undefined {
+  return recordById(listOpenRegisteredInvoices(), appState.settlementInvoiceId);
+}
+
+export function settlementModalTitle(): string {
+  const invoice = selectedSettlementInvoice();
+  if (!invoice) return "Registra incasso o pagamento";
+  return invoice.cycle === "attiva" ? "Registra incasso fattura" : "Registra pagamento fattura";
+}
+
+const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
+
+export function renderSettlementForm(): Markup {
+  const invoice = selectedSettlementInvoice();
+  if (!invoice) {
+    return emptyState({
+      title: "Nessuna partita registrata da chiudere.",
+      text: "Prima registra contabilmente la fattura; poi potrai collegare incasso o pagamento senza reinserire IVA e deducibilita.",
+      action: closeButton,
+    });
+  }
+  const open = invoice.installments.filter((installment) => installmentResidual(invoice, installment) > 0);
+  const installment = recordById(open, appState.settlementInstallmentId) ?? open[0];
+  const amount = amountToSettle(invoice, installment);
+  const collects = invoice.cycle === "attiva";
+  return html`
+    <form id="settlement-${invoice.id}-${installment?.id}" class="form" data-form="settlement">
+      <fieldset class="fields">
+        <legend>Partita da regolare</legend>
+        ${field(
+          { label: "Documento", whole: true },
+          html`
+            <select id="settlement-invoice" name="invoiceId" required data-settlement-invoice-select>
+              ${invoiceOptions(listOpenRegisteredInvoices(), appState.settledInvoices, appState.customers, invoice.id)}
+            </select>`,
+        )}
+        ${
+          installment &&
+          field(
+            { label: "Rata da regolare", whole: true },
+            html`
+              <select id="settlement-installment" name="installmentId" data-settlement-installment-select>
+                ${options(
+                  open.map((one, index) => [one.id, installmentLabel(invoice, one, index + 1)]),
+                  installment.id,
+                )}
+              </select>`,
+          )
+        }
+        ${field(
+          { label: collects ? "Data incasso" : "Data pagamento" },
+          html`<input name="date" type="date" required value="${todayUtc()}">`,
+        )}
+        ${field(
+          { label: "Importo" },
+          amountInput("amount", amount, html`min="0.01" max="${amount}" required autofocus`),
+        )}
+        ${field(
+          { label: "Conto finanziario" },
+          html`<select name="accountCode" required>${accountOptions("", financialAccounts())}</select>`,
+        )}
+        ${field(
+          { label: "Nota", whole: true },
+          html`<input name="note" placeholder="Es. bonifico CRO, contanti, pagamento parziale">`,
+        )}
+      </fieldset>
+      ${facts(html`
+        ${renderInfoField("Controparte", invoicePartyName(invoice))}
+        ${renderInfoField("Totale documento", formatEuro(invoice.totale))}
+        ${renderInfoField("Netto da regolare", formatEuro(invoicePayableAmount(invoice)))}
+        ${renderInfoField("Gia regolato", formatEuro(roundMoney(invoicePayableAmount(invoice) - invoiceResidual(invoice))))}
+        ${renderInfoField(installment ? "Residuo rata" : "Residuo", formatEuro(amount))}`)}
+      <p class="muted">
+        <strong>IVA e deducibilita non vengono richieste:</strong>
+        sono gia determinate nella registrazione del documento. Questa operazione movimenta soltanto cliente/fornitore e banca o cassa, mantenendo il collegamento alla fattura.
+      </p>
+      ${formFoot(collects ? "Registra incasso" : "Registra pagamento", closeButton)}
+    </form>`;
+}
+
+/** A credit note lowers what is open of the invoice, and of none of its instalments. */
+function amountToSettle(invoice: Invoice, installment: InvoiceInstallment | undefined): number {
+  const residual = invoiceResidual(invoice);
+  return installment ? Math.min(residual, installmentResidual(invoice, installment)) : residual;
+}
+
+/** There may be thousands: they are written once for the same data. */
+const invoiceOptions = remembered((invoices: Invoice[], _settled: object, _names: object, chosen: string): Markup => {
+  const choices = invoices.map((invoice): [string, string] => {
+    const { id, cycle, number, year } = invoice;
+    const action = cycle === "attiva" ? "Da incassare" : "Da pagare";
+    const residual = formatEuro(invoiceResidual(invoice));
+    return [id, `${action} - ${number}/${year} - ${invoicePartyName(invoice)} - residuo ${residual}`];
+  });
+  return options(choices, chosen);
+});
+
+function installmentLabel(invoice: Invoice, installment: InvoiceInstallment, place: number): string {
+  const residual = formatEuro(installmentResidual(invoice, installment));
+  return `Rata ${place} - scadenza ${formatDate(installment.dueDate)} - residuo ${residual}`;
+}
+
+export async function submitSettlement(form: HTMLFormElement): Promise<void> {
+  const text = typedTexts(form);
+  const invoice = recordById(activeCompanyInvoices(), text("invoiceId"));
+  if (!invoice) throw new Error("La fattura selezionata non e piu disponibile nella sessione corrente.");
+  const amount = typedNumber(text("amount"));
+  if (amount <= 0) throw new Error("Inserisci un importo maggiore di zero.");
+
+  const movement = await telvara.command("accounting.settleInvoice", {
+    invoiceId: invoice.id,
+    installmentId: text("installmentId") || undefined,
+    date: text("date"),
+    amount,
+    accountCode: text("accountCode"),
+    note: text("note") || undefined,
+  });
+  const operation = invoice.cycle === "attiva" ? "Incasso" : "Pagamento";
+  showJournal(movement, `${operation} registrato e collegato alla fattura ${documentName(invoice)}.`);
+  await loadAppData();
+}

@@ -1,0 +1,96 @@
+import type { Counterparty } from "../../shared/contracts";
+import { compareItalian } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { accountOptions, costCenterOptions } from "../records/accounts";
+import { activeCompanyCashDocuments, activeCompanyCustomers, activeCompanyMovements } from "../records/active-client";
+import { appState } from "../records/state";
+import { renderSearchFilter } from "../shell/search";
+import { field, filter, filters, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { quickFilterCounts } from "./journal-filters";
+
+// What narrows the journal and the ledgers, in one line.
+
+const periods = {
+  year: "Anno solare",
+  month: "Mese corrente",
+  quarter: "Trimestre corrente",
+  semester: "Semestre corrente",
+  custom: "Personalizzato",
+};
+
+const quickFilters = {
+  all: "Tutte",
+  invoices: "Fatture",
+  cash: "Incassi, banca e F24",
+  manual: "Giroconti e assestamenti",
+  unbalanced: "Da verificare",
+};
+
+const origins = ["fattura", "banca", "spesa", "f24", "iva", "cespite", "manuale", "rettifica", "sistema"];
+const statuses = ["bozza", "validata", "riaperta", "rettificata"];
+
+function codes(none: string, values: string[]): [string, string][] {
+  return [["", none], ...values.map((value): [string, string] => [value, value])];
+}
+
+const partyOptions = remembered((customers: Counterparty[], chosen: string): Markup => {
+  const sorted = customers.toSorted((left, right) => compareItalian(left.denominazione, right.denominazione));
+  return options(
+    [["", "Tutte le controparti"], ...sorted.map(({ id, denominazione }): [string, string] => [id, denominazione])],
+    chosen,
+  );
+});
+
+/** A ledger has its account already. */
+export function renderToolbar(ofLedger = false): Markup {
+  const { accountingPeriodPreset, accountingFilter, accountingFilters, accountingChoices: chosen } = appState;
+  const counts = quickFilterCounts(activeCompanyMovements(), activeCompanyCashDocuments());
+  const views = Object.entries(quickFilters).map(([id, label]): [string, string] => [
+    id,
+    `${label} (${counts[id as keyof typeof counts]})`,
+  ]);
+  const causes = appState.accountingCauses.map(({ code, label }): [string, string] => [code, label]);
+  const select = (name: string, choices: Markup) =>
+    html`<select name="${name}" data-journal-filter>${choices}</select>`;
+  const date = (name: string, value: string) =>
+    html`<input type="date" name="${name}" value="${value}" data-journal-filter>`;
+  return filters({
+    id: "accounting-filters",
+    label: "Filtri contabili",
+    fields: html`
+      ${filter(
+        "Periodo rapido",
+        html`<select id="accounting-period" data-accounting-period>${options(periods, accountingPeriodPreset)}</select>`,
+        "named",
+      )}
+      ${filter("Dal", date("fromDate", chosen.fromDate))}
+      ${filter("Al", date("toDate", chosen.toDate))}
+      ${filter(
+        "Vista",
+        html`<select id="accounting-view" data-accounting-quick-filter>${options(views, accountingFilter)}</select>`,
+        "named",
+      )}`,
+    more: html`
+      ${field({ label: "Centro / Commessa" }, select("costCenterCode", costCenterOptions(chosen.costCenterCode)))}
+      ${
+        !ofLedger &&
+        field(
+          { label: "Conto" },
+          select("accountCode", html`<option value="">Tutti i conti</option>${accountOptions(chosen.accountCode)}`),
+        )
+      }
+      ${field({ label: "Causale" }, select("causeCode", options([["", "Tutte le causali"], ...causes], chosen.causeCode)))}
+      ${field({ label: "Cliente / Fornitore" }, select("partyId", partyOptions(activeCompanyCustomers(), chosen.partyId)))}
+      ${field(
+        { label: "Documento" },
+        html`<input name="documentQuery" placeholder="Numero, protocollo o descrizione" value="${chosen.documentQuery}" data-journal-filter>`,
+      )}
+      ${field({ label: "Origine" }, select("origin", options(codes("Tutte", origins), chosen.origin)))}
+      ${field({ label: "Stato" }, select("status", options(codes("Tutti", statuses), chosen.status)))}`,
+    end: html`
+      ${renderSearchFilter()}
+      <button type="button" class="button small" data-action="accounting-apply-period" ${chosen === accountingFilters && "disabled"}>Applica filtri</button>
+      <button type="button" class="button small" data-action="accounting-reset-filters">Reset filtri</button>`,
+  });
+}
