@@ -122,6 +122,43 @@ test("a long form finds its unsaved input again, each kind of document its own",
   expect([await amounts.nth(0).inputValue(), await amounts.nth(1).inputValue()]).toEqual(["10", "20"]);
 });
 
+test("a draft is nobody else's", async () => {
+  const { page } = await open("admin");
+  const openDocument = () =>
+    page.evaluate(() => {
+      appState.activeModal = "cashDocument";
+      renderApp();
+    });
+  await openDocument();
+  await page.locator('[name="amount"]').first().fill("10");
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
+  await page.getByRole("button", { name: "Esci" }).click();
+  await signInAs(page, "operator");
+  await openDocument();
+  expect(await page.locator('[name="amount"]').first().inputValue()).toBe("");
+  expect(await page.getByText("Bozza ripristinata").count()).toBe(0);
+});
+
+test("leaving a view or loading the page anew asks about what was typed there", async () => {
+  const { page } = await open("accountant");
+  const goTo = (view: string) => page.getByRole("navigation").getByRole("button", { name: view }).click();
+  await goTo("Attivita da fare");
+  await page.getByLabel("Note").fill("una nota");
+  await goTo("Panoramica contabile");
+  await page.getByRole("button", { name: "Continua a modificare" }).click();
+  expect(await page.getByLabel("Note").inputValue()).toBe("una nota");
+
+  const question = page.waitForEvent("dialog");
+  await page.evaluate(() => setTimeout(() => location.reload()));
+  expect((await question).type()).toBe("beforeunload");
+  await (await question).dismiss();
+
+  await goTo("Panoramica contabile");
+  await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
+  await page.getByLabel("Note").waitFor({ state: "detached" });
+});
+
 test("changes of colleagues wait for an open modal, then appear by themselves", async () => {
   let news = false;
   const { app, page } = await open("admin", {
@@ -151,8 +188,14 @@ test("the search finds a document from the keyboard and opens it selected", asyn
   await page.getByLabel("Ricerca globale").focus();
   await page.keyboard.type("13/");
   await page.getByRole("status").filter({ hasText: "Trovato 1 elemento" }).waitFor();
-  await page.locator(".search-hit").press("Enter");
+  await page.keyboard.press("Escape");
+  expect(await page.locator(".search-hit").count()).toBe(0);
+  await page.keyboard.press("Backspace");
+  await page.keyboard.press("ArrowDown");
+  expect(await page.evaluate(() => document.activeElement?.className)).toBe("search-hit");
+  await page.keyboard.press("Enter");
   expect(await page.locator("#selected").textContent()).toBe("passive f13");
+  expect(await page.locator(".search-hit").count()).toBe(0);
 });
 
 test("a first load that fails offers to try again, not to enter everything anew", async () => {
