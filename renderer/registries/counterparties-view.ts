@@ -98,6 +98,8 @@ function renderAccounts({ clients, suppliers }: Accounts, query: string): Markup
       label: title,
       rows: found[tab],
       key: ({ id }) => id,
+      opens: (account) => html`${documentsOf(account)} title="Cerca documenti"`,
+      hasButton: true,
       columns: columns(tab === "clients"),
       empty: emptyState({
         title: "Nessuna controparte presente.",
@@ -153,11 +155,16 @@ function columns(client: boolean): Column<CounterpartyAccount>[] {
   ];
 }
 
-function renderActions({ kind, id, name, nextDue }: CounterpartyAccount): Markup {
-  const cycle = kind === "cliente" ? "active" : "passive";
+/** Leads to the invoices of a customer or supplier. */
+function documentsOf({ kind, name }: CounterpartyAccount): Markup {
+  return html`data-view="invoices" data-search="${name}" data-cycle="${kind === "cliente" ? "active" : "passive"}"`;
+}
+
+function renderActions(account: CounterpartyAccount): Markup {
+  const { kind, id, nextDue } = account;
   return html`
     <span class="actions">
-      ${iconButton("files", "Cerca documenti", html`data-view="invoices" data-search="${name}" data-cycle="${cycle}"`)}
+      ${iconButton("files", "Cerca documenti", documentsOf(account))}
       ${
         canOpenView("accounting") &&
         iconButton(

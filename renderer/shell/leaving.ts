@@ -23,6 +23,22 @@ function formsLeftBy(target: Element): HTMLFormElement[] {
   return layer ? formsIn(`#${layer.id}`).filter((form) => !form.contains(tab)) : [];
 }
 
+async function mayLose(forms: HTMLFormElement[]): Promise<boolean> {
+  if (forms.length === 0) return true;
+  const agreed = await confirmed({
+    question: "Ci sono modifiche non salvate. Vuoi chiudere senza salvare?",
+    yes: "Chiudi senza salvare",
+    no: "Continua a modificare",
+  });
+  if (agreed) for (const form of forms) forgetInput(form);
+  return agreed;
+}
+
+/** For what changes the whole view without a click, as the choice of another client does. */
+export function mayLeaveView(): Promise<boolean> {
+  return mayLose(formsIn(".view"));
+}
+
 /** Asks before the click that would lose something; with the user's consent it is done again. */
 export function askBeforeLeaving(event: MouseEvent): void {
   const target = event.target as HTMLElement;
@@ -30,15 +46,7 @@ export function askBeforeLeaving(event: MouseEvent): void {
   if (left.length === 0) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  void confirmed({
-    question: "Ci sono modifiche non salvate. Vuoi chiudere senza salvare?",
-    yes: "Chiudi senza salvare",
-    no: "Continua a modificare",
-  }).then((agreed) => {
-    if (!agreed) return;
-    for (const form of left) forgetInput(form);
-    target.click();
-  });
+  void mayLose(left).then((agreed) => agreed && target.click());
 }
 
 /** The browser asks in its own words when the window is closed or the page loaded anew. */

@@ -34,8 +34,12 @@
  *   something in between.
  * - Drawing merges into the live page: typed text, focus, caret, scrolling and open lists survive. A field is recognised
  *   by its name within the nearest element with an `id` or `data-key`, so every form has an `id` of its own, which names
- *   the record where several can follow each other, and the rows of a list that holds fields have a `data-key`. Rows
- *   that a handler adds by itself live in an element with `data-keep`.
+ *   the record where several can follow each other, and the rows of a list that holds fields have a `data-key`. An `id`
+ *   names an element on the whole page: two forms that take each other's place share none within them.
+ * - Rows of a form that its user adds and removes are `entries`: an action calls `addEntry(button, entry(...))`, and the
+ *   form's `refresh` and `submit` read `entriesOf(form, "lines")`. The frame numbers and removes them.
+ * - A form that can't be sent as it is throws a `WrongField`: the user is led to the field.
+ * - Whoever leaves a view, a modal or the window with something typed and not saved is asked first.
  * - Amounts and other numbers are typed into `amountInput` and `numberInput`, as Italians write them, and read with `typedNumber`.
  * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
  *   submission or action runs at a time, its button is marked busy, and what was typed stays. A form that is still there
@@ -55,8 +59,9 @@
  *   query of its own, which gives figures: the main process computes them with `companyFigures`.
  * - `loaded` keeps a choice among the records of a list, such as the selected invoice, when the list has come anew.
  *
- * A list that can grow to thousands of rows has pages (`pageOf`, `pagination`) or goes through `longList`. Figures over a
- * whole collection are `remembered`: collections are frozen, and replaced when something in them has changed.
+ * What can grow to thousands of rows is a `list` (`shell/lists`), what can grow to thousands of cards goes through
+ * `longList`. Figures over a whole collection are `remembered`: collections are frozen, and replaced when something in
+ * them has changed.
  *
  * `tests/renderer/registry.test.ts` fails for an attribute, action or form that nothing handles, and for a handler that
  * no markup uses. Write their names as plain text in the markup, never put together.

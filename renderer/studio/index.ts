@@ -1,3 +1,5 @@
+import { activeStudioCompanyId } from "../records/active-client";
+import { mayLeaveView } from "../shell/leaving";
 import type { Area } from "../shell/registry";
 import {
   clearStudioClient,
@@ -10,7 +12,10 @@ import {
 export const studio: Area = {
   controls: {
     "data-studio-global-company": {
-      change: (companyId) => (companyId ? selectStudioClient(companyId) : clearStudioClient()),
+      change: async (companyId, choice) => {
+        if (await mayLeaveView()) return companyId ? selectStudioClient(companyId) : clearStudioClient();
+        (choice as HTMLSelectElement).value = activeStudioCompanyId() ?? "";
+      },
     },
   },
 
