@@ -51,9 +51,9 @@ UninstPage instfiles
     ${IfNot} ${Errors}
       FileClose $1
       Rename "${FROM}" "${TO}"
-    ${EndIf}
-    ${IfNot} ${Errors}
-      ${ExitDo}
+      ${IfNot} ${Errors}
+        ${ExitDo}
+      ${EndIf}
     ${EndIf}
     Sleep 300
     IntOp $0 $0 + 1

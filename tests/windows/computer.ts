@@ -17,7 +17,7 @@ const programs = resolve("tests/windows/programs");
 const packages = resolve("scripts/windows/node_modules");
 
 /** A path as the programs of Windows see it. */
-export const windowsPath = (path: string) => `Z:${path.replaceAll("/", "\\")}`;
+const windowsPath = (path: string) => `Z:${path.replaceAll("/", "\\")}`;
 
 /** A Windows computer without a screen. Its browser shows its windows outside, where a test can use them. */
 export async function startWindows() {
@@ -63,7 +63,8 @@ export async function startWindows() {
       findBrowser()!,
       [
         ...asked.filter((argument) => !argument.startsWith("--user-data-dir")),
-        ...["--headless=new", "--no-sandbox", "--remote-debugging-port=0", `--user-data-dir=${profile}`],
+        ...["--headless=new", "--remote-debugging-port=0", `--user-data-dir=${profile}`],
+        ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ],
       { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
     );

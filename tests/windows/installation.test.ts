@@ -5,6 +5,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
@@ -39,7 +40,9 @@ const customer: Counterparty = {
 };
 const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState: "non_inviata" });
 
-describe.skipIf(!hasWindows)("the installed Windows application", () => {
+const patience = 180_000;
+
+describe.skipIf(!hasWindows)("the installed Windows application", { timeout: patience }, () => {
   let folder: string;
   let central: CentralServer;
   let computer: Awaited<ReturnType<typeof startWindows>>;
@@ -77,7 +80,7 @@ describe.skipIf(!hasWindows)("the installed Windows application", () => {
       await computer.run(join(folder, version, `${installer}-Setup-${version}.exe`), ["/S"]);
     }
     await computer.installBrowser(join(installed("Telvara"), "Telvara.exe"));
-  });
+  }, patience);
 
   afterAll(async () => {
     await computer?.remove();
@@ -149,8 +152,13 @@ describe.skipIf(!hasWindows)("the installed Windows application", () => {
     await next.close();
   });
 
-  test("it goes without a trace but for the user's data", async () => {
+  test("its removal waits until it is closed, and leaves the user's data", async () => {
+    void start();
+    const page = await computer.nextPage();
     await computer.run(join(installed("Telvara"), "Disinstalla.exe"), ["/S"]);
+    await delay(1000);
+    expect(await readdir(installed(""))).toContain("Telvara");
+    await page.close();
     await expect.poll(() => readdir(installed(""))).toEqual(["Telvara Nimbra"]);
     expect(await readdir(join(computer.userFolder, "Roaming"))).toContain("Telvara");
   });
