@@ -9,12 +9,12 @@ import type {
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { settlesSamePeriod } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
-import { settlesSamePeriod } from "../vat/liquidations";
 import { computeVatRegisters } from "../vat/registers";
 import { type AccountBalances, creditBalance, debitBalance } from "./account-balances";
 

@@ -2,7 +2,8 @@ import { calculateTotals } from "../../../shared/amounts";
 import type { CashLedgerDocument, Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
-import { entriesForVatPeriod, vatDueDate, vatPeriodMonths, vatTotals } from "../vat/registers";
+import { vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
 import { type Check, type Checked, differs, type Finding, ifAny } from "./check";
 
 const supportedVatRates = [0, 4, 5, 10, 22];

@@ -2,11 +2,12 @@ import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../s
 import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { monthLabel } from "../../../shared/dates";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { vatTotals } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
 import { scopedByCompany, scopedInvoices, scopeForCompanySelection } from "../common/company-scope";
 import { rememberedFigures } from "../common/figures";
 import { computeManagementSeries } from "../management/management";
-import { computeVatRegisters, vatTotals } from "../vat/registers";
+import { computeVatRegisters } from "../vat/registers";
 
 export function getDashboard(data: Snapshot, scope: Scope, { companyId }: CompanySelection): DashboardFigures {
   return calculateDashboardFromData(data, scopeForCompanySelection(data, scope, companyId));

@@ -12,12 +12,12 @@ import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
+import { settlesSamePeriod, vatTotals } from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { settlesSamePeriod } from "../vat/liquidations";
-import { entriesForVatPeriod, vatDueDate, vatTotals } from "../vat/registers";
+import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
 import {
   applyFiscalDeadlineApplicability,
   type ComputedDeadline,

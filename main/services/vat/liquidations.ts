@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto";
-import type { Commands, Company, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
+import type { Commands, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
+import { settlesSamePeriod, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecord } from "../common/company-scope";
-import { entriesForVatPeriod, vatPeriodMonths, vatTotals } from "./registers";
+import { entriesForVatPeriod } from "./registers";
 
 export function generateVatLiquidation(
   draft: Snapshot,
@@ -33,11 +34,6 @@ export function generateVatLiquidation(
     ...reading(draft.vatLiquidations).filter((earlier) => !settlesSamePeriod(company, earlier, period)),
   ];
   return liquidation;
-}
-
-/** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */
-export function settlesSamePeriod(company: Company, liquidation: VatLiquidation, period: string): boolean {
-  return liquidation.companyId === company.id && vatPeriodMonths(company, period).includes(liquidation.period);
 }
 
 export function closeVatLiquidation(

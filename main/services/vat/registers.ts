@@ -9,9 +9,9 @@ import type { CashLedgerDocument, Company, Counterparty, Invoice, VatRegisterEnt
 import { dateIso } from "../../../shared/dates";
 import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
+import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { cashLedgerAmounts, onlyMovesMoney } from "../cash/amounts";
 import { onlyCompany, scopedByCompany, scopedInvoices } from "../common/company-scope";
@@ -86,26 +86,6 @@ const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntr
     vatNature: document.vatNature,
   };
 });
-
-/** Output VAT, as against the input VAT of purchases. */
-function isSalesVatEntry(entry: VatRegisterEntry): boolean {
-  return entry.registerType !== "acquisti";
-}
-
-/** Output VAT, input VAT and what remains between them. */
-export function vatTotals(entries: VatRegisterEntry[]): { salesVat: number; purchaseVat: number; balance: number } {
-  const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? entry.vat : 0));
-  const purchaseVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? 0 : entry.vat));
-  return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
-}
-
-/** The months that a company settles together with the given one: itself, or its calendar quarter. */
-export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period: string): string[] {
-  if (company.ivaPeriodicity !== "trimestrale") return [period];
-  const [year, month] = yearAndMonth(period);
-  const first = Math.floor((month - 1) / 3) * 3 + 1;
-  return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
-}
 
 /** What a company settles together with the given month. */
 export function entriesForVatPeriod(data: Books, company: Company, period: string): VatRegisterEntry[] {

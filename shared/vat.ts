@@ -1,0 +1,31 @@
+import type { Company, VatLiquidation, VatRegisterEntry } from "./contracts";
+import { roundMoney, sumMoney } from "./money";
+
+// What both processes say about the VAT of a period.
+
+/** Output VAT, as against the input VAT of purchases. */
+function isSalesVatEntry(entry: VatRegisterEntry): boolean {
+  return entry.registerType !== "acquisti";
+}
+
+/** Output VAT, input VAT and what remains between them. */
+export function vatTotals(
+  entries: readonly VatRegisterEntry[],
+): Pick<VatLiquidation, "salesVat" | "purchaseVat" | "balance"> {
+  const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? entry.vat : 0));
+  const purchaseVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? 0 : entry.vat));
+  return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
+}
+
+/** The months that a company settles together with the given one: itself, or its calendar quarter. */
+export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period: string): string[] {
+  if (company.ivaPeriodicity !== "trimestrale") return [period];
+  const [year, month] = [period.slice(0, 4), Number(period.slice(5, 7))];
+  const first = Math.floor((month - 1) / 3) * 3 + 1;
+  return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
+}
+
+/** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */
+export function settlesSamePeriod(company: Company, liquidation: VatLiquidation, period: string): boolean {
+  return liquidation.companyId === company.id && vatPeriodMonths(company, period).includes(liquidation.period);
+}
