@@ -25,49 +25,42 @@ export const postingQueue = remembered((invoices: Invoice[]) => {
   };
 });
 
-export function renderPostingPanel(): Markup {
+export function renderPostingPanels(): Markup {
   const { ready, blocked, registered } = postingQueue(activeCompanyInvoices());
-  const waiting = Math.min(5, ready.length) + Math.min(4, blocked.length);
-  return panel({
-    id: "accounting-documents",
-    title: "Stato documenti contabili",
-    description: "Documenti pronti, da classificare e gia protocollati restano separati e sempre apribili.",
-    tools: pill(waiting > 0 ? "amber" : "green", `${waiting} aperti`),
-    content: panelBody(html`
-      <div class="thirds">
-        ${group("Documenti da registrare", "Nessun documento pronto.", ready.slice(0, 5), (invoice) =>
-          renderPostAccountingButton(invoice, "button small", "Registra"),
-        )}
-        ${group(
-          "Da classificare o verificare",
-          "Nessun documento bloccato.",
-          blocked.slice(0, 4),
-          ({ id }) =>
-            html`<button type="button" class="button small" data-detail="invoice-document" data-id="${id}">Apri e completa</button>`,
-        )}
-        ${group("Documenti registrati", "Nessun documento registrato.", registered.slice(0, 4), () =>
-          pill("green", "Registrato"),
-        )}
-      </div>`),
-  });
+  return html`
+    <section id="accounting-documents" class="thirds" aria-label="Stato documenti contabili">
+      ${group("Documenti da registrare", "Nessun documento pronto.", ready.slice(0, 5), (invoice) =>
+        renderPostAccountingButton(invoice, "button small", "Registra"),
+      )}
+      ${group(
+        "Da classificare o verificare",
+        "Nessun documento bloccato.",
+        blocked.slice(0, 4),
+        ({ id }) =>
+          html`<button type="button" class="button small" data-detail="invoice-document" data-id="${id}">Apri e completa</button>`,
+      )}
+      ${group("Documenti registrati", "Nessun documento registrato.", registered.slice(0, 4), () =>
+        pill("green", "Registrato"),
+      )}
+    </section>`;
 }
 
 function group(title: string, empty: string, invoices: Invoice[], end: (invoice: Invoice) => Markup): Markup {
-  return html`
-    <section>
-      <h3>${title} <small class="muted">${invoices.length}</small></h3>
-      ${items(
-        title,
-        invoices.map((invoice) => ({
-          key: invoice.id,
-          title: invoicePartyName(invoice),
-          note: `${invoiceTitle(invoice)} - ${formatDate(invoice.dueDate)} - ${formatEuro(invoice.totale)} - ${status(invoice)}`,
-          opens: html`data-detail="invoice-document" data-id="${invoice.id}"`,
-          end: end(invoice),
-        })),
-        html`<p class="muted">${empty}</p>`,
-      )}
-    </section>`;
+  return panel({
+    title,
+    tools: html`<span class="muted">${invoices.length}</span>`,
+    content: items(
+      title,
+      invoices.map((invoice) => ({
+        key: invoice.id,
+        title: invoicePartyName(invoice),
+        note: `${invoiceTitle(invoice)} - ${formatDate(invoice.dueDate)} - ${formatEuro(invoice.totale)} - ${status(invoice)}`,
+        opens: html`data-detail="invoice-document" data-id="${invoice.id}"`,
+        end: end(invoice),
+      })),
+      panelBody(html`<p class="muted">${empty}</p>`),
+    ),
+  });
 }
 
 function status(invoice: Invoice): string {

@@ -27,7 +27,6 @@ export function renderFixedAssetRegisterTab(): AccountingTab {
       empty: emptyState({
         title: "Nessun cespite registrato.",
         text: "Crea la prima scheda o collega una fattura di acquisto.",
-        action: html`<button type="button" class="button" data-modal="fixedAsset">Nuovo cespite</button>`,
       }),
     }),
   };

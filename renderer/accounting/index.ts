@@ -26,6 +26,7 @@ import {
   addMovementLine,
   applyCause,
   closeMovement,
+  describeLine,
   openMovement,
   renderMovementForm,
   showMovementTotals,
@@ -97,6 +98,7 @@ export const accounting: Area = {
     "data-ledger-account": { change: openLedger },
     "data-account-ledger": { click: openLedger },
     "data-accounting-cause": { change: applyCause },
+    "data-line-account": { change: describeLine },
     "data-settlement-invoice-select": {
       change: sets((id) => ({ settlementInvoiceId: id, settlementInstallmentId: undefined })),
     },

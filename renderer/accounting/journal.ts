@@ -12,7 +12,7 @@ import { list } from "../shell/lists";
 import { type Column, emptyState, figures, pill, twoLines } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import type { AccountingTab } from "./accounting-view";
-import { postingQueue, renderPostingPanel } from "./documents";
+import { postingQueue, renderPostingPanels } from "./documents";
 import { filteredJournalMovements } from "./journal-filters";
 import { movementDocument, movementOriginBadge } from "./movement-card";
 import { renderToolbar } from "./toolbar";
@@ -21,7 +21,7 @@ export function renderJournalTab(): AccountingTab {
   const movements = filteredJournalMovements();
   const all = activeCompanyMovements();
   return {
-    above: html`${renderControlFigures(movements)}${appState.accountingDocumentsOpen && renderPostingPanel()}`,
+    above: html`${renderControlFigures(movements)}${appState.accountingDocumentsOpen && renderPostingPanels()}`,
     description:
       "Registrazioni contabili definitive, quadratura Dare/Avere e collegamenti a fatture, F24, banca e prima nota cassa.",
     tools: html`
@@ -98,8 +98,7 @@ function renderNoMovements(isEmpty: boolean): Markup {
   return isEmpty
     ? emptyState({
         title: "Nessun movimento in questa vista.",
-        text: "Registra le fatture pronte, oppure scrivi una registrazione a mano.",
-        action: html`<button type="button" class="button" data-modal="movement">Nuova registrazione</button>`,
+        text: 'Registra le fatture pronte, oppure scrivi la prima con "Nuova registrazione".',
       })
     : emptyState({
         title: "Nessun movimento in questa vista.",

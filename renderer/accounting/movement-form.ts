@@ -40,9 +40,11 @@ export function isEditable(movement: AccountingMovement | undefined): boolean {
 
 const usualCause = "GIROCONTO";
 
+const usualCounterpart = "Ricavo/contropartita";
+
 const usualLines: MovementLine[] = [
   { id: "", accountCode: accounts.bank, description: "Banca c/c", debit: 0, credit: 0 },
-  { id: "", accountCode: accounts.services, description: "Ricavo/contropartita", debit: 0, credit: 0 },
+  { id: "", accountCode: accounts.services, description: usualCounterpart, debit: 0, credit: 0 },
 ];
 
 /** A new one needs no journal. */
@@ -75,11 +77,10 @@ export function renderMovementForm(): Markup {
       ${panel({
         id: "movement-lines",
         title: "Righe in partita doppia",
-        tools: html`<button type="button" class="button small" data-action="movement-add-line" data-entries="lines">${icon("plus")}Aggiungi riga</button>`,
         content: html`
           ${entries({ name: "lines", one: "riga", least: 2, rows: lines.map(renderMovementLine) })}
           <footer class="panel-foot">
-            <span></span>
+            <button type="button" class="button small" data-action="movement-add-line" data-entries="lines">${icon("plus")}Aggiungi riga</button>
             <dl class="totals">
               ${total("Dare", "debitTotal")}${total("Avere", "creditTotal")}${total("Differenza", "difference")}
             </dl>
@@ -109,7 +110,7 @@ function causeOptions(chosen: string): Markup {
 function renderMovementLine({ id, accountCode, description, debit, credit, costCenterCode }: MovementLine): Markup {
   return entry(html`
     <input type="hidden" name="lineId" value="${id}">
-    ${field({ label: "Conto", width: "wide" }, html`<select name="accountCode" required>${accountOptions(accountCode)}</select>`)}
+    ${field({ label: "Conto", width: "wide" }, html`<select name="accountCode" required data-line-account>${accountOptions(accountCode)}</select>`)}
     ${field(
       { label: "Descrizione", width: "wide" },
       html`<input name="lineDescription" required placeholder="Descrizione della riga" value="${description}">`,
@@ -141,6 +142,15 @@ export function showMovementTotals(form: HTMLFormElement): void {
     output.value = formatEuro(amount);
     output.className = name === "difference" && amount > 0 ? "pill red" : "";
   }
+}
+
+/** A description that says nothing of its own follows the account. */
+export function describeLine(code: string, select: HTMLElement): void {
+  const description = lineField(select.closest(".entry")!, "lineDescription");
+  const typed = description.value.trim();
+  const isOwn =
+    typed && typed !== usualCounterpart && !appState.accounts.some((account) => account.description === typed);
+  if (!isOwn) description.value = accountDescription(code);
 }
 
 /** A cause proposes the accounts of the first two lines. A fixed asset is entered with its own form. */

@@ -103,12 +103,12 @@ const columns: Column<Invoice>[] = [
     kind: "fit",
     cell: (invoice) => html`
       <span class="actions">
+        ${renderSettlementButton(invoice, "button small")}
         ${
           invoice.cycle === "attiva" &&
           isOverdue(invoice) &&
           html`<button type="button" class="button small" data-action="payment-reminder" data-id="${invoice.id}">Prepara sollecito</button>`
         }
-        ${renderSettlementButton(invoice, "button small")}
       </span>`,
   },
 ];

@@ -1,0 +1,138 @@
+import { readFile } from "node:fs/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { invoice } from "../../support/books";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { readPdf } from "../../support/pdf";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+const companyId = "company-initial";
+
+const customers = [
+  { id: "rossi", companyId, kind: "cliente", denominazione: "Rossi Spa" },
+  { id: "verdi", companyId, kind: "fornitore", denominazione: "Verdi Srl" },
+] as Counterparty[];
+
+const sale = invoice({ companyId, installments: instalments(800, 420) });
+const purchase: Partial<Invoice> = { id: "f2", companyId, cycle: "passiva", customerId: "verdi", number: "77" };
+
+function instalments(...amounts: number[]) {
+  return amounts.map((amount, index) => ({ id: `rata-${index}`, dueDate: `2026-0${index + 4}-10`, amount }));
+}
+
+type Application = ReturnType<typeof application>;
+
+async function openJournal(parts: Partial<Snapshot> = {}, prepare?: (app: Application) => Promise<unknown>) {
+  const app = application({ users: await people(), customers, ...parts });
+  await prepare?.(app);
+  const page = await openPage(app);
+  await signInAs(page, "accountant");
+  await press(page, "Prima nota contabile");
+  return { app, page };
+}
+
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
+const tab = (page: Page, name: string) => page.getByRole("tab", { name }).click();
+const rows = (page: Page) => page.locator("#accounting-workspace tbody tr");
+const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`).textContent();
+
+test("the day's documents are registered from the journal, and a sale is collected in two instalments", async () => {
+  const { app, page } = await openJournal({ invoices: [sale, invoice(purchase)] });
+  await press(page, /^Fatture da registrare 2/);
+  const waiting = page.getByRole("region", { name: "Documenti da registrare" });
+  for (const party of ["Rossi Spa", "Verdi Srl"]) {
+    await waiting.getByRole("listitem").filter({ hasText: party }).getByText("Registra", { exact: true }).click();
+    await rows(page).filter({ hasText: party }).waitFor();
+  }
+  await waiting.getByText("Nessun documento pronto.").waitFor();
+
+  // From the customers' list two clicks collect what is due next.
+  await press(page, "Clienti e fornitori");
+  await press(page, "Registra incasso");
+  const dialog = page.getByRole("dialog");
+  expect(await dialog.getByLabel("Importo").inputValue()).toBe("800,00");
+  await dialog.getByLabel("Importo").fill("800.01");
+  await dialog.getByRole("button", { name: "Registra incasso" }).click();
+  expect(app.data.movements).toHaveLength(2);
+  await dialog.getByLabel("Importo").fill("800");
+  await dialog.getByRole("button", { name: "Registra incasso" }).click();
+  await page.getByText("Incasso registrato e collegato alla fattura 1/2026.").waitFor();
+
+  // What is left comes next by itself; then the invoice is closed.
+  await rows(page).filter({ hasText: "Registrazione fattura emessa" }).click();
+  await press(page, "Fattura 1/2026");
+  await dialog.getByRole("button", { name: "Registra incasso" }).click();
+  await dialog.getByText("Residuo rata").waitFor();
+  expect(await dialog.getByLabel("Importo").inputValue()).toBe("420,00");
+  await dialog.getByRole("button", { name: "Registra incasso" }).click();
+  await dialog.waitFor({ state: "detached" });
+  await expect.poll(() => rows(page).count()).toBe(4);
+  await press(page, "Registra incasso / pagamento");
+  await dialog.getByText("Registra pagamento fattura").waitFor();
+});
+
+test("a movement is written and corrected with the keyboard", async () => {
+  const { app, page } = await openJournal();
+  await press(page, "Nuova registrazione");
+  const field = (label: string, row = 0) => page.getByLabel(label, { exact: true }).nth(row);
+  await page.getByRole("combobox", { name: "Causale contabile" }).selectOption("STIPENDI_CONTRIBUTI");
+  expect(await page.getByRole("combobox", { name: "Conto" }).first().inputValue()).toBe("650.001");
+  await field("Dare").fill("1.250,50");
+  await field("Avere", 1).fill("1250");
+  await page.getByText(formatEuro(0.5), { exact: true }).waitFor();
+
+  await press(page, "Aggiungi riga");
+  await page.keyboard.type("260.010");
+  expect(await field("Descrizione", 3).inputValue()).toBe("Ritenute da versare");
+  await field("Avere", 2).fill("0,49");
+  await press(page, "Registra movimento");
+  await page.getByText(`La scrittura non quadra: Dare ${formatEuro(1250.5)}, Avere ${formatEuro(1250.49)}.`).waitFor();
+  await field("Avere", 2).fill("0,50");
+  await press(page, "Registra movimento");
+  await page.getByText("Movimento di prima nota salvato, quadrato e sincronizzato nel Core.").waitFor();
+
+  // Only what has not been validated can be corrected; its numbers stay.
+  await rows(page).first().click();
+  await press(page, "Modifica registrazione");
+  await field("Descrizione").fill("Stipendi di marzo");
+  await press(page, "Elimina riga 3");
+  expect(await page.getByRole("button", { name: "Elimina riga 2" }).isDisabled()).toBe(true);
+  await field("Avere", 1).fill("1250,50");
+  await press(page, "Salva modifiche");
+  await rows(page).filter({ hasText: "Stipendi di marzo" }).waitFor();
+  const [movement, ...others] = app.data.movements;
+  expect(others).toEqual([]);
+  expect(movement).toMatchObject({ sequenceNumber: 1, lines: [{ debit: 1250.5 }, { credit: 1250.5 }] });
+});
+
+test("a supplier's ledger runs through the filters and is exported under his name", async () => {
+  const { page } = await openJournal({ invoices: [sale, invoice(purchase)] }, async ({ command }) => {
+    for (const invoiceId of ["f1", "f2"]) await command("accountant", "invoice.postAccounting", { invoiceId });
+    const payment = { date: "2026-04-01", amount: 220, accountCode: "100.001" };
+    await command("accountant", "accounting.settleInvoice", { invoiceId: "f2", ...payment });
+  });
+  await tab(page, "Mastrini");
+  await page.getByLabel("Conto contabile").selectOption("220.001");
+  await expect.poll(() => rows(page).count()).toBe(2);
+  expect(await rows(page).last().textContent()).toContain(formatEuro(-1000));
+  expect(await figure(page, "Saldo finale")).toBe(formatEuro(-1000));
+
+  await page.getByLabel("Al", { exact: true }).fill("2026-03-31");
+  await page.getByText("Altri filtri").click();
+  await page.getByLabel("Cliente / Fornitore").selectOption("verdi");
+  expect(await rows(page).count()).toBe(2);
+  await press(page, "Applica filtri");
+  await expect.poll(() => rows(page).count()).toBe(1);
+
+  await press(page, "Esporta PDF");
+  const path = await page.getByRole("dialog").getByRole("definition").textContent();
+  const printed = readPdf(await readFile(path!)).pages.flatMap(({ texts }) => texts);
+  expect(printed.join(" ")).toContain("220.001 - Fornitori Italia | Fornitore: Verdi Srl");
+  await press(page, "Chiudi");
+  await press(page, "Reset filtri");
+  await tab(page, "Libro giornale");
+  await expect.poll(() => rows(page).count()).toBe(3);
+});
