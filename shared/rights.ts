@@ -1,9 +1,10 @@
 import { sessionHasPermission } from "./authorization";
 import type { AreaModule, CommandName, PermissionCode, QueryName, Scope } from "./contracts";
 
-/** Requests about the session itself, which ask for no right. */
+/** Requests about the session itself, which ask for no right, and about a file, whose right is that of its list. */
 type SessionRequest =
   | "sync.refresh"
+  | "file.content"
   | "auth.firstPasswordFile"
   | "auth.login"
   | "auth.logout"

@@ -1,9 +1,10 @@
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
-import { type IpcEnvelope, type IpcResult, ipcChannels } from "../../shared/contracts";
+import { type IpcEnvelope, ipcChannels } from "../../shared/contracts";
 import { describeList } from "../../shared/list-changes";
 import { messageOf } from "../../shared/text";
 import { safeOrigin } from "./addresses";
+import { type Answer, messagesOf } from "./answer-messages";
 
 export type IpcChannel = (typeof ipcChannels)[keyof typeof ipcChannels];
 
@@ -63,28 +64,45 @@ export async function answerPage(
 
 async function answerChannel(channel: IpcChannel, handle: RequestHandler, body: Buffer): Promise<PageAnswer> {
   const envelope: IpcEnvelope = JSON.parse(body.toString("utf8"));
+  const { authToken, rest } = envelope;
+  if (sent.authToken !== authToken) Object.assign(sent, { authToken, lists: new Map(), unfinished: new Map() });
+  if (rest !== undefined) return nextMessage(rest);
+
   const answer = await handle(channel, envelope).then(
     (result) => (channel === ipcChannels.query && Array.isArray(result) ? listAnswer(envelope, result) : { result }),
-    (error) => ({ error: messageOf(error) }),
+    (error): Answer => ({ head: { error: messageOf(error) } }),
   );
-  return { status: 200, type: "application/json", body: Buffer.from(JSON.stringify(answer)) };
+  answers += 1;
+  sent.unfinished.set(answers, messagesOf(answer, answers));
+  return nextMessage(answers);
 }
 
-/** The lists that the page has been sent in its present session, by query. */
+/** What the page has been sent in its present session. */
 const sent = {
   authToken: undefined as string | undefined,
-  lists: new Map<string, { list: unknown[]; edition: number }>(),
+  /** The lists, by query. */
+  lists: new Map<string, { list: readonly unknown[]; edition: number }>(),
+  /** The answers that it has not yet been sent whole, by number. */
+  unfinished: new Map<number, ReturnType<typeof messagesOf>>(),
 };
-let editions = 0;
+let answers = 0;
 
-function listAnswer({ name, payload, authToken, edition }: IpcEnvelope, list: unknown[]): Partial<IpcResult> {
-  if (sent.authToken !== authToken) Object.assign(sent, { authToken, lists: new Map() });
+function nextMessage(answer: number): PageAnswer {
+  const message = sent.unfinished.get(answer)?.next().value;
+  if (!message) return { status: 404 };
+  if (message.isLast) sent.unfinished.delete(answer);
+  return { status: 200, type: "text/plain; charset=utf-8", body: Buffer.from(message.text) };
+}
+
+/** Says of a list only what is new in it, when the page still has the last one. */
+function listAnswer({ name, payload, edition: known }: IpcEnvelope, list: readonly unknown[]): Answer {
   const query = JSON.stringify([name, payload]);
   const last = sent.lists.get(query);
-  editions += 1;
-  sent.lists.set(query, { list, edition: editions });
-  if (!last || last.edition !== edition) return { result: list, edition: editions };
-  return { change: describeList(last.list, list), edition: editions };
+  const from = last?.edition === known ? known : undefined;
+  const edition = (last?.edition ?? 0) + 1;
+  sent.lists.set(query, { list, edition });
+  const { pieces, added } = describeList(from === undefined ? [] : last!.list, list);
+  return { head: { list: { edition, from, pieces } }, records: added };
 }
 
 async function fileAnswer(folder: string, name: string): Promise<PageAnswer> {

@@ -11,6 +11,7 @@ import type { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
 import { authorize } from "./authorization";
+import { fileContent, withoutFiles, withStoredFiles } from "./files";
 import { publicCommands, publicQueries, type Reception, refresh, sessionCommands } from "./session-requests";
 import { refreshRemoteSession, requireSession } from "./sessions";
 
@@ -25,7 +26,11 @@ export function requestHandler(reception: Reception): RequestHandler {
 }
 
 type ServedHere =
-  "sync.refresh" | keyof typeof publicQueries | keyof typeof publicCommands | keyof typeof sessionCommands;
+  | "file.content"
+  | "sync.refresh"
+  | keyof typeof publicQueries
+  | keyof typeof publicCommands
+  | keyof typeof sessionCommands;
 type Nothing<Names extends never> = Names;
 
 /** A request of the contract that nobody serves does not compile: the error names it. */
@@ -49,12 +54,14 @@ async function answerQuery(reception: Reception, { name, payload, authToken }: I
 
   const session = requireSession(reception.sessions, authToken);
   if (name === "sync.refresh") return refresh(reception, session, typed(payload));
+  const { services } = reception;
+  if (name === "file.content") return fileContent(services, session, typed(payload));
 
   const answer = queries.get(name);
   if (!answer) throw new Error(`Query non supportata: ${name}`);
   authorize(session, name as ServedByAreas);
-  const snapshot = await reception.services.store.load();
-  return answer(snapshot, session, typed(payload), reception.services);
+  const snapshot = await services.store.load();
+  return withoutFiles(name, answer(snapshot, session, typed(payload), services));
 }
 
 /** Every command leaves a security event, only a sign-out that succeeds does not. */
@@ -87,7 +94,9 @@ async function runForSession(reception: Reception, session: SessionUser, name: s
   const command = commands.get(name);
   if (!command) throw new Error(`Comando non supportato: ${name}`);
   authorize(session, name as ServedByAreas);
-  return command(reception.services, session, payload);
+  const { services } = reception;
+  const result = await command(services, session, await withStoredFiles(services, session, payload));
+  return withoutFiles(name, result);
 }
 
 async function recordSecurityEvent(store: DataStore, event: NewSecurityEvent): Promise<void> {

@@ -1,4 +1,4 @@
-import { readFileAsDataUrl } from "../shell/files";
+import { picture, readFileAsDataUrl } from "../shell/files";
 import { html, type Markup } from "../ui/html";
 
 const largestLogo = 512 * 1024;
@@ -56,7 +56,7 @@ export async function resolveCompanyLogo(form: HTMLFormElement): Promise<string 
 }
 
 export function renderLogo(address: string | undefined): Markup {
-  return address ? html`<img src="${address}" alt="Logo azienda">` : html`<span>Nessun logo</span>`;
+  return address ? picture(address, "Logo azienda") : html`<span>Nessun logo</span>`;
 }
 
 /** Shows the logo as a save would leave it. */

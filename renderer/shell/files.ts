@@ -1,3 +1,9 @@
+import { storedFile } from "../../shared/contracts";
+import { remembered } from "../../shared/remember";
+import { appState } from "../records/state";
+import { html, type Markup } from "../ui/html";
+import { failureMessage, telvara } from "./bridge";
+
 /** A chosen file as a data URL. */
 export function readFileAsDataUrl(file: File): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -11,4 +17,41 @@ export function readFileAsDataUrl(file: File): Promise<string> {
 /** The identity of something made in the page, such as "check-<uuid>". */
 export function newLocalId(prefix: string): string {
   return `${prefix}-${crypto.randomUUID()}`;
+}
+
+// Files of the archive: the records tell only that there is one
+
+/** The pictures that a session has seen, each with its address once it is there. */
+const pictures = remembered((_session: object, file: string) => {
+  const picture: { address?: string } = {};
+  void fetchPicture(file, picture).catch((failure) => failureMessage(failure) && console.warn(failure));
+  return picture;
+});
+
+async function storedContent(file: string): Promise<Blob> {
+  const [head = "", content = ""] = (await telvara.query("file.content", { file })).split(",");
+  const bytes = Uint8Array.from(atob(content), (byte) => byte.charCodeAt(0));
+  return new Blob([bytes], { type: head.replace(/^data:|;.*$/g, "") });
+}
+
+async function fetchPicture(file: string, picture: { address?: string }): Promise<void> {
+  picture.address = URL.createObjectURL(await storedContent(file));
+  const places = document.querySelectorAll<HTMLImageElement>(`img[data-picture="${CSS.escape(file)}"]`);
+  for (const place of places) place.src = picture.address;
+}
+
+/** A picture that a record carries, or one that has just been chosen. */
+export function picture(file: string, description: string): Markup {
+  const { session } = appState;
+  const address = file.startsWith(storedFile) && session ? pictures(session, file).address : file;
+  return html`<img ${address && html`src="${address}"`} data-picture="${file}" alt="${description}">`;
+}
+
+/** Saves a file that a record carries among the user's downloads. */
+export async function saveFile(file: string, name: string): Promise<void> {
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(await storedContent(file));
+  link.download = name;
+  link.click();
+  URL.revokeObjectURL(link.href);
 }

@@ -6,6 +6,7 @@ import { telvara } from "./bridge";
 import { openEntityDetail } from "./detail";
 import { removeEntry } from "./entries";
 import { dispatchButtonAction } from "./events";
+import { saveFile } from "./files";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
 import { listControls, showListsFromStart } from "./lists";
 import { loadAppData } from "./loader";
@@ -64,6 +65,7 @@ export const shell: Area = {
       section.scrollIntoView();
     },
     "remove-entry": (_, button) => removeEntry(button),
+    "save-file": ({ file = "", name }) => saveFile(file, name || "documento"),
     logout,
     "open-export": async ({ path = "" }) => void (await telvara.command("file.openExport", { path })),
     "show-export": async ({ path = "" }) => void (await telvara.command("file.showExportInFolder", { path })),

@@ -57,6 +57,7 @@
  *   only that part waits; elsewhere `ifLoaded` gives nothing meanwhile. A handler fails with a word to try again.
  * - A user of an accounting firm has the records of one client here, not those of all. What looks across clients is a
  *   query of its own, which gives figures: the main process computes them with `companyFigures`.
+ * - Attachments and logos come when they are looked at: `shared/contracts/files.ts` says how.
  * - `loaded` keeps a choice among the records of a list, such as the selected invoice, when the list has come anew.
  *
  * What can grow to thousands of rows is a `list` (`shell/lists`), what can grow to thousands of cards goes through

@@ -6,6 +6,7 @@ import type { CashCommands, CashQueries } from "./cash";
 import type { ChecksQueries } from "./checks";
 import type { ConservationCommands, ConservationQueries } from "./conservation";
 import type { DashboardQueries } from "./dashboard";
+import type { FilesQueries } from "./files";
 import type { InvoicingCommands, InvoicingQueries } from "./invoicing";
 import type { KanbanCommands, KanbanQueries } from "./kanban";
 import type { ManagementCommands, ManagementQueries } from "./management";
@@ -25,6 +26,7 @@ export type * from "./cash";
 export type * from "./checks";
 export type * from "./conservation";
 export type * from "./dashboard";
+export * from "./files";
 export type * from "./invoicing";
 export type * from "./kanban";
 export type * from "./management";
@@ -48,6 +50,7 @@ export interface Queries
     ChecksQueries,
     ConservationQueries,
     DashboardQueries,
+    FilesQueries,
     InvoicingQueries,
     KanbanQueries,
     ManagementQueries,
@@ -90,13 +93,23 @@ export interface IpcEnvelope {
   authToken?: string;
   /** The edition of the list that the page still has from the same query. */
   edition?: number;
+  /** In place of a request: the next message of an answer that comes in several. */
+  rest?: number;
 }
 
-/** What a request brings. A list has an edition; it comes as a change when the page still has the last one. */
-export interface IpcResult<Result = unknown> {
-  result: Result;
-  edition?: number;
-  change?: ListChange;
+/**
+ * An answer comes in one or several messages, so that it can be of any length. Each is a line with this, and below it
+ * JSON: the result, or records of a list.
+ */
+export interface IpcMessage {
+  /** In place of everything else: why the request has failed. */
+  error?: string;
+  /** The records are what is new in a list, which is put together from them and from the edition that the page has. */
+  list?: { edition: number; from?: number; pieces: ListChange["pieces"] };
+  /** The JSON goes on in the next message. */
+  isCut?: boolean;
+  /** The next message is to be had by this number. */
+  rest?: number;
 }
 
 type PayloadArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload];

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createContext, runInContext } from "node:vm";
 import { expect, test } from "vitest";
-import { answerPage } from "../../main/desktop/page-answers";
+import { answerPage, type RequestHandler } from "../../main/desktop/page-answers";
 import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
 
 const bridgeScript = readFileSync("dist/bridge.js", "utf8");
@@ -14,13 +14,19 @@ function pageWith(fetch: object, bridgeArguments: string[] = []): DesktopBridge 
   return page["telvara"];
 }
 
+interface Answer {
+  result?: unknown;
+  error?: string;
+}
+
 /** The same over a main process that answers as told and keeps the tokens it was sent. */
-function openPage(answers: Record<string, object>, bridgeArguments: string[] = []) {
+function openPage(answers: Record<string, Answer>, bridgeArguments: string[] = []) {
   const tokens: unknown[] = [];
   const fetch = async (_channel: string, { body }: { body: string }) => {
     const { name, authToken }: IpcEnvelope = JSON.parse(body);
     tokens.push(authToken);
-    return { json: async () => answers[name] };
+    const { error, result } = answers[name]!;
+    return { text: async () => `${JSON.stringify({ error })}\n${JSON.stringify(result)}` };
   };
   return { telvara: pageWith(fetch, bridgeArguments), tokens };
 }
@@ -34,7 +40,7 @@ test.each([
 });
 
 test("the token of a sign-in goes with every request until a sign-out succeeds", async () => {
-  const answers: Record<string, object> = {
+  const answers: Record<string, Answer> = {
     "auth.login": { result: { token: "t-1" } },
     "users.list": { result: [] },
     "auth.logout": { error: "Server occupato." },
@@ -52,17 +58,21 @@ test("the token of a sign-in goes with every request until a sign-out succeeds",
   expect(tokens).toEqual([undefined, "t-1", "t-1", "t-1", "t-1", undefined]);
 });
 
-test("a list is sent once in a session, then only what has changed in it", async () => {
-  let companies = Array.from({ length: 1000 }, (_, id) => ({ id, ragioneSociale: "Azienda" }));
+/** A page over the real channel, whose requests `handle` answers; notes the length of each message that it gets. */
+function connected(handle: RequestHandler) {
   const sizes: number[] = [];
   const fetch = async (channel: string, { body }: { body: string }) => {
     const request = { method: "POST", url: `https://telvara${channel}`, isNavigation: false, body: Buffer.from(body) };
-    const handle = async (_: string, { name }: IpcEnvelope) => (name === "auth.login" ? { token: "t" } : companies);
     const answer = await answerPage({ home: "https://telvara/" }, handle, request);
     sizes.push(answer!.body!.length);
-    return { json: async () => JSON.parse(answer!.body!.toString()) };
+    return { text: async () => answer!.body!.toString() };
   };
-  const telvara = pageWith(fetch);
+  return { telvara: pageWith(fetch), sizes };
+}
+
+test("a list is sent once in a session, then only what has changed in it", async () => {
+  let companies = Array.from({ length: 1000 }, (_, id) => ({ id, ragioneSociale: "Azienda" }));
+  const { telvara, sizes } = connected(async (_, { name }) => (name === "auth.login" ? { token: "t" } : companies));
 
   const first = await telvara.query("companies.list");
   expect(await telvara.query("companies.list")).toBe(first);
@@ -75,4 +85,16 @@ test("a list is sent once in a session, then only what has changed in it", async
   expect(unchanged).toBeLessThan(100);
   expect(changed).toBeLessThan(200);
   expect(again).toBeGreaterThan(whole / 2);
+});
+
+test("an answer of any length comes whole, in messages that the browser can take", async () => {
+  const invoices = Array.from({ length: 20_000 }, (_, id) => ({ id, causale: "Perché no? ".repeat(50) }));
+  const xml = `<a>${"😀".repeat(20_000_000)}</a>`;
+  const { telvara, sizes } = connected(async (_, { name }) => (name === "invoices.list" ? invoices : xml));
+
+  const list = await telvara.query("invoices.list");
+  expect(sizes.length).toBeGreaterThan(2);
+  expect(JSON.stringify(list)).toBe(JSON.stringify(invoices));
+  expect((await telvara.query("invoice.xmlPreview", { invoiceId: "f1" })) === xml).toBe(true);
+  expect(Math.max(...sizes)).toBeLessThan(70 * 2 ** 20);
 });

@@ -1,7 +1,10 @@
+import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
 import type { AppState } from "../../renderer/records/state";
+import type { CashLedgerDocument } from "../../shared/contracts";
 import { invoice } from "../support/books";
 import { type Answers, pageOpener, people, signInAs } from "../support/page";
+import { pngUrl } from "../support/png";
 import { application } from "../support/requests";
 
 declare const appState: AppState;
@@ -268,4 +271,22 @@ test("the answers of an earlier load never replace those of a later one", async 
   held[0]!();
   await early;
   expect(await page.evaluate(() => appState.companies[0]!.ragioneSociale)).toBe("Nome nuovo");
+});
+
+test("a file comes when it is looked at, and is saved under its name", async () => {
+  const companyId = "company-initial";
+  const content = pngUrl({ colorType: 2, samples: [255, 0, 0], pixels: 1 });
+  const receipt = { id: "d1", companyId, attachmentName: "scontrino.png", attachmentDataUrl: content };
+  const cashLedgerDocuments = [{ ...receipt, risk: { level: "verde" } } as unknown as CashLedgerDocument];
+  const page = await openPage(application({ users: await people(), cashLedgerDocuments }));
+  await signInAs(page, "accountant");
+  await page.getByRole("button", { name: "Spese, F24 e banca" }).click();
+  const picture = page.getByRole("img", { name: "Scontrino" });
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);
+
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Scarica allegato" }).click();
+  expect((await download).suggestedFilename()).toBe("scontrino.png");
+  const saved = await readFile(await (await download).path());
+  expect(`data:image/png;base64,${saved.toString("base64")}`).toBe(content);
 });

@@ -19,7 +19,7 @@ const awaitedHandlers = [
   "view ai",
   "view studio",
 ];
-const awaitedMarkup = ["action open-legal"];
+const awaitedMarkup = ["action open-legal", "action save-file"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 

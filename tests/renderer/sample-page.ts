@@ -5,6 +5,7 @@ import { appState } from "../../renderer/records/state";
 import { shell } from "../../renderer/shell";
 import { bootstrapRenderer } from "../../renderer/shell/bootstrap";
 import { telvara } from "../../renderer/shell/bridge";
+import { picture } from "../../renderer/shell/files";
 import { loadAppData } from "../../renderer/shell/loader";
 import { endModal } from "../../renderer/shell/modals";
 import { type Area, registerArea } from "../../renderer/shell/registry";
@@ -21,6 +22,14 @@ function customerForm() {
       ${checkbox("active", "Attivo")}
       ${formFoot("Salva")}
     </form>`;
+}
+
+function cashDocuments() {
+  return html`${appState.cashDocuments.map(
+    ({ attachmentName, attachmentDataUrl = "" }) => html`
+      ${picture(attachmentDataUrl, "Scontrino")}
+      <button data-action="save-file" data-file="${attachmentDataUrl}" data-name="${attachmentName}">Scarica allegato</button>`,
+  )}`;
 }
 
 async function saveCustomer(form: HTMLFormElement) {
@@ -42,6 +51,7 @@ const sample: Area = {
       <details><summary>Altro</summary><p>Dettagli</p></details>`,
     },
     platform: { body: () => html`<p>Piattaforma</p>` },
+    cash: { body: cashDocuments },
     invoices: {
       body: () => html`<p id="selected">${appState.invoiceTab} ${appState.selectedInvoiceId}</p>`,
       open: ({ invoiceId = "" }) => showInvoice(invoiceId, "passive"),

@@ -81,7 +81,8 @@ test("a new user completes his company, then adds a private customer", async () 
   await navigation.getByRole("button", { name: "Clienti e fornitori" }).click();
   const [company] = await page.evaluate(() => telvara.query("companies.list"));
   expect(company).toMatchObject({ partitaIva: "01234567890", email: "", paese: "SM", fiscalYearStart: "07-01" });
-  expect(parseLogoDataUrl(company!.logoDataUrl)).toMatchObject({ width: 1, height: 1 });
+  const logo = await page.evaluate((file) => telvara.query("file.content", { file }), company!.logoDataUrl!);
+  expect(parseLogoDataUrl(logo)).toMatchObject({ width: 1, height: 1 });
 
   await page.getByRole("button", { name: "Nuovo cliente" }).click();
   await fillIn(page, {

@@ -46,7 +46,7 @@ test("clients ask for work; of a card that is there they change only comments an
     title: "Caricare F24",
     checklist: [],
     comments: [{ content: "Ecco" }],
-    attachments: [file],
+    attachments: [{ name: "f24.pdf" }],
   });
   expect(lastStep(changed)).toBe("commented");
 
