@@ -13,6 +13,11 @@ export function isAdjustmentNote({ type }: Pick<Invoice, "type">): boolean {
   return type === "TD04" || type === "TD05";
 }
 
+/** TD16 to TD19 add the VAT to a purchase whose supplier charged none: by reverse charge, or from abroad. */
+export function integratesPurchase({ type }: Pick<Invoice, "type">): boolean {
+  return /^TD1[6-9]$/.test(type);
+}
+
 /** Sent to the exchange system and still standing: only then can a note correct an invoice. */
 export function acceptsNotes({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
   return ["inviata", "consegnata"].includes(sdiState) && !["bozza", "scartata", "archiviata"].includes(state);

@@ -32,7 +32,8 @@ interface MailServer {
   lines: string[];
 }
 
-type Answer = (line: string) => string | undefined;
+/** What the server says to a line; `null` when it hangs up. */
+type Answer = (line: string) => string | undefined | null;
 
 /** A server that speaks in lines over TLS. What it says arrives in small pieces, as it may on a real network. */
 async function serveLines(
@@ -56,7 +57,9 @@ async function serveLines(
         const line = received.slice(0, end);
         received = received.slice(end + 2);
         lines.push(line);
-        say(answer(line) ?? "");
+        const answered = answer(line);
+        if (answered === null) socket.end();
+        else say(answered ?? "");
       }
     });
     say(greeting);
@@ -78,7 +81,7 @@ interface SmtpOptions {
   password: string;
   greeting?: string;
   /** What the server says to a command, named by its first word, in place of serving it. */
-  refusals?: Record<string, string>;
+  refusals?: Record<string, string | null>;
 }
 
 /** An SMTP server with the one user; `messages` are those that it accepted. */
@@ -96,7 +99,8 @@ export async function startSmtpServer(options: SmtpOptions): Promise<MailServer 
         }
         messages.push(message.join("\r\n"));
         message = undefined;
-        return options.refusals?.["."] ?? "250 2.0.0 accettato\r\n";
+        const refusal = options.refusals?.["."];
+        return refusal === undefined ? "250 2.0.0 accettato\r\n" : refusal;
       }
       if (awaitsCredentials) {
         credentials.push(decode(line));

@@ -34,6 +34,19 @@ export async function callProvider(
     signal: AbortSignal.timeout(timeoutMs),
   });
   const { ok, status } = response;
-  const text = withoutSecrets(await response.text(), apiKey);
+  const text = withoutSecrets(await beginningOf(response), apiKey);
   return { ok, status, requestId: response.headers.get("x-request-id"), text };
+}
+
+/** What is shown of an answer is short, however long a provider goes on. */
+const longestAnswer = 10_000;
+
+async function beginningOf({ body }: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = "";
+  for await (const piece of body ?? []) {
+    text += decoder.decode(piece, { stream: true });
+    if (text.length > longestAnswer) break;
+  }
+  return text;
 }

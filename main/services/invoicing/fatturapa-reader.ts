@@ -39,31 +39,37 @@ export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   currency: string;
 }
 
-/** Where every read line is booked. */
-type LineAccount = Pick<InvoiceLine, "accountCode" | "costCenterCode">;
-
 /**
  * Reads the documents of a FatturaPA file of any program: elements count by their local names, whatever is missing takes
  * a default. Nothing outside the text is ever loaded, and entities that it declares are not replaced.
  */
-export function parseFatturaPaXml(xmlText: string, lineAccount: LineAccount = {}): ParsedFatturaPa[] {
+export function parseFatturaPaXml(xmlText: string): ParsedFatturaPa[] {
   const root = parse(xmlText);
   if (localName(root) !== "FatturaElettronica") throw missingNode("FatturaElettronica");
   const bodies = children(root, "FatturaElettronicaBody");
   if (bodies.length === 0) throw missingNode("FatturaElettronicaBody");
+  if (bodies.length > mostDocuments) throw tooLong(`${mostDocuments} documenti`);
   const header = child(root, "FatturaElettronicaHeader");
   const parties = {
     supplier: readFatturaPaParty(child(header, "CedentePrestatore"), "Fornitore importato"),
     customer: readFatturaPaParty(child(header, "CessionarioCommittente"), "Cliente importato"),
   };
-  return bodies.map((body) => ({ ...parties, ...readDocument(body, lineAccount) }));
+  return bodies.map((body) => ({ ...parties, ...readDocument(body) }));
+}
+
+/** More than the largest file holds that the exchange system takes. Others would only hold the application up. */
+const mostElements = 200_000;
+const mostDocuments = 500;
+
+function tooLong(most: string): Error {
+  return new Error(`XML FatturaPA troppo grande: si importano file fino a ${most}.`);
 }
 
 function missingNode(name: string): Error {
   return new Error(`XML FatturaPA non riconosciuto: nodo ${name} assente.`);
 }
 
-function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFatturaPa, "supplier" | "customer"> {
+function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "customer"> {
   const general = child(body, "DatiGenerali");
   const document = child(general, "DatiGeneraliDocumento");
   const related = child(general, "DatiFattureCollegate");
@@ -104,7 +110,7 @@ function readDocument(body: XmlElement, lineAccount: LineAccount): Omit<ParsedFa
       ...children(goods, "DettaglioLinee").map((line) => readLine(line, charges.get(line)!)),
       ...funds.slice(1).map(lineOfFund),
       ...roundings,
-    ].map((line) => ({ ...line, ...lineAccount })),
+    ],
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };
@@ -117,6 +123,7 @@ function parse(xmlText: string): XmlElement | undefined {
       "XML FatturaPA non leggibile: il testo non e un documento XML. Se il file e firmato (.p7m), estrai prima la fattura con il programma di firma.",
     );
   }
+  if ((text.match(/<[^/!?]/g)?.length ?? 0) > mostElements) throw tooLong(`${mostElements} elementi`);
   try {
     // The parser takes minutes over the line ends of a long attachment, unless they are plain.
     return parseXml(text.replace(/\r\n?/g, "\n")).root ?? undefined;

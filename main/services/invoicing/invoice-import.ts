@@ -12,9 +12,11 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
+import { integratesPurchase } from "../../../shared/invoices";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
-import { findRecord, reading } from "../../storage/draft";
+import { findRecord } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { primaryCompanyId } from "../common/company-scope";
@@ -58,15 +60,33 @@ export async function importXml(
   { xml, cycle: requestedCycle, companyId: requestedCompany }: Commands["invoice.importXml"]["payload"],
 ): Promise<Invoice> {
   if (!filledText(xml)) throw new Error("Incolla un XML FatturaPA da importare.");
-  const cycle = requestedCycle === "attiva" ? "attiva" : "passiva";
-  const { accountCode, costCenterCode } = cycles[cycle];
-  const documents = parseFatturaPaXml(xml, { accountCode, costCenterCode });
+  const documents = parseFatturaPaXml(xml);
   documents.forEach(assertBookable);
+  const isSale = requestedCycle === "attiva" && !documents.some(integratesPurchase);
+  const cycle: InvoiceCycle = isSale ? "attiva" : "passiva";
   const xmlHash = calculateXmlHash(xml);
 
   return store.mutate((draft) => {
     const companyId = primaryCompanyId(draft, scope, requestedCompany);
-    const invoices = documents.map((document) => importDocument(draft, document, { companyId, cycle, xmlHash }));
+    const [{ customer, supplier }] = documents as [ParsedFatturaPa];
+    const party = isSale ? customer : supplier;
+    const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
+    const origin = { companyId, customerId: counterparty.id, cycle, xmlHash };
+
+    const known = recordsOfCompany(draft.invoices, companyId);
+    const invoices: Invoice[] = [];
+    for (const document of documents) {
+      const invoice = importedInvoice(document, origin);
+      invoices.push({ ...invoice, relatedInvoiceId: (related(invoices, invoice) ?? related(known, invoice))?.id });
+    }
+    draft.invoices.unshift(...invoices.toReversed());
+
+    const { flow, role } = cycles[cycle];
+    for (const [place, { id }] of invoices.entries()) {
+      const isNew = created && place === 0;
+      const outcome = isNew ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
+      addSdiLog(draft, id, "info", "import", `XML ${flow} importato da ${party.name}. ${role} ${outcome}.`);
+    }
     return invoices[0]!;
   });
 }
@@ -76,24 +96,12 @@ function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {
   if (currency !== "EUR") throw new Error(`XML FatturaPA in ${currency}: si importano solo documenti in euro.`);
 }
 
-type Origin = Pick<Invoice, "companyId" | "cycle" | "xmlHash">;
+type Origin = Pick<Invoice, "companyId" | "customerId" | "cycle" | "xmlHash">;
 
-function importDocument(draft: Snapshot, document: ParsedFatturaPa, origin: Origin): Invoice {
-  const { companyId, cycle } = origin;
-  const party = cycle === "attiva" ? document.customer : document.supplier;
-  const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
-  const invoice = importedInvoice(draft, document, counterparty.id, origin);
-  draft.invoices.unshift(invoice);
-
-  const { flow, role } = cycles[cycle];
-  const outcome = created ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
-  addSdiLog(draft, invoice.id, "info", "import", `XML ${flow} importato da ${party.name}. ${role} ${outcome}.`);
-  return invoice;
-}
-
-function importedInvoice(data: Snapshot, document: ParsedFatturaPa, customerId: string, origin: Origin): Invoice {
+function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const { issueDate, withholding, pensionFund } = document;
-  const lines = document.lines.map((line) => ({ id: randomUUID(), ...line }));
+  const { accountCode, costCenterCode } = cycles[origin.cycle];
+  const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
   const bolloAmount = chargedStampDuty(document);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
@@ -103,10 +111,10 @@ function importedInvoice(data: Snapshot, document: ParsedFatturaPa, customerId: 
   const payments = withoutRounding(document, amountDue);
   const installments = normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
   const now = new Date().toISOString();
-  const invoice: Invoice = {
+  return {
     id,
     companyId: origin.companyId,
-    customerId,
+    customerId: origin.customerId,
     supplierName: origin.cycle === "passiva" ? document.supplier.name : undefined,
     cycle: origin.cycle,
     number: document.number,
@@ -133,16 +141,15 @@ function importedInvoice(data: Snapshot, document: ParsedFatturaPa, customerId: 
     createdAt: now,
     updatedAt: now,
   };
-  return { ...invoice, relatedInvoiceId: relatedInvoice(data, invoice)?.id };
 }
 
-function relatedInvoice(data: Snapshot, note: Invoice): Invoice | undefined {
-  const { companyId, cycle, customerId, relatedInvoiceNumber, relatedInvoiceDate } = note;
+/** The invoice that a document names, among those of its company. */
+function related(invoices: Invoice[], document: Invoice): Invoice | undefined {
+  const { cycle, customerId, relatedInvoiceNumber, relatedInvoiceDate } = document;
   if (!relatedInvoiceNumber) return undefined;
-  return reading(data.invoices).find(
+  return invoices.find(
     (invoice) =>
       invoice.number === relatedInvoiceNumber &&
-      invoice.companyId === companyId &&
       invoice.cycle === cycle &&
       invoice.customerId === customerId &&
       (!relatedInvoiceDate || invoice.issueDate === relatedInvoiceDate),

@@ -19,6 +19,9 @@ interface AwaitedAnswer {
   timer: NodeJS.Timeout;
 }
 
+/** Far more than the headers of the newest messages take. */
+const longestAnswer = 4_000_000;
+
 /** A conversation with a mail server, in which one answer is awaited at a time. */
 export class MailConnection {
   /** One character for each byte. */
@@ -34,11 +37,10 @@ export class MailConnection {
     socket.on("data", (text: string) => {
       this.received += text;
       this.settle();
+      if (this.received.length > longestAnswer) this.fail("risposta del server troppo lunga");
     });
-    socket.on("error", (error) => {
-      this.failure = new Error(failureReason(error));
-      this.settle();
-    });
+    socket.on("error", (error) => this.fail(failureReason(error)));
+    socket.on("close", () => this.fail("il server ha chiuso la connessione"));
   }
 
   send(line: string): void {
@@ -49,10 +51,7 @@ export class MailConnection {
   answer(isComplete: (text: string) => boolean, timeoutMs: number, timeoutMessage: string): Promise<string> {
     if (this.awaited) throw new Error(`Comando ${this.protocol.toUpperCase()} gia in corso.`);
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => {
-        this.failure = new Error(timeoutMessage);
-        this.settle();
-      }, timeoutMs);
+      const timer = setTimeout(() => this.fail(timeoutMessage), timeoutMs);
       this.awaited = { isComplete, resolve, reject, timer };
       this.settle();
     });
@@ -68,14 +67,23 @@ export class MailConnection {
     this.socket.destroy();
   }
 
+  /** Nothing more will come. The first reason counts: the end of the connection follows from it. */
+  private fail(reason: string): void {
+    this.failure ??= new Error(reason);
+    this.settle();
+    this.socket.destroy();
+  }
+
   private settle(): void {
     const { awaited, received, failure } = this;
-    if (!awaited || !(failure || awaited.isComplete(received))) return;
+    if (!awaited) return;
+    const complete = awaited.isComplete(received);
+    if (!complete && !failure) return;
     clearTimeout(awaited.timer);
     this.awaited = undefined;
     this.received = "";
-    if (failure) awaited.reject(failure);
-    else awaited.resolve(readBytes(received));
+    if (complete) awaited.resolve(readBytes(received));
+    else awaited.reject(failure!);
   }
 }
 

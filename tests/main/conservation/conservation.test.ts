@@ -141,6 +141,15 @@ it("hands over to a provider, again after a failure, with one record for each ve
   expect(await app.ask("platform", "conservation.submissions")).toHaveLength(2);
 });
 
+it("reads no more of an answer than it shows", async () => {
+  const endless = new ReadableStream({ pull: (controller) => controller.enqueue(new Uint8Array(1000).fill(97)) });
+  const answers = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(endless, { status: 500 }));
+  const app = office({ endpoint });
+  const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+  answers.mockRestore();
+  expect(submission.errorMessage).toBe(`Provider 500: ${"a".repeat(300)}`);
+});
+
 it("never sends a key unencrypted", async () => {
   const app = office({ endpoint, apiKey: "chiave" });
   const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });

@@ -196,6 +196,8 @@ test("what can't be read says why and changes nothing", async () => {
     ["<FatturaElettronicaSemplificata/>", "nodo FatturaElettronica assente."],
     [discounts.replace(/<FatturaElettronicaBody>.*<.FatturaElettronicaBody>/s, ""), "FatturaElettronicaBody assente."],
     [discounts.replace("2026-02-28", "28/02/2026"), "senza una data documento valida"],
+    [discounts.replace("<DatiDDT>", `${"<a/>".repeat(700_000)}<DatiDDT>`), "file fino a 200000 elementi."],
+    [discounts.replace("</ns2:", `${"<FatturaElettronicaBody/>".repeat(500)}</ns2:`), "file fino a 500 documenti."],
     [discounts.replace("<Divisa>EUR", "<Divisa>USD"), "XML FatturaPA in USD: si importano solo documenti in euro."],
     [
       discounts.replace("72.20", "50.00"),

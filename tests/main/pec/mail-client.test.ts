@@ -58,6 +58,15 @@ describe("sending", () => {
     await expect(send({ smtpPort: server.port })).rejects.toThrow(message);
   });
 
+  it("notices at once that the server has hung up, or never comes to an end", async () => {
+    const started = performance.now();
+    const gone = await startSmtpServer({ ...credentials, refusals: { RCPT: null } });
+    await expect(send({ smtpPort: gone.port })).rejects.toThrow("il server ha chiuso la connessione");
+    const talkative = await startSmtpServer({ ...credentials, greeting: "220-ciao ".repeat(600_000) });
+    await expect(send({ smtpPort: talkative.port })).rejects.toThrow("risposta del server troppo lunga");
+    expect(performance.now() - started).toBeLessThan(5000);
+  });
+
   it("gives no credentials to a server that does not want to talk or can't be trusted", async () => {
     const busy = await startSmtpServer({ ...credentials, greeting: "421 occupato\r\n" });
     await expect(send({ smtpPort: busy.port })).rejects.toThrow("PEC SMTP: 421 occupato");
