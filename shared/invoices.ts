@@ -1,6 +1,6 @@
 // Rules about invoices that both processes apply.
 
-import type { Invoice } from "./contracts";
+import type { Invoice, SdiProviderSettings } from "./contracts";
 import { descending } from "./lists";
 
 /** How people name a document: "12/2026". */
@@ -31,6 +31,11 @@ export function sdiQueueBlocker({ cycle, state, sdiState }: Invoice): string | u
   if (sdiState === "in_coda" || sdiState === "inviata") return "Invio SDI gia in corso.";
   if (sdiState === "consegnata") return "Fattura gia consegnata.";
   return undefined;
+}
+
+/** Whether the channel hands invoices over by itself. Where it doesn't, the exported XML is what the user sends. */
+export function sendsAutomatically({ enabled, mode }: Pick<SdiProviderSettings, "enabled" | "mode">): boolean {
+  return enabled && mode !== "manuale";
 }
 
 /** Why an invoice does not wait for its posting to the journal; nothing when it does. */

@@ -1,4 +1,4 @@
-import type { Invoice } from "../../shared/contracts";
+import type { Commands, Invoice } from "../../shared/contracts";
 import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
 import { activeCompanyInvoices } from "../records/active-client";
 import { allInvoices, showInvoice } from "../records/invoices";
@@ -53,7 +53,13 @@ export const invoicing: Area = {
 
     validate: validateInvoice,
     issue: step("invoice.issue", issueBlocker),
-    sdi: step("invoice.sendSdi", sdiSendBlocker),
+    sdi: async ({ id }) => {
+      const { toHandOver } = await takeStep("invoice.sendSdi", sdiSendBlocker, id);
+      if (toHandOver) {
+        appState.notice =
+          "Fattura in coda, ma da questo archivio nessun servizio la trasmette: scarica l'XML e consegnalo a mano allo SDI.";
+      }
+    },
     post: step("invoice.postAccounting", postingBlocker),
     "apply-classification": async ({ id: invoiceId }) => {
       const applied = await telvara.command("classification.applyInvoice", { invoiceId });
@@ -122,22 +128,30 @@ function startNote(type: "TD04" | "TD05", id: string): void {
   appState.activeModal = "invoice";
 }
 
-/** An action that takes an invoice one step further, unless something stands in the way. */
-function step(
-  command: "invoice.issue" | "invoice.sendSdi" | "invoice.postAccounting",
-  blocker: (invoice: Invoice) => string | undefined,
-): Action {
-  return async ({ id: invoiceId }) => {
-    const invoice = recordById(appState.invoices, invoiceId);
-    const reason = invoice ? blocker(invoice) : "Fattura non trovata.";
-    if (reason) throw new Error(reason);
-    try {
-      await telvara.command(command, { invoiceId });
-    } finally {
-      // A refused dispatch is in the log as well.
-      await loadAppData();
-    }
+type Step = "invoice.issue" | "invoice.sendSdi" | "invoice.postAccounting";
+type Blocker = (invoice: Invoice) => string | undefined;
+
+function step(command: Step, blocker: Blocker): Action {
+  return async ({ id }) => {
+    await takeStep(command, blocker, id);
   };
+}
+
+/** Takes an invoice one step further, unless something stands in the way. */
+async function takeStep<Name extends Step>(
+  command: Name,
+  blocker: Blocker,
+  invoiceId: string,
+): Promise<Commands[Name]["result"]> {
+  const invoice = recordById(appState.invoices, invoiceId);
+  const reason = invoice ? blocker(invoice) : "Fattura non trovata.";
+  if (reason) throw new Error(reason);
+  try {
+    return await telvara.command(command, { invoiceId });
+  } finally {
+    // A refused dispatch is in the log as well.
+    await loadAppData();
+  }
 }
 
 async function validateInvoice({ id: invoiceId }: { id: string }): Promise<void> {

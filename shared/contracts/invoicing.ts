@@ -214,7 +214,8 @@ export interface InvoicingCommands {
   "invoice.generateXml": Request<InvoiceReference, { invoice: Invoice; xml: string }>;
   "invoice.exportXml": Request<InvoiceReference, { path: string }>;
   "invoice.exportPdf": Request<InvoiceReference, { path: string }>;
-  "invoice.sendSdi": Request<InvoiceReference, Invoice>;
+  /** `toHandOver`: nothing takes the invoice out of the queue, its user has to. */
+  "invoice.sendSdi": Request<InvoiceReference, Invoice & { toHandOver: boolean }>;
   "classification.upsertRule": Request<Omit<ClassificationRule, "id"> & { id?: string }, ClassificationRule>;
   "classification.applyInvoice": Request<InvoiceReference, ClassificationSuggestion[]>;
   "sdi.updateProvider": Request<SdiProviderSettings, SdiProviderSettings>;

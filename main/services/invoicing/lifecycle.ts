@@ -1,5 +1,6 @@
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
-import { isAdjustmentNote } from "../../../shared/invoices";
+import { isAdjustmentNote, sdiQueueBlocker, sendsAutomatically } from "../../../shared/invoices";
+import { type DataStore, isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -117,28 +118,57 @@ function requireIssuedInvoice(data: Snapshot, scope: Scope, invoiceId: string): 
 
 // Exports
 
-export async function exportInvoiceXml(services: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
-  const data = await services.store.load();
+/** Writes the XML of an invoice. Where nothing else takes it to the exchange system, that is how it is sent. */
+export async function exportInvoiceXml(
+  { store }: AppServices,
+  scope: Scope,
+  { invoiceId }: InvoiceReference,
+): Promise<{ path: string }> {
+  const data = await store.load();
   const invoice = requireInvoice(data, invoiceId, scope);
-  return exportInvoice(services, invoice, "xml", buildXml(data, invoice));
+  const xml = buildXml(data, invoice);
+  const path = await writeInvoice(store, invoice, "xml", xml);
+  await store.mutate((draft) => {
+    markExported(draft);
+    const exported = requireInvoice(draft, invoiceId, scope);
+    if (isSentByHand(draft, exported, isCentralStore(store))) markSent(draft, exported, xml);
+  });
+  return { path };
 }
 
-export async function exportInvoicePdf(services: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
-  const data = await services.store.load();
+function isSentByHand({ sdiProviderSettings }: Snapshot, invoice: Invoice, queueIsServed: boolean): boolean {
+  if (invoice.sdiState === "in_coda") return !queueIsServed;
+  return !sendsAutomatically(sdiProviderSettings) && !sdiQueueBlocker(invoice);
+}
+
+function markSent(draft: Snapshot, invoice: Invoice, xml: string): void {
+  invoice.xmlHash = calculateXmlHash(xml);
+  invoice.state = "inviata_sdi";
+  invoice.sdiState = "inviata";
+  invoice.updatedAt = new Date().toISOString();
+  addSdiLog(draft, invoice.id, "info", "dispatch", "XML esportato per l'invio manuale allo SDI: la fattura e inviata.");
+}
+
+export async function exportInvoicePdf(
+  { store }: AppServices,
+  scope: Scope,
+  { invoiceId }: InvoiceReference,
+): Promise<{ path: string }> {
+  const data = await store.load();
   const invoice = requireInvoice(data, invoiceId, scope);
   const { company, counterparty } = partiesOf(data, invoice);
-  return exportInvoice(services, invoice, "pdf", buildInvoicePdf(invoice, company, counterparty));
+  const path = await writeInvoice(store, invoice, "pdf", buildInvoicePdf(invoice, company, counterparty));
+  await store.mutate(markExported);
+  return { path };
 }
 
 /** The same invoice always goes to the same file. */
-async function exportInvoice(
-  { store }: AppServices,
+function writeInvoice(
+  store: DataStore,
   { id, number, year }: Invoice,
   extension: "xml" | "pdf",
   content: string | Uint8Array,
-): Promise<{ path: string }> {
+): Promise<string> {
   const fileName = `fattura-${number}-${year}-${id.slice(0, 8)}.${extension}`;
-  const path = await writeExport(store.getBaseDir(), ["fatture"], fileName, content);
-  await store.mutate(markExported);
-  return { path };
+  return writeExport(store.getBaseDir(), ["fatture"], fileName, content);
 }

@@ -6,8 +6,9 @@ import type {
   SdiProviderSettings,
   Snapshot,
 } from "../../../shared/contracts";
-import { sdiQueueBlocker } from "../../../shared/invoices";
+import { sdiQueueBlocker, sendsAutomatically } from "../../../shared/invoices";
 import { filledText } from "../../../shared/text";
+import { isCentralStore } from "../../storage/data-store";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedInvoices } from "../common/company-scope";
@@ -29,11 +30,14 @@ export function listSdiLogs(data: Snapshot, scope: Scope, { invoiceId }: Partial
   return data.sdiLogs.filter((entry) => reached.has(entry.invoiceId) && (!invoiceId || entry.invoiceId === invoiceId));
 }
 
-/** Puts an invoice into the queue for the exchange system. A channel that can't send leaves a warning in its log. */
+/**
+ * Puts an invoice into the queue for the exchange system. A channel that can't send leaves a warning in its log. Nobody
+ * works on the queue of a local archive: there the user has to hand the document over.
+ */
 export async function sendSdi({ store }: AppServices, scope: Scope, { invoiceId }: InvoiceReference) {
   const { invoice, refusal } = await store.mutate((draft) => queueInvoice(draft, scope, invoiceId));
   if (refusal) throw new Error(refusal);
-  return invoice;
+  return { ...invoice, toHandOver: !isCentralStore(store) };
 }
 
 function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoice: Invoice; refusal?: string } {
@@ -60,8 +64,8 @@ function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoi
 }
 
 function channelObstacle(settings: SdiProviderSettings): { log: string; refusal: string } | undefined {
-  const { enabled, mode, providerName, apiBaseUrl, apiKeyStored, pecAddress } = settings;
-  if (!enabled || mode === "manuale") {
+  const { mode, providerName, apiBaseUrl, apiKeyStored, pecAddress } = settings;
+  if (!sendsAutomatically(settings)) {
     return {
       log: "configura un provider SDI o una PEC autorizzata.",
       refusal: "Configura prima il provider SDI automatico. Il manuale resta solo come fallback di export XML.",

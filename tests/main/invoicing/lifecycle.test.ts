@@ -74,6 +74,7 @@ test("the XML that is stored as a hash is the one that is returned, shown and ex
   expect(basename(path)).toBe("fattura-12-A-2026-2026-abc.xml");
   expect(app.data.securitySettings.lastExportAt).toBeDefined();
   expect(await app.ask("admin", "sdi.logs", reference)).toMatchObject([
+    { operation: "dispatch" },
     { operation: "xml", message: `XML FatturaPA generato. SHA-256: ${generated.xmlHash?.slice(0, 12)}...` },
   ]);
 
@@ -132,12 +133,44 @@ test("an invoice waits in the queue of the configured channel, a refusal leaves 
 
   await configure({ mode: "pec", pecAddress: "sdi01@pec.example" });
   const queued = await send();
-  expect(queued).toMatchObject({ state: "inviata_sdi", sdiState: "in_coda" });
+  expect(queued).toMatchObject({ state: "inviata_sdi", sdiState: "in_coda", toHandOver: true });
   expect(queued.xmlHash).toBe(calculateXmlHash(await app.ask("admin", "invoice.xmlPreview", { invoiceId: "f1" })));
   expect(app.data.sdiProviderSettings.lastSyncAt).toBe(queued.updatedAt);
   expect(app.data.sdiLogs.slice(0, 2).map(({ operation }) => operation)).toEqual(["waiting", "dispatch"]);
   await expect(send()).rejects.toThrow("Invio SDI gia in corso.");
   await expect(send("draft")).rejects.toThrow("Emetti la fattura prima dell'invio allo SDI.");
+});
+
+test("what no channel takes to the exchange system is sent by exporting its XML, and can be posted", async () => {
+  const settings = { providerName: "", apiKeyStored: false, pecAddress: "sdi@pec.it" };
+  const exporting = async (invoice: Partial<Invoice>, mode: SdiProviderSettings["mode"] = "manuale") => {
+    const app = application({
+      ...archive({ state: "emessa", ...invoice }),
+      sdiProviderSettings: { ...settings, mode, enabled: mode !== "manuale" },
+    });
+    await app.command("accountant", "invoice.exportXml", { invoiceId: "f1" });
+    return app;
+  };
+  const sent = await exporting({});
+  expect(sent.data.invoices).toMatchObject([
+    { state: "inviata_sdi", sdiState: "inviata", xmlHash: expect.any(String) },
+  ]);
+  expect(sent.data.sdiLogs).toMatchObject([{ invoiceId: "f1", level: "info", operation: "dispatch" }]);
+  await sent.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+
+  const cases: [Partial<Invoice>, SdiProviderSettings["mode"], Invoice["sdiState"]][] = [
+    [{ state: "bozza" }, "manuale", "non_inviata"],
+    [{ cycle: "passiva" }, "manuale", "non_inviata"],
+    [{ sdiState: "scartata" }, "manuale", "scartata"],
+    [{ sdiState: "consegnata" }, "manuale", "consegnata"],
+    [{}, "pec", "non_inviata"],
+    // Nobody works on the queue of this archive.
+    [{ sdiState: "in_coda" }, "pec", "inviata"],
+  ];
+  for (const [invoice, mode, sdiState] of cases) {
+    const { data } = await exporting(invoice, mode);
+    expect(data.invoices[0]?.sdiState, `${JSON.stringify(invoice)} ${mode}`).toBe(sdiState);
+  }
 });
 
 test("nobody reads the log of another company's invoices", async () => {
