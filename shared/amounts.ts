@@ -9,7 +9,7 @@ import type {
   MovementLine,
   SettledAmounts,
 } from "./contracts";
-import { postingBlocker } from "./invoices";
+import { addsOnlyVat, integratesPurchase, isOwnDocument, postingBlocker } from "./invoices";
 import { groupBy } from "./lists";
 import { cents, roundMoney, roundTogether, sumMoney } from "./money";
 
@@ -69,9 +69,18 @@ export function calculateTotals(
   return { imponibile, imposta, totale: roundMoney(imponibile + imposta + roundMoney(bolloAmount)) };
 }
 
-/** The total less the withholding, as the document itself states it. */
-export function invoiceNetAmount({ amountDue, totale, withholding }: Invoice): number {
-  return roundMoney(amountDue ?? totale - (withholding?.amount ?? 0));
+type Charged = Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding">;
+
+/** What the other party gets of a total: not what is withheld from it, nor the VAT that a buyer charges himself. */
+export function partyAmount(document: Charged): number {
+  if (addsOnlyVat(document)) return 0;
+  const { totale, imposta, withholding } = document;
+  return roundMoney(totale - (integratesPurchase(document) ? imposta : 0) - (withholding?.amount ?? 0));
+}
+
+/** The same, as the document itself states it. */
+export function invoiceNetAmount(invoice: Invoice): number {
+  return roundMoney(invoice.amountDue ?? partyAmount(invoice));
 }
 
 /** What is to be collected or paid: never below zero. */
@@ -115,10 +124,15 @@ export function accountingMovementAmount({ lines }: AccountingMovement): number 
   return Math.max(debit, credit);
 }
 
-/** Counts in revenues, costs and VAT: a received document at once, an issued one from its sending on. */
-export function isEconomicallyRelevantInvoice(invoice: Invoice): boolean {
+/** Counts for VAT: a received document at once, an issued one from its sending on. */
+export function isVatRelevantInvoice(invoice: Invoice): boolean {
   if (["bozza", "scartata", "archiviata"].includes(invoice.state) || invoice.sdiState === "scartata") return false;
-  return invoice.cycle === "passiva" || invoice.sdiState !== "non_inviata";
+  return !isOwnDocument(invoice) || invoice.sdiState !== "non_inviata";
+}
+
+/** Counts in revenues and costs as well. */
+export function isEconomicallyRelevantInvoice(invoice: Invoice): boolean {
+  return isVatRelevantInvoice(invoice) && !addsOnlyVat(invoice);
 }
 
 /** Still waits for its posting to the journal. */

@@ -43,6 +43,22 @@ export const companyDefaults: Defaults = {
   sdiChannel: "manuale",
 };
 
+type Regimes = Pick<Company, "accountingRegime" | "earlierRegimes">;
+
+/** The regime of a day: the time before a change stays as it was. */
+export function accountingRegimeOn(
+  { accountingRegime, earlierRegimes = [] }: Partial<Regimes> = {},
+  date: string,
+): Company["accountingRegime"] | undefined {
+  const earlier = earlierRegimes.find(({ until }) => date < until);
+  return earlier ? earlier.accountingRegime : accountingRegime;
+}
+
+/** Whether the documents of a day are under the flat rate, which neither charges VAT nor recovers it. */
+export function isFlatRate(company: Partial<Regimes> | undefined, date: string): boolean {
+  return accountingRegimeOn(company, date) === "forfettario";
+}
+
 /** The defaults in place of what is missing or blank. */
 export function withCompanyDefaults<Given extends Partial<Company>>(company: Given): Given & Defaults {
   const fields = Object.entries(companyDefaults) as [keyof Defaults, string][];

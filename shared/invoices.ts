@@ -18,14 +18,25 @@ export function integratesPurchase({ type }: Pick<Invoice, "type">): boolean {
   return /^TD1[6-9]$/.test(type);
 }
 
+/** Written and sent by the company itself: its sales, and what integrates a purchase. */
+export function isOwnDocument(invoice: Pick<Invoice, "cycle" | "type">): boolean {
+  return invoice.cycle === "attiva" || integratesPurchase(invoice);
+}
+
+/** The cost and the debt came with the received invoice that it integrates. */
+export function addsOnlyVat(invoice: Pick<Invoice, "type" | "relatedInvoiceId">): boolean {
+  return integratesPurchase(invoice) && Boolean(invoice.relatedInvoiceId);
+}
+
 /** Sent to the exchange system and still standing: only then can a note correct an invoice. */
 export function acceptsNotes({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
   return ["inviata", "consegnata"].includes(sdiState) && !["bozza", "scartata", "archiviata"].includes(state);
 }
 
 /** Why an issued invoice cannot go to the exchange system now; nothing when it can. */
-export function sdiQueueBlocker({ cycle, state, sdiState }: Invoice): string | undefined {
-  if (cycle !== "attiva") return "Solo le fatture attive possono essere inviate allo SDI.";
+export function sdiQueueBlocker(invoice: Invoice): string | undefined {
+  const { state, sdiState } = invoice;
+  if (!isOwnDocument(invoice)) return "Solo le fatture attive possono essere inviate allo SDI.";
   if (state === "bozza") return "Emetti la fattura prima dell'invio allo SDI.";
   if (state === "scartata" || sdiState === "scartata") return "Correggi la fattura scartata prima di ritrasmetterla.";
   if (sdiState === "in_coda" || sdiState === "inviata") return "Invio SDI gia in corso.";
@@ -39,14 +50,15 @@ export function sendsAutomatically({ enabled, mode }: Pick<SdiProviderSettings, 
 }
 
 /** Why an invoice does not wait for its posting to the journal; nothing when it does. */
-export function postingBlocker({ accountingMovementId, cycle, state, sdiState }: Invoice): string | undefined {
+export function postingBlocker(invoice: Invoice): string | undefined {
+  const { accountingMovementId, state, sdiState } = invoice;
   if (accountingMovementId) return "Fattura gia registrata in contabilita.";
   if (state === "bozza") return "La fattura e ancora in bozza: emetti e invia prima della registrazione.";
   if (state === "archiviata") return "La fattura e archiviata.";
   if (state === "scartata" || sdiState === "scartata") {
     return "La fattura e scartata: correggi il documento prima della registrazione.";
   }
-  if (cycle === "attiva" && sdiState === "non_inviata") {
+  if (isOwnDocument(invoice) && sdiState === "non_inviata") {
     return "Da completare: invia la fattura allo SDI prima della registrazione contabile.";
   }
   return undefined;

@@ -1,4 +1,4 @@
-import { calculateTotals, invoiceLineTaxable, withVatByRate } from "../../shared/amounts";
+import { calculateTotals, invoiceLineTaxable, partyAmount, withVatByRate } from "../../shared/amounts";
 import type {
   Invoice,
   InvoiceDraftPayload,
@@ -29,8 +29,8 @@ export function draftFigures(draft: InvoiceDraft) {
   const withholding = draft.withholding && withAmount(draft.withholding, withholdingBase);
 
   const lines = withVatByRate(draft.lines, pensionFund);
-  const total = calculateTotals(lines, 0, pensionFund).totale;
-  const netDue = Math.max(0, roundMoney(total - (withholding?.amount ?? 0)));
+  const { imposta, totale: total } = calculateTotals(lines, 0, pensionFund);
+  const netDue = Math.max(0, partyAmount({ ...draft, withholding, imposta, totale: total }));
   return {
     lines,
     taxable,

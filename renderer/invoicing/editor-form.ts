@@ -181,6 +181,8 @@ function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]):
 
 /** A single instalment is always the whole document: its amount follows, its date and the document's are one. */
 function showPlan(form: HTMLFormElement, netDue: number, changed: string): void {
+  const balance = form.querySelector<HTMLElement>("[data-plan-balance]");
+  if (!balance) return;
   const rows = entriesOf(form, "installments");
   const [first] = rows;
   const amounts = rows.map((row) => requireInvoiceLineField(row, "installmentAmount") as HTMLInputElement);
@@ -196,7 +198,6 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
   for (const amount of amounts) amount.readOnly = rows.length === 1;
 
   const missing = roundMoney(netDue - sumMoney(amounts, ({ value }) => Math.max(0, typedNumber(value))));
-  const balance = form.querySelector<HTMLElement>("[data-plan-balance]")!;
   balance.className = missing === 0 ? "pill green" : "pill amber";
   balance.textContent = planBalance(rows.length, missing);
 }
@@ -241,8 +242,8 @@ export function applyProductToLine(line: Element, productId: string): void {
 export async function submitInvoiceForm(form: HTMLFormElement): Promise<void> {
   const draft = readInvoiceDraft(form);
   const origin = recordById(appState.invoices, draft.relatedInvoiceId);
-  const { id, number } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
-  showInvoice(id, "active");
+  const { id, number, cycle } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
+  showInvoice(id, cycle === "attiva" ? "active" : "passive");
   appState.view = "invoices";
   endModal();
   appState.notice = `Fattura ${number} salvata e sincronizzata nel Core.`;

@@ -1,7 +1,7 @@
 import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
 import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { documentName, isAdjustmentNote } from "../../shared/invoices";
+import { documentName, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
@@ -57,12 +57,26 @@ const noteKinds: Record<string, Kind> = {
   },
 };
 
+const integrationKind: Kind = {
+  name: "INTEGRAZIONE DI UN ACQUISTO",
+  title: "Nuova integrazione di un acquisto",
+  hint: "Riporta quanto ha fatturato il fornitore con la sua aliquota: l'IVA risulta dovuta e detratta, al fornitore spetta il solo imponibile.",
+  submit: "Crea integrazione",
+  causale: (origin) =>
+    origin ? `Integrazione IVA fattura ${originReference(origin)}` : "Integrazione IVA di un acquisto",
+};
+
 function originReference(origin: Invoice): string {
   return `${documentName(origin)} del ${formatDate(origin.issueDate)}`;
 }
 
+/** The draft adds the VAT to a purchase. */
+function isIntegration(): boolean {
+  return integratesPurchase({ type: appState.invoiceDraftType });
+}
+
 function draftKind(): Kind {
-  return noteKinds[appState.invoiceDraftType] ?? invoiceKind;
+  return noteKinds[appState.invoiceDraftType] ?? (isIntegration() ? integrationKind : invoiceKind);
 }
 
 export function invoiceModalTitle(): string {
@@ -101,6 +115,22 @@ function selectedCorrectionTarget(): Invoice | undefined {
   );
 }
 
+const receivedBy = remembered((invoices: Invoice[], companyId: string | undefined) =>
+  invoices
+    .filter((invoice) => invoice.companyId === companyId && !isOwnDocument(invoice))
+    .sort(descending(({ issueDate }) => issueDate)),
+);
+
+/** The purchases that were received as invoices, which may lack nothing but their VAT. */
+function receivedInvoices(): Invoice[] {
+  return receivedBy(appState.invoices, draftingCompanyId());
+}
+
+function draftOrigin(): Invoice | undefined {
+  if (isAdjustmentNote({ type: appState.invoiceDraftType })) return selectedCorrectionTarget();
+  return isIntegration() ? recordById(receivedInvoices(), appState.invoiceDraftRelatedInvoiceId) : undefined;
+}
+
 function notesOf(origin: Invoice, type: "TD04" | "TD05"): Invoice[] {
   const notes = appState.invoices.filter(
     (note) =>
@@ -136,12 +166,13 @@ function productOptions(productId: string | undefined): Markup {
   return options([["", "Riga manuale"], ...choices], productId);
 }
 
-/** The customers of the issuing company, and the one of the invoice that is corrected whatever he is. */
-function customerChoices(origin: Invoice | undefined): Counterparty[] {
+/** The issuing company's customers, or suppliers, and the party of the linked invoice whatever it is. */
+function partyChoices(origin: Invoice | undefined): Counterparty[] {
   const company = draftingCompanyId();
+  const others = isIntegration() ? "cliente" : "fornitore";
   return appState.customers.filter(
     ({ id, companyId, kind }) =>
-      id === origin?.customerId || (kind !== "fornitore" && (!companyId || companyId === company)),
+      id === origin?.customerId || (kind !== others && (!companyId || companyId === company)),
   );
 }
 
@@ -164,6 +195,7 @@ function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
     const product = products().find(({ code }) => code === line.productCode);
     return {
       ...line,
+      ...(isIntegration() && { vatRate: line.vatRate || defaultInvoiceLine().vatRate, vatNature: undefined }),
       productId: product?.id,
       unitOfMeasure: line.unitOfMeasure || product?.unitOfMeasure || "pz",
       accountCode: line.accountCode || product?.accountCode,
@@ -238,28 +270,29 @@ export function renderInstallment(dueDate: string): Markup {
 export function renderInvoiceEditorForm(): Markup {
   const type = appState.invoiceDraftType;
   const isNote = isAdjustmentNote({ type });
-  const origin = isNote ? selectedCorrectionTarget() : undefined;
+  const integration = isIntegration();
+  const origin = draftOrigin();
   const kind = draftKind();
   const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
-  const customers = customerChoices(origin);
+  const parties = partyChoices(origin);
   return html`
     <form id="invoice-form-${origin?.id ?? "new"}" class="form" data-form="invoice">
       <div class="notice ${isNote && "warning"}"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
       ${
-        customers.length === 0 &&
+        parties.length === 0 &&
         html`
           <div id="invoice-no-customer" class="notice warning">
-            <p>Prima di scrivere una fattura aggiungi il cliente che la riceve.</p>
-            <button type="button" class="button" data-modal="customer">Nuovo cliente</button>
+            <p>${integration ? "Prima aggiungi il fornitore dell'acquisto." : "Prima di scrivere una fattura aggiungi il cliente che la riceve."}</p>
+            <button type="button" class="button" data-modal="customer">Nuovo ${integration ? "fornitore" : "cliente"}</button>
           </div>`
       }
       <div class="fields">
         ${field(
-          { label: "Cliente", hint: issuerHint(), whole: true },
+          { label: integration ? "Fornitore" : "Cliente", hint: issuerHint(), whole: true },
           html`
             <select name="customerId" required>
               ${options(
-                customers.map(({ id, denominazione }) => [id, denominazione]),
+                parties.map(({ id, denominazione }) => [id, denominazione]),
                 origin?.customerId,
               )}
             </select>`,
@@ -269,6 +302,7 @@ export function renderInvoiceEditorForm(): Markup {
           html`<select id="invoice-type" name="type" data-invoice-type-select>${catalogOptions(invoiceTypes, type)}</select>`,
         )}
         ${isNote && renderOriginFields(type, origin)}
+        ${integration && renderReceivedField(origin)}
         ${field({ label: "Data emissione" }, html`<input name="issueDate" type="date" required value="${todayUtc()}">`)}
         ${field(
           { label: "Scadenza" },
@@ -283,7 +317,7 @@ export function renderInvoiceEditorForm(): Markup {
       <div class="stack" data-key="content" data-keep>
         ${renderLines(origin)}
         <div class="grid">${renderWithholding()}${renderPensionFund()}</div>
-        ${renderInstallments()}
+        ${!(integration && origin) && renderInstallments()}
       </div>
       ${field(
         { label: "Causale", whole: true },
@@ -302,6 +336,20 @@ const originOptions = remembered((invoices: Invoice[], _names: Counterparty[], o
   const choices = invoices.map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
   return options([["", "Seleziona la fattura collegata"], ...choices], originId);
 });
+
+function renderReceivedField(origin: Invoice | undefined): Markup {
+  return field(
+    {
+      label: "Fattura ricevuta",
+      hint: "Se e gia tra le fatture passive, costo e debito restano i suoi: l'integrazione aggiunge la sola IVA",
+      width: "rest",
+    },
+    html`
+      <select id="invoice-received" name="relatedInvoiceId" data-related-invoice-select>
+        ${originOptions(receivedInvoices(), appState.customers, origin?.id)}
+      </select>`,
+  );
+}
 
 function renderOriginFields(type: string, origin: Invoice | undefined): Markup {
   return html`

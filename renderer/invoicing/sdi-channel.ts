@@ -4,7 +4,7 @@ import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { changesTo, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import {
@@ -147,15 +147,15 @@ export async function submitSdiProvider(form: HTMLFormElement): Promise<void> {
   const fields = new FormData(form);
   const text = typedTexts(form);
   const mode = chosen(modes, text("mode")) ?? "manuale";
-  await telvara.command("sdi.updateProvider", {
+  const settings = {
     enabled: mode !== "manuale" && fields.has("enabled"),
     mode,
     providerName: text("providerName"),
     apiBaseUrl: text("apiBaseUrl"),
     pecAddress: text("pecAddress"),
     apiKeyStored: fields.has("apiKeyStored"),
-    lastSyncAt: appState.sdiProvider?.lastSyncAt,
-  });
+  };
+  await telvara.command("sdi.updateProvider", changesTo(appState.sdiProvider, settings));
   appState.notice = "Canale SDI salvato.";
   await loadAppData();
   form.reset();

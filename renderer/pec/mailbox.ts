@@ -4,7 +4,7 @@ import { visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { changesTo, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { renderApp } from "../shell/render";
 import { checkbox, field, formFoot, options } from "../ui/components";
@@ -103,9 +103,7 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const companyId = text("companyId");
   if (!companyId) throw new Error("Seleziona prima un'azienda.");
-  await telvara.command("pec.updateSettings", {
-    id: text("mailboxId") || undefined,
-    companyId,
+  const settings = {
     enabled: fields.has("enabled"),
     providerPreset: text("providerPreset") || "custom",
     providerName: text("providerName"),
@@ -113,6 +111,12 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
     username: text("username") || text("emailAddress"),
     password: text("password"),
     ...readServers(form),
+  };
+  const shown = appState.pecSettings.find((mailbox) => mailbox.companyId === companyId);
+  await telvara.command("pec.updateSettings", {
+    id: text("mailboxId") || undefined,
+    companyId,
+    ...changesTo(shown, settings),
   });
   appState.pecTestResult = undefined;
   appState.notice = "Casella PEC salvata.";

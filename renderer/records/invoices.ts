@@ -1,7 +1,7 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
-import { acceptsNotes, documentName, isAdjustmentNote } from "../../shared/invoices";
+import { acceptsNotes, documentName, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { html, type Markup } from "../ui/html";
 import { activeCompanyInvoices } from "./active-client";
@@ -27,8 +27,8 @@ export function invoiceLink(invoice: Invoice): Markup {
   return html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${invoice.id}">${invoiceTitle(invoice)}</button>`;
 }
 
-export function isIssuableInvoice({ cycle, state }: Invoice): boolean {
-  return cycle === "attiva" && (state === "bozza" || state === "validata");
+export function isIssuableInvoice(invoice: Invoice): boolean {
+  return isOwnDocument(invoice) && (invoice.state === "bozza" || invoice.state === "validata");
 }
 
 /** A credit or debit note may correct it. */

@@ -6,7 +6,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { needsCompanySetup } from "../shell/company-setup";
-import { typedTexts } from "../shell/forms";
+import { changesTo, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import { navigateToView } from "../shell/navigation";
@@ -100,20 +100,25 @@ function readCompanyFormFields(form: HTMLFormElement): CompanyTexts {
   };
 }
 
-/** What the form does not show goes back as it is stored. */
+/** What the user changes of the company, and defaults in place of what is missing. */
 function companyPayload(form: HTMLFormElement): CompanyPayload {
   const text = typedTexts(form);
-  const { id, paese, fiscalYearStart, fiscalYearEnd } = companyBeingEdited() ?? {};
-  return {
+  const company = companyBeingEdited();
+  const { id, paese, fiscalYearStart, fiscalYearEnd } = company ?? {};
+  const values = {
     ...withCompanyDefaults({ paese, fiscalYearStart, fiscalYearEnd, ...readCompanyFormFields(form) }),
-    id,
     capitaleSociale: typedNumber(text("capitaleSociale")),
+  };
+  // The answers are reviewed together: whoever changes one vouches for all.
+  const profile = {
     legalForm: chosen(legalForms, text("legalForm")) ?? null,
     withholdingAgent: answers[text("withholdingAgent")] ?? null,
     hasEmployees: answers[text("hasEmployees")] ?? null,
     inpsManagement: chosen(inpsManagements, text("inpsManagement")) ?? null,
     irapSubject: answers[text("irapSubject")] ?? null,
   };
+  const reviewed = Object.keys(changesTo(company, profile)).length > 0;
+  return { id, ...changesTo(company, values), ...(reviewed && profile) };
 }
 
 // The form

@@ -87,6 +87,13 @@ export function typedTexts(form: HTMLFormElement): (name: string) => string {
   return (name) => String(fields.get(name) ?? "").trim();
 }
 
+/** What a form changes of the record that it shows: what others have changed meanwhile stays as it is. */
+export function changesTo<Values extends object>(record: object | undefined, values: Values): Partial<Values> {
+  const stored = new Map(Object.entries(record ?? {}));
+  const changed = Object.entries(values).filter(([field, value]) => (value ?? "") !== (stored.get(field) ?? ""));
+  return Object.fromEntries(changed) as Partial<Values>;
+}
+
 function submitButton(form: HTMLElement): HTMLButtonElement | null {
   return form.querySelector<HTMLButtonElement>('button:not([type="button"])');
 }

@@ -218,5 +218,5 @@ export interface InvoicingCommands {
   "invoice.sendSdi": Request<InvoiceReference, Invoice & { toHandOver: boolean }>;
   "classification.upsertRule": Request<Omit<ClassificationRule, "id"> & { id?: string }, ClassificationRule>;
   "classification.applyInvoice": Request<InvoiceReference, ClassificationSuggestion[]>;
-  "sdi.updateProvider": Request<SdiProviderSettings, SdiProviderSettings>;
+  "sdi.updateProvider": Request<Partial<SdiProviderSettings>, SdiProviderSettings>;
 }

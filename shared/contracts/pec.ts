@@ -97,11 +97,15 @@ export interface PecQueries {
 }
 
 export interface PecCommands {
+  /** Fields that the page does not send keep their stored values. */
   "pec.updateSettings": Request<
-    Omit<
-      PecMailboxSettings,
-      "id" | "companyId" | "passwordStored" | "lastTestAt" | "lastTestStatus" | "lastTestMessage" | "lastSyncAt"
-    > & { id?: string } & CompanySelection,
+    Partial<
+      Omit<
+        PecMailboxSettings,
+        "companyId" | "passwordStored" | "lastTestAt" | "lastTestStatus" | "lastTestMessage" | "lastSyncAt"
+      >
+    > &
+      CompanySelection,
     PecMailboxSettings
   >;
   /** Tests the given servers, else those of the saved mailbox. */

@@ -26,6 +26,8 @@ export interface Company {
   fiscalYearEnd: string;
   ivaPeriodicity: "mensile" | "trimestrale";
   accountingRegime: "ordinaria" | "semplificata" | "forfettario";
+  /** Those whose VAT rules differ from today's, oldest first, each with the day that ended it. */
+  earlierRegimes?: { accountingRegime: Company["accountingRegime"]; until: string }[];
   /** Absent, like the four fields after it, while the fiscal profile is still to be checked. */
   legalForm?: "ditta_individuale" | "professionista" | "societa_persone" | "societa_capitali" | "ente" | "altro";
   withholdingAgent?: boolean;

@@ -1,5 +1,5 @@
 import { Random } from "../../bench/random";
-import { calculateTotals, invoiceLineTaxable, invoicePayableAmount } from "../../shared/amounts";
+import { calculateTotals, invoiceLineTaxable, invoicePayableAmount, partyAmount } from "../../shared/amounts";
 import type {
   CashLedgerPayload,
   Counterparty,
@@ -9,6 +9,7 @@ import type {
   InvoiceLine,
 } from "../../shared/contracts";
 import { addDaysIso } from "../../shared/dates";
+import { integratesPurchase } from "../../shared/invoices";
 import { roundMoney, sumMoney } from "../../shared/money";
 
 const companyId = "company-initial";
@@ -23,7 +24,8 @@ export interface Business {
 
 /**
  * A year of one company with everything that makes its books hard: odd cents, discounts, withholding, pension funds,
- * stamp duty, credit notes, and cash documents with every special case. The same for the same seed.
+ * stamp duty, purchases that the company charges VAT on itself, credit notes, and cash documents with every special case.
+ * The same for the same seed.
  */
 export function business(seed: number, documents = 100): Business {
   const random = new Random(seed);
@@ -34,8 +36,11 @@ export function business(seed: number, documents = 100): Business {
   const invoices = Array.from({ length: documents }, (_, index) =>
     createInvoice(random, `f${index + 1}`, random.pick(customers).id),
   );
+  for (const invoice of invoices) {
+    if (integratesPurchase(invoice) && random.chance(0.5)) addVatTo(random.pick(invoices), invoice);
+  }
   const creditNotes = invoices
-    .filter((invoice) => invoicePayableAmount(invoice) > 10 && random.chance(0.2))
+    .filter((invoice) => !integratesPurchase(invoice) && invoicePayableAmount(invoice) > 10 && random.chance(0.2))
     .map((invoice) => createCreditNote(random, invoice));
   return {
     customers,
@@ -44,8 +49,16 @@ export function business(seed: number, documents = 100): Business {
   };
 }
 
+/** What was received with its cost and its debt lacks only the VAT. */
+function addVatTo(received: Invoice, integration: Invoice): void {
+  if (received.cycle !== "passiva" || integratesPurchase(received)) return;
+  const { id: relatedInvoiceId, customerId } = received;
+  Object.assign(integration, { relatedInvoiceId, customerId, amountDue: 0, installments: [] });
+}
+
 function createInvoice(random: Random, id: string, customerId: string): Invoice {
   const cycle = random.pick<InvoiceCycle>(["attiva", "passiva"]);
+  const type = cycle === "passiva" && random.chance(0.3) ? random.pick(["TD16", "TD17", "TD18", "TD19"]) : "TD01";
   const issueDate = someDay(random);
   const lines = Array.from({ length: random.integer(1, 5) }, (_, index) => createLine(random, `${id}-${index}`));
   const taxable = sumMoney(lines, invoiceLineTaxable);
@@ -58,7 +71,8 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
   const fund = { fundType: "TC04", rate: 4, taxableAmount: net, vatRate: 22, withholdingApplied: false };
   const pensionFund = contributionAmount > 0 ? { ...fund, contributionAmount } : undefined;
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
-  const amountDue = roundMoney(totals.totale - withheld);
+  const withholding = { type: "RT01", taxableAmount: net, rate: 20, amount: withheld, paymentReason: "A" };
+  const amountDue = partyAmount({ type, withholding, ...totals });
   return {
     id,
     companyId,
@@ -68,15 +82,13 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
     year: 2026,
     issueDate,
     dueDate: addDaysIso(issueDate, 60),
-    type: "TD01",
+    type,
     paymentMode: "MP05",
     paymentTerms: "TP02",
     bolloVirtuale: bolloAmount > 0,
     bolloAmount,
     installments: installments(id, issueDate, amountDue, random.integer(1, 3)),
-    ...(withheld > 0 && {
-      withholding: { type: "RT01", taxableAmount: net, rate: 20, amount: withheld, paymentReason: "A" },
-    }),
+    ...(withheld > 0 && { withholding }),
     ...(pensionFund && { pensionFund }),
     amountDue,
     state: "consegnata",
@@ -159,6 +171,7 @@ function createCashDocument(random: Random, customers: Counterparty[]): CashLedg
     ...(paymentStatus !== "pagato" && { dueDate: addDaysIso(date, 30) }),
     accountCode: type === "estratto_conto" ? "100.001" : direction === "entrata" ? "705.002" : "610.001",
     deductible: random.pick(["si", "parziale", "da_verificare", "no"] as const),
+    vatRecoverabilityPercent: random.pick([undefined, 100, 40, 33.33, 0]),
     reverseCharge: random.chance(0.2),
     splitPayment: random.chance(0.2),
     withholding: random.chance(0.2),

@@ -1,14 +1,29 @@
 import { accounts } from "../../../shared/accounts";
-import { invoiceAccountingSign, invoiceLineTaxable, invoicePayableAmount } from "../../../shared/amounts";
+import {
+  invoiceAccountingSign,
+  invoiceLineTaxable,
+  invoiceLineVat,
+  invoicePayableAmount,
+  pensionFundLines,
+} from "../../../shared/amounts";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   AccountingMovement,
   Invoice,
+  InvoiceLine,
   InvoiceReference,
   MovementLine,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { documentName, isAdjustmentNote } from "../../../shared/invoices";
+import {
+  addsOnlyVat,
+  documentName,
+  integratesPurchase,
+  isAdjustmentNote,
+  isOwnDocument,
+} from "../../../shared/invoices";
+import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
@@ -20,7 +35,6 @@ const postings = {
   attiva: {
     lineAccount: accounts.services,
     fundAccount: accounts.pensionFundRevenues,
-    vat: { accountCode: accounts.outputVat, description: "IVA a debito" },
     stampDuty: { accountCode: accounts.services, description: "Addebito bollo virtuale" },
     party: "Cliente",
     withholding: { accountCode: accounts.withheldByCustomers, name: "Ritenuta subita" },
@@ -28,12 +42,13 @@ const postings = {
   passiva: {
     lineAccount: accounts.generalCosts,
     fundAccount: accounts.pensionFundCosts,
-    vat: { accountCode: accounts.inputVat, description: "IVA a credito" },
     stampDuty: { accountCode: accounts.taxes, description: "Bollo su fattura ricevuta" },
     party: "Fornitore",
     withholding: { accountCode: accounts.withheldFromSuppliers, name: "Ritenuta da versare" },
   },
 };
+
+const inputVat = { accountCode: accounts.inputVat, description: "IVA a credito" };
 
 /** Enters an invoice into the journal, once: asked again, it answers with the movement made then. */
 export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): AccountingMovement {
@@ -53,9 +68,10 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
   return stored;
 }
 
-function assertCanBePosted({ cycle, state, sdiState }: Invoice): void {
+function assertCanBePosted(invoice: Invoice): void {
+  const { state, sdiState } = invoice;
   if (state === "bozza") throw new Error("La fattura deve essere emessa prima della registrazione contabile.");
-  if (cycle === "attiva" && sdiState === "non_inviata") {
+  if (isOwnDocument(invoice) && sdiState === "non_inviata") {
     throw new Error(
       "La fattura attiva non e ancora stata inviata allo SDI: inviala o esporta XML prima della registrazione contabile definitiva.",
     );
@@ -98,34 +114,40 @@ function invoiceMovementLines(data: Snapshot, invoice: Invoice, creditNote: bool
 
 function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const { pensionFund, imposta, bolloAmount } = invoice;
-  const { lineAccount, fundAccount, vat, stampDuty } = postings[invoice.cycle];
-  const outputVatAccount = recordById(data.companies, invoice.companyId)?.defaultVatAccount;
+  const { lineAccount, fundAccount, stampDuty } = postings[invoice.cycle];
+  const company = recordById(reading(data.companies), invoice.companyId);
+  const flatRate = isFlatRate(company, invoice.issueDate);
+  const outputVat = { accountCode: company?.defaultVatAccount || accounts.outputVat, description: "IVA a debito" };
+  const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToSettle } : outputVat;
+
+  /** The flat rate recovers no VAT: it belongs to the price. */
+  const price = (line: Omit<InvoiceLine, "description">) =>
+    (addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line)) + (flatRate ? invoiceLineVat(line) : 0);
+  const lines = invoice.lines.map((line) => ({
+    accountCode: line.accountCode?.trim() || lineAccount,
+    description: line.description,
+    amount: price(line),
+    costCenterCode: line.costCenterCode,
+    projectCode: line.projectCode,
+  }));
   return [
-    ...invoice.lines.map((line) => ({
-      accountCode: line.accountCode?.trim() || lineAccount,
-      description: line.description,
-      amount: invoiceLineTaxable(line),
-      costCenterCode: line.costCenterCode,
-      projectCode: line.projectCode,
-    })),
+    ...(addsOnlyVat(invoice) ? charged(lines) : lines),
     ...charged([
       {
         accountCode: fundAccount,
         description: `Contributo previdenziale ${pensionFund?.fundType}`,
-        amount: pensionFund?.contributionAmount ?? 0,
+        amount: sumMoney(pensionFundLines(pensionFund), price),
       },
-      {
-        accountCode: (invoice.cycle === "attiva" && outputVatAccount) || vat.accountCode,
-        description: vat.description,
-        amount: imposta,
-      },
-      { ...stampDuty, amount: bolloAmount },
+      { ...(invoice.cycle === "attiva" ? outputVat : inputVat), amount: flatRate ? 0 : imposta },
+      { ...ownVat, amount: integratesPurchase(invoice) ? -imposta : 0 },
+      { ...stampDuty, amount: addsOnlyVat(invoice) ? 0 : bolloAmount },
     ]),
   ];
 }
 
 /** What the counterparty owes or is owed, and what he withholds or has withheld for the tax office. */
 function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
+  if (addsOnlyVat(invoice)) return [];
   const { customerId, withholding: withheld } = invoice;
   const { party, withholding } = postings[invoice.cycle];
   const corrected = isAdjustmentNote(invoice) && recordById(reading(data.invoices), invoice.relatedInvoiceId);

@@ -1,5 +1,6 @@
 import { accounts } from "../../../shared/accounts";
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../../shared/amounts";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   AccountingMovement,
   BalanceClosingStep,
@@ -76,9 +77,10 @@ function vatStep(
   latestMonth: string | undefined,
 ): BalanceClosingStep {
   const company = recordById(data.companies, companyId);
-  const amount = roundMoney(creditBalance(balances, accounts.outputVat) - debitBalance(balances, accounts.inputVat));
+  const recovered = debitBalance(balances, accounts.inputVat) + debitBalance(balances, accounts.splitPaymentVat);
+  const amount = roundMoney(creditBalance(balances, accounts.outputVat) - recovered);
   const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
-  if (company?.accountingRegime === "forfettario") {
+  if (isFlatRate(company, `${year}-12-31`)) {
     return {
       ...step,
       status: "ok",

@@ -1,3 +1,4 @@
+import { accountingRegimeOn, isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, RegimeControl } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -6,9 +7,11 @@ import type { Books } from "../common/figures";
 
 /** Whether a year's documents fit the tax regime that the company declares. */
 export function buildRegimeControls(data: Books, companyId: string, year: number): RegimeControl[] {
-  const ofYear = (date: string) => date.startsWith(`${year}-`);
   const company = recordById(data.companies, companyId);
-  const regime = company?.accountingRegime || "ordinaria";
+  const regime = accountingRegimeOn(company, `${year}-12-31`) || "ordinaria";
+  // A year in which the company came to the flat rate, or left it, is judged by what follows.
+  const ofYear = (date: string) =>
+    date.startsWith(`${year}-`) && isFlatRate(company, date) === (regime === "forfettario");
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter((document) => ofYear(document.date));
   const movements = recordsOfCompany(data.movements, companyId).filter((movement) => ofYear(movement.date)).length;
   const liquidations = recordsOfCompany(data.vatLiquidations, companyId).filter((liquidation) =>

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -7,8 +8,9 @@ import type {
   MovementLine,
   Snapshot,
 } from "../../../shared/contracts";
+import { reading, recordById } from "../../storage/draft";
 import { automaticMovement, creditLine, debitLine } from "../accounting/movements";
-import { cashLedgerAmounts, estimatedWithholding } from "./amounts";
+import { cashLedgerAmounts, cashLedgerVat, estimatedWithholding, isSelfCharged } from "./amounts";
 
 /**
  * The movement of a cash-ledger document; `storeMovement` puts it into the journal. Whoever confirms a payment passes
@@ -20,7 +22,8 @@ export function buildCashLedgerMovement(
   createdAt: string,
 ): AccountingMovement {
   const { id, companyId, date, type, subjectName, description } = document;
-  const lines = document.direction === "entrata" ? takingLines(document) : expenseLines(document);
+  const flatRate = isFlatRate(recordById(reading(data.companies), companyId), date);
+  const lines = document.direction === "entrata" ? takingLines(document, flatRate) : expenseLines(document, flatRate);
   return automaticMovement(
     data,
     {
@@ -36,67 +39,65 @@ export function buildCashLedgerMovement(
   );
 }
 
-/** VAT that the buyer accounts for himself is due and recovered at once: the supplier gets the amount alone. */
-function expenseLines(document: CashLedgerDocument): MovementLine[] {
+/** VAT that is not recovered is part of the cost. */
+function expenseLines(document: CashLedgerDocument, flatRate: boolean): MovementLine[] {
   const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
-  const { amount, vat, total } = cashLedgerAmounts(document);
+  const { amount } = cashLedgerAmounts(document);
+  const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
   const paid = document.paymentStatus === "pagato";
-  const reverseVat = document.reverseCharge || document.foreignDocument;
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
       accountCode: document.asset && !accountCode.startsWith("1") ? accounts.assets : accountCode,
       description,
-      amount,
+      amount: amount + charged + owed - recovered,
       costCenterCode,
       projectCode,
     }),
     debitLine({
       accountCode: accounts.inputVat,
-      description: reverseVat ? "IVA a credito reverse/estero" : "IVA a credito da prima nota cassa",
-      amount: vat,
+      description: isSelfCharged(document) ? "IVA a credito reverse/estero" : "IVA a credito da prima nota cassa",
+      amount: recovered,
     }),
     creditLine({
-      accountCode: accounts.outputVat,
+      accountCode: flatRate ? accounts.vatToSettle : accounts.outputVat,
       description: "IVA a debito reverse/estero",
-      amount: reverseVat ? vat : 0,
+      amount: owed,
     }),
-    creditLine({
-      accountCode: accounts.withheldFromSuppliers,
-      description: "Ritenuta da versare",
-      amount: withheld,
-    }),
+    creditLine({ accountCode: accounts.withheldFromSuppliers, description: "Ritenuta da versare", amount: withheld }),
     creditLine({
       accountCode: paid ? accounts.bank : accounts.suppliers,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
-      amount: (reverseVat ? amount : total) - withheld,
+      amount: amount + charged - withheld,
     }),
   ];
 }
 
-/** Under split payment the customer pays the VAT to the tax office himself. */
-function takingLines(document: CashLedgerDocument): MovementLine[] {
-  const { accountCode, description, costCenterCode, projectCode, subjectName, splitPayment } = document;
-  const { amount, vat, total } = cashLedgerAmounts(document);
+/** The VAT of split payment is shown on both sides: the company neither collects nor owes it. */
+function takingLines(document: CashLedgerDocument, flatRate: boolean): MovementLine[] {
+  const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
+  const { amount, vat } = cashLedgerAmounts(document);
+  const { charged, owed } = cashLedgerVat(document, flatRate);
+  const splitVat = document.splitPayment && !flatRate ? vat : 0;
   const paid = document.paymentStatus === "pagato";
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
       accountCode: paid ? accounts.bank : accounts.customers,
       description: paid ? "Incasso banca/cassa" : `Credito verso ${subjectName}`,
-      amount: (splitPayment ? amount : total) - withheld,
+      amount: amount + charged - withheld,
     }),
     debitLine({ accountCode: accounts.withheldByCustomers, description: "Ritenuta subita", amount: withheld }),
     debitLine({
       accountCode: accounts.splitPaymentVat,
       description: "IVA split payment non incassata",
-      amount: splitPayment ? vat : 0,
+      amount: splitVat,
     }),
-    creditLine({ accountCode, description, amount, costCenterCode, projectCode }),
+    creditLine({ accountCode, description, amount: amount + charged - owed, costCenterCode, projectCode }),
     creditLine({
       accountCode: accounts.outputVat,
-      description: splitPayment ? "IVA a debito split payment" : "IVA a debito da prima nota cassa",
-      amount: vat,
+      description: splitVat ? "IVA a debito split payment" : "IVA a debito da prima nota cassa",
+      amount: splitVat + owed,
     }),
   ];
 }

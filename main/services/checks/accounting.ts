@@ -8,7 +8,7 @@ import {
 } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { addsOnlyVat, documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { recordsById } from "../../storage/remember";
@@ -188,7 +188,9 @@ function checkInvoice(invoice: Invoice, journal: ReadonlyMap<string | undefined,
 }
 
 /** What the posting of an invoice moves: its total, and on both sides what discounts take off. */
-function postedAmount({ totale, imposta, lines }: Invoice): number {
+function postedAmount(invoice: Invoice): number {
+  const { totale, imposta, lines } = invoice;
+  if (addsOnlyVat(invoice)) return Math.abs(imposta);
   const discounts = sumMoney([...lines.map(invoiceLineTaxable), imposta], (amount) => Math.min(0, amount));
   return roundMoney(totale - discounts);
 }

@@ -1,4 +1,5 @@
 import { calculateTotals } from "../../../shared/amounts";
+import { isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
@@ -10,22 +11,22 @@ const supportedVatRates = [0, 4, 5, 10, 22];
 
 /** Whether the VAT of documents and liquidations is right and paid. */
 export const checkVat: Check = (data, company) => {
-  const isFlatRate = company.accountingRegime === "forfettario";
+  const needless = data.vatLiquidations.filter(({ period }) => isFlatRate(company, `${period}-01`));
   return [
-    ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRate)),
-    ...(isFlatRate ? ifAny(data.vatLiquidations, needlessLiquidations) : []),
+    ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRate(company, invoice.issueDate))),
+    ...ifAny(needless, needlessLiquidations),
     ...data.vatLiquidations.flatMap((liquidation) => checkLiquidation(data, company, liquidation)),
   ];
 };
 
 // Invoices
 
-function checkInvoice(invoice: Invoice, isFlatRate: boolean): Finding[] {
+function checkInvoice(invoice: Invoice, flatRate: boolean): Finding[] {
   const number = documentName(invoice);
   const entity = { entityType: "invoice", entityId: invoice.id, severity: "critical" } as const;
   const findings: Finding[] = [];
   // What suppliers charge is right as it stands.
-  if (isFlatRate && invoice.cycle === "attiva" && invoice.lines.some(({ vatRate }) => vatRate > 0)) {
+  if (flatRate && invoice.cycle === "attiva" && invoice.lines.some(({ vatRate }) => vatRate > 0)) {
     findings.push({
       ...entity,
       title: "IVA non coerente con regime forfettario",

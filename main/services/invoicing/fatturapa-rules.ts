@@ -1,4 +1,4 @@
-import { calculateTotals, invoiceNetAmount } from "../../../shared/amounts";
+import { calculateTotals, invoiceNetAmount, partyAmount } from "../../../shared/amounts";
 import { isVatNumber } from "../../../shared/companies";
 import type {
   CatalogEntry,
@@ -12,7 +12,7 @@ import type {
 import { isValidIsoDate } from "../../../shared/dates";
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures } from "../../../shared/fiscal-catalogs";
 import { isAdjustmentNote } from "../../../shared/invoices";
-import { agree, isAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { agree, isAmount, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 
 type Rule = [broken: boolean, field: string, message: string, severity?: FatturaPaIssue["severity"]];
@@ -119,9 +119,9 @@ function lineRules({ description, quantity, unitPrice, vatRate, vatNature }: Inv
 
 /** The stored amounts against the lines they come from. */
 function amountRules(invoice: Invoice): Rule[] {
-  const { lines, bolloVirtuale, bolloAmount, pensionFund, withholding, installments = [] } = invoice;
+  const { lines, bolloVirtuale, bolloAmount, pensionFund, installments = [] } = invoice;
   const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
-  const payable = roundMoney(invoice.totale - (withholding?.amount ?? 0));
+  const payable = partyAmount(invoice);
   const planned = sumMoney(installments, ({ amount }) => amount);
   return [
     [

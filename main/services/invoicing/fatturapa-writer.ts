@@ -7,6 +7,7 @@ import {
 } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
+import { addsOnlyVat, integratesPurchase } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { asciiText, latinText, latinTexts } from "./fatturapa-text";
@@ -24,7 +25,8 @@ const longestProgressive = 10;
  */
 export function buildFatturaPaXml(company: Company, counterparty: Counterparty, invoice: Invoice): string {
   const own: Party = { ...company, denominazione: company.ragioneSociale, vatCountry: "IT" };
-  const other: Party = { ...counterparty, regimeFiscale: "RF01", vatCountry: countryOf(counterparty) };
+  const country = countryOf(counterparty);
+  const other: Party = { ...counterparty, regimeFiscale: country === "IT" ? "RF01" : "RF18", vatCountry: country };
   const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, other];
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
@@ -36,6 +38,7 @@ export function buildFatturaPaXml(company: Company, counterparty: Counterparty, 
           transmission(company, buyer, invoice),
           ["CedentePrestatore", [["DatiAnagrafici", sellerIdentity(seller)], office(seller)]],
           ["CessionarioCommittente", [["DatiAnagrafici", buyerIdentity(buyer)], office(buyer)]],
+          integratesPurchase(invoice) && ["SoggettoEmittente", "CC"],
         ],
       ],
       "  ",
@@ -77,9 +80,10 @@ function taxId(country: string, code: string): Content {
 
 /** The schema asks every seller for a VAT number. */
 function sellerIdentity(seller: Party): Content {
+  const { vatNumber, fiscalCode } = taxNumbers(seller);
   return [
-    ["IdFiscaleIVA", taxId(seller.vatCountry, seller.partitaIva)],
-    filled("CodiceFiscale", taxNumbers(seller).fiscalCode),
+    ["IdFiscaleIVA", taxId(seller.vatCountry, vatNumber || seller.partitaIva)],
+    filled("CodiceFiscale", fiscalCode),
     ["Anagrafica", [["Denominazione", latinText(seller.denominazione, 80)]]],
     ["RegimeFiscale", seller.regimeFiscale],
   ];
@@ -212,7 +216,8 @@ function vatSummary(row: VatSummaryRow): Element {
   ];
 }
 
-function payment(invoice: Invoice): Element {
+function payment(invoice: Invoice): Part {
+  if (addsOnlyVat(invoice)) return undefined;
   const { installments, dueDate, paymentMode, paymentTerms } = invoice;
   const payments = installments?.length ? installments : [{ dueDate, amount: invoiceNetAmount(invoice) }];
   const details = payments.map(

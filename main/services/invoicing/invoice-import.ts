@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
-import { calculateTotals } from "../../../shared/amounts";
+import { calculateTotals, partyAmount } from "../../../shared/amounts";
 import type {
   Commands,
   Counterparty,
@@ -12,7 +12,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { integratesPurchase } from "../../../shared/invoices";
+import { addsOnlyVat, integratesPurchase } from "../../../shared/invoices";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
@@ -76,8 +76,8 @@ export async function importXml(
     const known = recordsOfCompany(draft.invoices, companyId);
     const invoices: Invoice[] = [];
     for (const document of documents) {
-      const invoice = importedInvoice(document, origin);
-      invoices.push({ ...invoice, relatedInvoiceId: (related(invoices, invoice) ?? related(known, invoice))?.id });
+      const relatedInvoiceId = (related(invoices, document, origin) ?? related(known, document, origin))?.id;
+      invoices.push(importedInvoice(document, { ...origin, relatedInvoiceId }));
     }
     draft.invoices.unshift(...invoices.toReversed());
 
@@ -96,20 +96,24 @@ function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {
   if (currency !== "EUR") throw new Error(`XML FatturaPA in ${currency}: si importano solo documenti in euro.`);
 }
 
-type Origin = Pick<Invoice, "companyId" | "customerId" | "cycle" | "xmlHash">;
+type Origin = Pick<Invoice, "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
 
 function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
-  const { issueDate, withholding, pensionFund } = document;
+  const { issueDate, type, withholding, pensionFund } = document;
+  const { relatedInvoiceId } = origin;
   const { accountCode, costCenterCode } = cycles[origin.cycle];
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
   const bolloAmount = chargedStampDuty(document);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
-  const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
+  const charged = { type, relatedInvoiceId, withholding, ...totals };
+  const amountDue = partyAmount(charged);
   assertStatedTotal(document, totals.totale);
 
   const id = randomUUID();
   const payments = withoutRounding(document, amountDue);
-  const installments = normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
+  const installments = addsOnlyVat(charged)
+    ? []
+    : normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
   const now = new Date().toISOString();
   return {
     id,
@@ -121,10 +125,11 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
     year: Number(issueDate.slice(0, 4)),
     issueDate,
     dueDate: installments.at(-1)?.dueDate ?? document.dueDate,
-    type: document.type,
+    type,
     paymentMode: document.paymentMode,
     paymentTerms: document.paymentTerms,
     causale: document.causale,
+    relatedInvoiceId,
     relatedInvoiceNumber: document.relatedInvoiceNumber,
     relatedInvoiceDate: document.relatedInvoiceDate,
     bolloVirtuale: document.bolloVirtuale,
@@ -144,8 +149,8 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
 }
 
 /** The invoice that a document names, among those of its company. */
-function related(invoices: Invoice[], document: Invoice): Invoice | undefined {
-  const { cycle, customerId, relatedInvoiceNumber, relatedInvoiceDate } = document;
+function related(invoices: Invoice[], document: ParsedFatturaPa, { cycle, customerId }: Origin): Invoice | undefined {
+  const { relatedInvoiceNumber, relatedInvoiceDate } = document;
   if (!relatedInvoiceNumber) return undefined;
   return invoices.find(
     (invoice) =>
@@ -198,7 +203,8 @@ function withoutRounding(document: ParsedFatturaPa, amountDue: number): ParsedFa
   const last = installments?.at(-1);
   if (!installments || !last) return undefined;
   const sum = sumMoney(installments, ({ amount }) => amount);
-  if (!agreesWith(sum, amountDue, document)) return installments;
+  // Some programs have the buyer's own VAT paid to the supplier.
+  if (!agreesWith(sum, amountDue, document)) return integratesPurchase(document) ? undefined : installments;
   return [...installments.slice(0, -1), { ...last, amount: roundMoney(last.amount + amountDue - sum) }];
 }
 

@@ -9,7 +9,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { acceptsNotes, numericInvoiceSequence } from "../../../shared/invoices";
+import { acceptsNotes, isOwnDocument, numericInvoiceSequence } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, exceeds, isAmount, isPercentage, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -119,7 +119,7 @@ export function normalizeInvoiceInstallments(
 export function nextInvoiceNumber(data: Snapshot, companyId: string, year: number): number {
   let highest = 0;
   for (const invoice of reading(data.invoices)) {
-    if (invoice.companyId !== companyId || invoice.year !== year || invoice.cycle !== "attiva") continue;
+    if (invoice.companyId !== companyId || invoice.year !== year || !isOwnDocument(invoice)) continue;
     highest = Math.max(highest, numericInvoiceSequence(invoice.number, year));
   }
   return highest + 1;

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { calculateTotals, withVatByRate } from "../../../shared/amounts";
+import { calculateTotals, partyAmount, withVatByRate } from "../../../shared/amounts";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   Invoice,
   InvoiceDraftPayload,
@@ -9,8 +10,14 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { compareInvoiceDocumentsNewestFirst, isAdjustmentNote } from "../../../shared/invoices";
-import { roundMoney } from "../../../shared/money";
+import {
+  addsOnlyVat,
+  compareInvoiceDocumentsNewestFirst,
+  integratesPurchase,
+  isAdjustmentNote,
+  isOwnDocument,
+} from "../../../shared/invoices";
+import { reading } from "../../storage/draft";
 import { remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompany, selectedByCompany } from "../common/company-scope";
@@ -43,13 +50,15 @@ export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceR
 /** Drafts an invoice or a note of the session's first company, with the next number of its year. */
 export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDraftPayload): Invoice {
   validateInvoicePayload(payload);
-  const { id: companyId, accountingRegime } = primaryCompany(draft, scope);
-  if (!companyCounterparty(draft, companyId, payload.customerId)) {
-    throw new Error("Cliente non trovato per l'azienda selezionata.");
-  }
+  const company = primaryCompany(draft, scope);
+  const companyId = company.id;
+  const party = companyCounterparty(draft, companyId, payload.customerId);
+  if (!party) throw new Error("Cliente non trovato per l'azienda selezionata.");
   const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);
   if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
-  if (accountingRegime === "forfettario") assertNoOrdinaryVat(payload);
+  const purchase = integratesPurchase(payload);
+  if (purchase && origin) assertReceivedFrom(origin, payload.customerId);
+  if (!purchase && isFlatRate(company, payload.issueDate)) assertNoOrdinaryVat(payload);
   assertKnownAccountCodes(
     draft,
     payload.lines.map(({ accountCode }) => accountCode),
@@ -57,22 +66,27 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
 
   const { issueDate, type, withholding, pensionFund, bolloVirtuale = false } = payload;
   const bolloAmount = (bolloVirtuale && payload.bolloAmount) || 0;
-  const lines = withVatByRate(payload.lines.map(newLine), pensionFund);
+  const newLines = payload.lines.map(newLine);
+  const lines = withVatByRate(purchase ? withoutRevenueAccounts(draft, newLines) : newLines, pensionFund);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);
-  const amountDue = roundMoney(totals.totale - (withholding?.amount ?? 0));
+  const charged = { type, relatedInvoiceId: origin?.id, withholding, ...totals };
+  const amountDue = partyAmount(charged);
   if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
 
   const year = Number(issueDate.slice(0, 4));
   const number = nextInvoiceNumber(draft, companyId, year);
   const id = numberedId("invoice", companyId, year, number);
-  const installments = normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
+  const installments = addsOnlyVat(charged)
+    ? []
+    : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
   const now = new Date().toISOString();
   const invoice: Invoice = {
     id,
     companyId,
     customerId: payload.customerId,
-    cycle: "attiva",
+    supplierName: purchase ? party.denominazione : undefined,
+    cycle: purchase ? "passiva" : "attiva",
     number: String(number),
     year,
     issueDate,
@@ -112,10 +126,23 @@ function assertOriginOfNote(origin: Invoice | undefined, customerId: string): vo
   assertAdjustmentOriginState(origin);
 }
 
+function assertReceivedFrom(origin: Invoice, customerId: string): void {
+  if (!isOwnDocument(origin) && origin.customerId === customerId) return;
+  throw new Error("L'integrazione si collega a una fattura ricevuta dallo stesso fornitore.");
+}
+
 function assertNoOrdinaryVat({ lines, pensionFund }: InvoiceDraftPayload): void {
   if (!pensionFund?.vatRate && lines.every(({ vatRate }) => vatRate === 0)) return;
   throw new Error(
     "Regime forfettario: non creare fatture con IVA ordinaria. Usa aliquota 0 con natura IVA coerente e fai verificare il testo normativo al professionista.",
+  );
+}
+
+/** Articles name the account of their sale. */
+function withoutRevenueAccounts({ accounts }: Snapshot, lines: InvoiceLine[]): InvoiceLine[] {
+  const revenues = new Set(reading(accounts).flatMap(({ code, nature }) => (nature === "ricavo" ? [code] : [])));
+  return lines.map((line) =>
+    revenues.has(line.accountCode?.trim() ?? "") ? { ...line, accountCode: undefined } : line,
   );
 }
 

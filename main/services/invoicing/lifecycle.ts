@@ -1,5 +1,5 @@
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
-import { isAdjustmentNote, sdiQueueBlocker, sendsAutomatically } from "../../../shared/invoices";
+import { isAdjustmentNote, isOwnDocument, sdiQueueBlocker, sendsAutomatically } from "../../../shared/invoices";
 import { type DataStore, isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
@@ -21,7 +21,7 @@ export function issueInvoice(draft: Snapshot, scope: Scope, { invoiceId }: Invoi
   if (invoice.state !== "bozza" && invoice.state !== "validata") {
     throw new Error("Solo una fattura in bozza o validata puo essere emessa.");
   }
-  if (invoice.cycle !== "attiva") throw new Error("Solo le fatture attive possono essere emesse dall'app.");
+  if (!isOwnDocument(invoice)) throw new Error("Solo le fatture attive possono essere emesse dall'app.");
   if (isAdjustmentNote(invoice)) assertNoteStillFits(draft, invoice);
   assertValid(checkBusinessRules(draft, invoice));
 

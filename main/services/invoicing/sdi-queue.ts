@@ -15,8 +15,16 @@ import { requireInvoice, scopedInvoices } from "../common/company-scope";
 import { buildXml } from "./lifecycle";
 import { calculateXmlHash } from "./xml-hash";
 
-/** Replaces the channel of the whole installation. The key itself is kept outside: only that there is one is known. */
-export function updateSdiProvider(draft: Snapshot, _scope: Scope, settings: SdiProviderSettings): SdiProviderSettings {
+/**
+ * Changes what the request names of the channel, which the whole installation shares. The key itself is kept outside:
+ * only that there is one is known.
+ */
+export function updateSdiProvider(
+  draft: Snapshot,
+  _scope: Scope,
+  changes: Partial<SdiProviderSettings>,
+): SdiProviderSettings {
+  const settings = { ...draft.sdiProviderSettings, ...changes };
   draft.sdiProviderSettings = {
     ...settings,
     enabled: settings.mode !== "manuale" && Boolean(settings.enabled),

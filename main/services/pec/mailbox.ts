@@ -1,17 +1,19 @@
 import { randomUUID } from "node:crypto";
-import type { Commands, PecMailboxSettings, PecServers, Scope, Snapshot } from "../../../shared/contracts";
+import type { Commands, Company, PecMailboxSettings, PecServers, Scope, Snapshot } from "../../../shared/contracts";
 import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
-import { findRecord, putRecord, recordById } from "../../storage/draft";
+import { findRecord, putRecord, reading, recordById } from "../../storage/draft";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
-import { primaryCompanyId } from "../common/company-scope";
+import { primaryCompany } from "../common/company-scope";
 import { listCompanies } from "../registries/companies";
 
 /** The mailbox of every company in reach, saved or not. */
 export function listPecSettings(data: Snapshot, scope: Scope): PecMailboxSettings[] {
   if (isStudioPecRestricted(scope)) return [];
-  return listCompanies(data, scope).map(({ id, pec }) =>
-    sanitizePecSettings(mailboxOf(data, id) ?? defaultPecSettings(id, pec || "")),
-  );
+  return listCompanies(data, scope).map((company) => sanitizePecSettings(savedOrNew(data, company)));
+}
+
+function savedOrNew(data: Snapshot, { id, pec }: Company): PecMailboxSettings {
+  return reading(mailboxOf(data, id)) ?? defaultPecSettings(id, pec || "");
 }
 
 /** A mailbox as it may leave this process: without its password. */
@@ -43,32 +45,35 @@ export function hasServers(mailbox: PecServers, servers: PecServers): boolean {
 
 const serverFields = ["imapHost", "imapPort", "imapSecure", "smtpHost", "smtpPort", "smtpSecure"] as const;
 
+/** The request names what changes; the mailbox that comes of it must be complete. */
 export function updatePecSettings(
   draft: Snapshot,
   scope: Scope,
   payload: Commands["pec.updateSettings"]["payload"],
 ): PecMailboxSettings {
   assertPecOperationalAccess(scope);
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const company = primaryCompany(draft, scope, payload.companyId);
+  const companyId = company.id;
   const existing = mailboxOf(draft, companyId);
   // An empty password leaves the stored one in place.
   const password = payload.password?.trim() || existing?.password;
+  const changed = { ...savedOrNew(draft, company), ...payload };
   const settings: PecMailboxSettings = {
     id: existing?.id ?? unusedId(draft, payload.id),
     companyId,
-    enabled: Boolean(payload.enabled),
-    providerPreset: payload.providerPreset,
-    providerName: payload.providerName.trim(),
-    emailAddress: payload.emailAddress.trim().toLowerCase(),
-    username: (payload.username || payload.emailAddress).trim(),
+    enabled: Boolean(changed.enabled),
+    providerPreset: changed.providerPreset,
+    providerName: changed.providerName.trim(),
+    emailAddress: changed.emailAddress.trim().toLowerCase(),
+    username: (changed.username || changed.emailAddress).trim(),
     password,
     passwordStored: Boolean(password),
-    imapHost: payload.imapHost.trim(),
-    imapPort: Number(payload.imapPort),
-    imapSecure: Boolean(payload.imapSecure),
-    smtpHost: payload.smtpHost.trim(),
-    smtpPort: Number(payload.smtpPort),
-    smtpSecure: Boolean(payload.smtpSecure),
+    imapHost: changed.imapHost.trim(),
+    imapPort: Number(changed.imapPort),
+    imapSecure: Boolean(changed.imapSecure),
+    smtpHost: changed.smtpHost.trim(),
+    smtpPort: Number(changed.smtpPort),
+    smtpSecure: Boolean(changed.smtpSecure),
   };
   check(checks, settings);
   return sanitizePecSettings(putRecord(draft.pecMailboxSettings, settings));

@@ -1,8 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { isVatNumber, withCompanyDefaults } from "../../../shared/companies";
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { filledText } from "../../../shared/text";
-import { recordById } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
 import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
@@ -35,17 +37,45 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
   return company;
 }
 
+/** The request names what changes; the record that comes of it must be complete. */
 function updateCompany(
   draft: Snapshot,
   scope: Scope,
   existing: Company | undefined,
-  payload: Partial<Company>,
+  changes: Partial<Company>,
 ): Company {
-  validateCompanyPayload(payload);
-  assertKnownDefaultAccounts(draft, payload);
+  const stored = existing && canAccessCompany(scope, existing.id) ? reading(existing) : undefined;
+  const company = { ...stored, ...changes };
+  validateCompanyPayload(company);
+  assertKnownDefaultAccounts(draft, company);
   if (!existing) throw new Error("Solo un account autorizzato puo creare nuove aziende.");
   assertCompanyAccess(scope, existing.id);
-  return Object.assign(existing, payload, hasFiscalProfile(payload) && fiscalProfileReview(draft, scope));
+  return Object.assign(
+    existing,
+    changes,
+    stored && regimeHistory(draft, stored, changes),
+    hasFiscalProfile(changes) && fiscalProfileReview(draft, scope),
+  );
+}
+
+/**
+ * A company that begins or gives up the flat rate keeps the VAT registers of the time before. The new regime holds from
+ * the beginning of the year, or from the day after the last document that is already in the books.
+ */
+function regimeHistory(
+  data: Snapshot,
+  { id, accountingRegime, earlierRegimes = [] }: Company,
+  { accountingRegime: next = accountingRegime }: Partial<Company>,
+): Partial<Company> {
+  if ((next === "forfettario") === (accountingRegime === "forfettario")) return {};
+  const dates = [
+    ...recordsOfCompany(data.invoices, id).map(({ issueDate }) => issueDate),
+    ...recordsOfCompany(data.cashLedgerDocuments, id).map(({ date }) => date),
+  ];
+  const last = dates.sort().at(-1);
+  if (!last) return {};
+  const [, until = last] = [`${todayUtc().slice(0, 4)}-01-01`, addDaysIso(last, 1)].sort();
+  return { earlierRegimes: [...earlierRegimes, { accountingRegime, until }] };
 }
 
 function normalizeCompanyPayload(payload: Partial<Company>): Omit<Company, "id"> {

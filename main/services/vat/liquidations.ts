@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isFlatRate } from "../../../shared/companies";
 import type { Commands, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { settlesSamePeriod, vatPeriodMonths, vatTotals } from "../../../shared/vat";
@@ -14,13 +15,12 @@ export function generateVatLiquidation(
   { period, companyId }: Commands["vat.generateLiquidation"]["payload"],
 ): VatLiquidation {
   const company = primaryCompany(draft, scope, companyId);
-  if (company.accountingRegime === "forfettario") {
+  if (!isValidPeriod(period)) throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
+  if (isFlatRate(company, `${vatPeriodMonths(company, period)[0]}-01`)) {
     throw new Error(
       "Regime forfettario: la liquidazione IVA ordinaria non e prevista. Usa il controllo regime in Bilancio/IVA e verifica eventuali casi particolari con il professionista.",
     );
   }
-  if (!isValidPeriod(period)) throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
-
   const liquidation: VatLiquidation = {
     id: randomUUID(),
     companyId: company.id,

@@ -2,35 +2,43 @@ import {
   invoiceAccountingSign,
   invoiceLineTaxable,
   invoiceLineVat,
-  isEconomicallyRelevantInvoice,
+  isVatRelevantInvoice,
   pensionFundLines,
 } from "../../../shared/amounts";
-import type { CashLedgerDocument, Company, Counterparty, Invoice, VatRegisterEntry } from "../../../shared/contracts";
+import { isFlatRate } from "../../../shared/companies";
+import type {
+  CashLedgerDocument,
+  Company,
+  Counterparty,
+  Invoice,
+  InvoiceCycle,
+  VatRegisterEntry,
+} from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
-import { documentName } from "../../../shared/invoices";
+import { documentName, integratesPurchase } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
-import { cashLedgerAmounts, onlyMovesMoney } from "../cash/amounts";
+import { cashLedgerAmounts, cashLedgerVat, isSelfCharged, onlyMovesMoney } from "../cash/amounts";
 import { onlyCompany, scopedByCompany, scopedInvoices } from "../common/company-scope";
 import { type Books, rememberedFigures } from "../common/figures";
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export const computeVatRegisters = rememberedFigures((data, reach): VatRegisterEntry[] => {
-  const flatRate = data.companies.filter(({ accountingRegime }) => accountingRegime === "forfettario");
-  const withoutVat = new Set(flatRate.map(({ id }) => id));
+  const companies = recordsById(data.companies);
+  const bearsVat = (companyId: string, date: string) => !isFlatRate(companies.get(companyId), date);
   const invoices = scopedInvoices(data, reach).filter(
-    (invoice) => isEconomicallyRelevantInvoice(invoice) && !withoutVat.has(invoice.companyId),
+    (invoice) => isVatRelevantInvoice(invoice) && bearsVat(invoice.companyId, invoice.issueDate),
   );
   const documents = scopedByCompany(data, data.cashLedgerDocuments, reach).filter(
-    (document) => isVatDocument(document) && !withoutVat.has(document.companyId),
+    (document) => isVatDocument(document) && bearsVat(document.companyId, document.date),
   );
   const counterparties = recordsById(data.customers);
   return [
     ...invoices.flatMap((invoice) => invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice)),
-    ...documents.map((document) => documentEntry(document)),
+    ...documents.flatMap((document) => documentEntries(document)),
   ].sort(
     descending(
       ({ date }) => date,
@@ -43,18 +51,30 @@ export const computeVatRegisters = rememberedFigures((data, reach): VatRegisterE
 const nobody: Partial<Counterparty> = {};
 
 /**
- * One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. They are remembered,
- * so that those of an unchanged invoice stay the same records.
+ * One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. What integrates a
+ * purchase stands in both registers: its VAT is owed and recovered. They are remembered, so that those of an unchanged
+ * invoice stay the same records.
  */
 const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice: Invoice): VatRegisterEntry[] => {
+  const entries = entriesOfCycle(counterparty, invoice, invoice.cycle);
+  if (!integratesPurchase(invoice) || invoice.cycle === "attiva") return entries;
+  const owed = entriesOfCycle(counterparty, invoice, "attiva");
+  return [...entries, ...owed.map((entry) => ({ ...entry, id: `${entry.id}-dovuta` }))];
+});
+
+function entriesOfCycle(
+  counterparty: Partial<Counterparty>,
+  invoice: Invoice,
+  cycle: InvoiceCycle,
+): VatRegisterEntry[] {
   const sign = invoiceAccountingSign(invoice);
   return [...invoice.lines, ...pensionFundLines(invoice.pensionFund)].map((line) => ({
     id: `${invoice.id}-${line.id}`,
     companyId: invoice.companyId,
     invoiceId: invoice.id,
     date: invoice.issueDate,
-    registerType: invoice.cycle === "attiva" ? "vendite" : "acquisti",
-    sectional: vatSectional(invoice.cycle, counterparty.paese),
+    registerType: cycle === "attiva" ? "vendite" : "acquisti",
+    sectional: vatSectional(cycle, counterparty.paese),
     invoiceNumber: documentName(invoice),
     subjectName: counterparty.denominazione || invoice.supplierName || invoice.customerId,
     taxable: sign * invoiceLineTaxable(line),
@@ -62,16 +82,18 @@ const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice:
     vatRate: line.vatRate,
     vatNature: line.vatNature,
   }));
-});
+}
 
 function isVatDocument(document: CashLedgerDocument): boolean {
   return !onlyMovesMoney(document) && (document.vatRate > 0 || Boolean(document.vatNature));
 }
 
-const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntry => {
+/** A purchase whose VAT the company owes itself stands in the register of sales as well. */
+const documentEntries = remembered((document: CashLedgerDocument): VatRegisterEntry[] => {
   const taking = document.direction === "entrata";
-  const { amount, vat } = cashLedgerAmounts(document);
-  return {
+  const { amount } = cashLedgerAmounts(document);
+  const { owed, recovered } = cashLedgerVat(document, false);
+  const entry: VatRegisterEntry = {
     id: `cash-${document.id}`,
     companyId: document.companyId,
     invoiceId: `cash:${document.id}`,
@@ -81,10 +103,15 @@ const documentEntry = remembered((document: CashLedgerDocument): VatRegisterEntr
     invoiceNumber: `${document.type.toUpperCase()}-${document.date}`,
     subjectName: document.subjectName,
     taxable: amount,
-    vat,
+    vat: taking ? owed : recovered,
     vatRate: document.vatRate,
     vatNature: document.vatNature,
   };
+  if (!isSelfCharged(document)) return [entry];
+  return [
+    entry,
+    { ...entry, id: `${entry.id}-dovuta`, registerType: "vendite", sectional: "vendite_italia", vat: owed },
+  ];
 });
 
 /** What a company settles together with the given month. */

@@ -2,9 +2,11 @@ import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { installmentResidual, invoiceResidual } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { computeVatRegisters, vatTotals } from "../../../main/services/vat/registers";
 import { recordsById } from "../../../main/storage/remember";
 import { openAmount } from "../../../shared/amounts";
-import type { AccountingMovement, Invoice, Snapshot } from "../../../shared/contracts";
+import { startingCompany } from "../../../shared/companies";
+import type { AccountingMovement, Company, Invoice, Snapshot } from "../../../shared/contracts";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
 import { accountant } from "../../support/books";
 import { business } from "../../support/business";
@@ -13,10 +15,11 @@ import { application } from "../../support/requests";
 type Application = ReturnType<typeof application>;
 
 /** A year of work on the books, in the order that the dice give. */
-async function keepBooks(seed: number): Promise<Application> {
+async function keepBooks(seed: number, accountingRegime: Company["accountingRegime"]): Promise<Application> {
   const random = new Random(seed);
-  const { customers, invoices, cashDocuments } = business(seed, 60);
-  const app = application({ customers, invoices });
+  const { customers, invoices, cashDocuments } = business(seed, 80);
+  const companies = [{ ...startingCompany(), accountingRegime }];
+  const app = application({ companies, customers, invoices });
   const work = [
     ...invoices.map(
       ({ id }) =>
@@ -97,50 +100,59 @@ function openItem({ movements, invoices }: Snapshot, invoice: Invoice): number {
 const inCents = ({ lines }: AccountingMovement, side: "debit" | "credit") =>
   lines.reduce((sum, line) => sum + cents(line[side]), 0);
 
-/** Output and input VAT; what a buyer owes and recovers at once enters the registers as input VAT only. */
-function journalVat(movements: AccountingMovement[]) {
-  const lines = (accountCode: string) =>
-    movements.flatMap((movement) => movement.lines.filter((line) => line.accountCode === accountCode));
-  const owed = lines("260.001").filter(({ description }) => description !== "IVA a debito reverse/estero");
-  return {
-    salesVat: sumMoney(owed, ({ debit, credit }) => credit - debit),
-    purchaseVat: sumMoney(lines("260.002"), ({ debit, credit }) => debit - credit),
-  };
+/** What the journal shows as owed and as recovered. The VAT of split payment stands on both sides. */
+function journalVat(movements: AccountingMovement[], period = "") {
+  const lines = movements.filter(({ date }) => date.startsWith(period)).flatMap((movement) => movement.lines);
+  const balance = (...codes: string[]) =>
+    sumMoney(lines, ({ accountCode, debit, credit }) => (codes.includes(accountCode) ? debit - credit : 0));
+  return { salesVat: roundMoney(-balance("260.001", "260.004")), purchaseVat: balance("260.002") };
 }
 
-test.each([1, 2, 3])("whatever happens in a year, the books add up (year %i)", async (seed) => {
-  const app = await keepBooks(seed);
-  const { data } = app;
-  const { movements, invoices } = data;
-  expect(movements.length).toBeGreaterThan(200);
+const months = Array.from({ length: 12 }, (_, month) => `2026-${String(month + 1).padStart(2, "0")}`);
+const regimes = ["ordinaria", "semplificata", "forfettario"] as const;
 
-  for (const movement of movements) {
-    expect(inCents(movement, "debit"), movement.description).toBe(inCents(movement, "credit"));
-    for (const { debit, credit } of movement.lines) {
-      expect([Math.min(debit, credit), roundMoney(debit), roundMoney(credit)]).toEqual([0, debit, credit]);
+test.each(regimes.flatMap((regime) => [1, 2, 3].map((seed) => [regime, seed] as const)))(
+  "whatever happens in a year, the books add up (%s, year %i)",
+  async (regime, seed) => {
+    const app = await keepBooks(seed, regime);
+    const { data } = app;
+    const { movements, invoices } = data;
+    expect(movements.length).toBeGreaterThan(200);
+
+    for (const movement of movements) {
+      expect(inCents(movement, "debit"), movement.description).toBe(inCents(movement, "credit"));
+      for (const { debit, credit } of movement.lines) {
+        expect([Math.min(debit, credit), roundMoney(debit), roundMoney(credit)]).toEqual([0, debit, credit]);
+      }
     }
-  }
-  for (const key of ["sequenceNumber", "protocolNumber"] as const) {
-    const numbers = movements.map((movement) => movement[key]).filter(Boolean);
-    expect(new Set(numbers).size).toBe(numbers.length);
-  }
-  // Who may see invoices but not the journal reads the same open amounts.
-  const settled = recordsById(await app.ask("operator", "invoices.settled"));
-  for (const invoice of invoices.filter(({ type }) => type !== "TD04")) {
-    expect(openAmount(invoice, settled.get(invoice.id))).toBe(invoiceResidual(data, invoice));
-    expect(openItem(data, invoice), `open on ${invoice.id}`).toBeGreaterThanOrEqual(-1);
-    expect(cents(invoiceResidual(data, invoice))).toBe(Math.max(0, openItem(data, invoice)));
-  }
+    for (const key of ["sequenceNumber", "protocolNumber"] as const) {
+      const numbers = movements.map((movement) => movement[key]).filter(Boolean);
+      expect(new Set(numbers).size).toBe(numbers.length);
+    }
+    // Who may see invoices but not the journal reads the same open amounts.
+    const settled = recordsById(await app.ask("operator", "invoices.settled"));
+    for (const invoice of invoices.filter(({ type }) => type !== "TD04")) {
+      expect(openAmount(invoice, settled.get(invoice.id))).toBe(invoiceResidual(data, invoice));
+      expect(openItem(data, invoice), `open on ${invoice.id}`).toBeGreaterThanOrEqual(-1);
+      expect(cents(invoiceResidual(data, invoice))).toBe(Math.max(0, openItem(data, invoice)));
+    }
 
-  const { assets, liabilities } = computeBalanceFromMovements(
-    data,
-    { ...accountant, companyIds: ["company-initial"] },
-    2026,
-  );
-  expect(sumMoney(assets, ({ amount }) => amount)).toBe(sumMoney(liabilities, ({ amount }) => amount));
+    const scope = { ...accountant, companyIds: ["company-initial"] };
+    const { assets, liabilities, closingSteps } = computeBalanceFromMovements(data, scope, 2026);
+    expect(sumMoney(assets, ({ amount }) => amount)).toBe(sumMoney(liabilities, ({ amount }) => amount));
 
-  for (const period of ["2026-02", "2026-07", "2026-12"]) {
-    const { salesVat, purchaseVat } = await app.command("accountant", "vat.generateLiquidation", { period });
-    expect({ salesVat, purchaseVat }).toEqual(journalVat(movements.filter(({ date }) => date.startsWith(period))));
-  }
-});
+    const inJournal = journalVat(movements);
+    const registers = computeVatRegisters(data, scope);
+    const { balance, ...inRegisters } = vatTotals(registers);
+    expect(inRegisters).toEqual(inJournal);
+    if (regime === "forfettario") {
+      expect([registers, inJournal]).toEqual([[], { salesVat: 0, purchaseVat: 0 }]);
+      return;
+    }
+    expect(closingSteps.find(({ id }) => id === "closing-vat")?.amount).toBe(balance);
+    for (const period of months) {
+      const { salesVat, purchaseVat } = await app.command("accountant", "vat.generateLiquidation", { period });
+      expect({ salesVat, purchaseVat }, period).toEqual(journalVat(movements, period));
+    }
+  },
+);

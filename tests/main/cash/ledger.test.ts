@@ -24,6 +24,9 @@ const enter = (parts: Partial<CashLedgerPayload>, archive = books()) => {
   return { ledger, document, movement: ledger.data.movements[0], item: ledger.data.costRevenueItems[0] };
 };
 
+const entries = ({ movement }: ReturnType<typeof enter>) =>
+  movement!.lines.map(({ accountCode, debit, credit }) => `${accountCode} ${debit || -credit}`);
+
 test("the movement of a document follows its direction, payment and special cases", () => {
   const cases: [Partial<CashLedgerPayload>, string[]][] = [
     [{}, ["610.001 100", "260.002 22", "100.001 -122"]],
@@ -50,13 +53,22 @@ test("the movement of a document follows its direction, payment and special case
       { ...unpaid, direction: "entrata", accountCode: "705.002", reverseCharge: true },
       ["120.001 122", "705.002 -100", "260.001 -22"],
     ],
+    // What is not recovered of the VAT is cost.
+    [{ vatRecoverabilityPercent: 40 }, ["610.001 113.2", "260.002 8.8", "100.001 -122"]],
+    [{ reverseCharge: true, vatRecoverabilityPercent: 0 }, ["610.001 122", "260.001 -22", "100.001 -100"]],
   ];
-  for (const [parts, lines] of cases) {
-    const { movement } = enter(parts);
-    expect(movement!.lines.map(({ accountCode, debit, credit }) => `${accountCode} ${debit || -credit}`)).toEqual(
-      lines,
-    );
-  }
+  for (const [parts, lines] of cases) expect(entries(enter(parts))).toEqual(lines);
+});
+
+test("under the flat rate VAT belongs to the price, and only a supplier's that the company owes itself is to be paid", () => {
+  const flatRate = books({ companies: [{ id: "alfa", accountingRegime: "forfettario" }] });
+  const cases: [Partial<CashLedgerPayload>, string[]][] = [
+    [{}, ["610.001 122", "100.001 -122"]],
+    [{ foreignDocument: true }, ["610.001 122", "260.003 -22", "100.001 -100"]],
+    [{ direction: "entrata", accountCode: "705.002" }, ["100.001 122", "705.002 -122"]],
+    [{ direction: "entrata", accountCode: "705.002", splitPayment: true }, ["100.001 100", "705.002 -100"]],
+  ];
+  for (const [parts, lines] of cases) expect(entries(enter(parts, flatRate))).toEqual(lines);
 });
 
 test("a document leaves its movement and its item, as far as its type has them", () => {

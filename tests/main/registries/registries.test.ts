@@ -46,6 +46,13 @@ test("a company user saves his company alone, and only complete", async () => {
     await expect(app.command("admin", "company.upsert", { ...company, ...change }), message).rejects.toThrow(message);
   }
   expect(app.data.companies).toHaveLength(2);
+
+  // A request names what changes; what comes of it must be complete.
+  await expect(app.command("admin", "company.upsert", { id: company.id, cap: "" })).rejects.toThrow("Sede azienda");
+  expect(await app.command("admin", "company.upsert", { id: company.id, cap: "00100" })).toEqual({
+    ...company,
+    cap: "00100",
+  });
 });
 
 test("a complete fiscal profile carries who reviewed it, an incomplete one keeps the earlier review", async () => {

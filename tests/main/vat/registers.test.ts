@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { computeVatRegisters, entriesForVatPeriod, vatDueDate } from "../../../main/services/vat/registers";
 import type { CashLedgerDocument, Company, Counterparty, Snapshot } from "../../../shared/contracts";
 import { accountant, books, invoice } from "../../support/books";
+import { application } from "../../support/requests";
+
+afterEach(() => vi.useRealTimers());
 
 const alone = { ...accountant, companyIds: ["alfa"] };
 
@@ -51,6 +54,14 @@ test("each line of a relevant document enters its register", () => {
       { cashLedgerDocuments: [document({ direction: "uscita", vatRate: 0, vatNature: "N2.2" })] },
       [["acquisti", "acquisti_italia", 100, 0]],
     ],
+    [{ cashLedgerDocuments: [document({ splitPayment: true })] }, [["corrispettivi", "corrispettivi", 100, 0]]],
+    [
+      { cashLedgerDocuments: [document({ direction: "uscita", reverseCharge: true, vatRecoverabilityPercent: 40 })] },
+      [
+        ["acquisti", "acquisti_italia", 100, 8.8],
+        ["vendite", "vendite_italia", 100, 22],
+      ],
+    ],
     [{ cashLedgerDocuments: [document({ type: "f24" }), document({ type: "estratto_conto" })] }, []],
     [
       {
@@ -62,6 +73,31 @@ test("each line of a relevant document enters its register", () => {
     ],
   ];
   for (const [parts, expected] of cases) expect(registers(parts)).toEqual(expected);
+});
+
+test("a company keeps the registers and liquidations of the time before the flat rate", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-04-01") });
+  const companyId = "company-initial";
+  const bought = { cycle: "passiva", issueDate: "2026-03-20" } as const;
+  const app = application({ invoices: [invoice({ companyId }), invoice({ id: "f2", companyId, ...bought })] });
+  const march = { period: "2026-03" };
+  const before = await app.command("accountant", "vat.generateLiquidation", march);
+  const registers = await app.ask("accountant", "vat.registers");
+
+  await app.command("admin", "company.upsert", { id: companyId, accountingRegime: "forfettario" });
+  await app.store.mutate((draft) => {
+    draft.invoices.push(invoice({ id: "f3", companyId, issueDate: "2026-03-21" }));
+  });
+  expect(await app.ask("accountant", "vat.registers")).toEqual(registers);
+  const { id: _, generatedAt: __, ...amounts } = before;
+  expect(await app.command("accountant", "vat.generateLiquidation", march)).toMatchObject(amounts);
+  await expect(app.command("accountant", "vat.generateLiquidation", { period: "2027-01" })).rejects.toThrow(
+    "Regime forfettario",
+  );
+
+  // Back again, the time under the flat rate has no registers either.
+  await app.command("admin", "company.upsert", { id: companyId, accountingRegime: "ordinaria" });
+  expect(await app.ask("accountant", "vat.registers")).toEqual(registers);
 });
 
 test("a pension-fund contribution carries VAT of its own", () => {
