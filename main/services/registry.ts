@@ -1,4 +1,4 @@
-import type { Scope, Snapshot } from "../../shared/contracts";
+import type { Queries, QueryName, Scope, Snapshot } from "../../shared/contracts";
 import { accountingRequests } from "./accounting/requests";
 import type { AppServices } from "./app-services";
 import { balanceRequests } from "./balance/requests";
@@ -12,12 +12,21 @@ import { managementRequests } from "./management/requests";
 import { pecRequests } from "./pec/requests";
 import { pendingRequests } from "./pending";
 import { registriesRequests } from "./registries/requests";
-import type { AreaRequests } from "./requests";
+import type { AreaRequests, QueryService } from "./requests";
+import { exportSecurityData } from "./security/data-export";
 import { securityRequests } from "./security/requests";
 import { studioRequests } from "./studio/requests";
 import { updatesRequests } from "./updates/requests";
 import { usersRequests } from "./users/requests";
 import { vatRequests } from "./vat/requests";
+
+/** What a user may take with him the areas say themselves, so this stands above them. */
+const dataExport = {
+  operations: {
+    "security.exportData": (services, scope) =>
+      exportSecurityData(services, scope, (data, name, payload) => ask(services, data, scope, name, payload)),
+  },
+} satisfies AreaRequests;
 
 /** The tables of all areas, from the ground up. */
 const areas = [
@@ -38,6 +47,7 @@ const areas = [
   kanbanRequests,
   updatesRequests,
   pendingRequests,
+  dataExport,
 ] as const;
 
 type NamesOf<Area> = Area extends unknown ? { [Kind in keyof Area]: keyof Area[Kind] }[keyof Area] : never;
@@ -52,6 +62,17 @@ const tables: readonly AreaRequests[] = areas;
 export const queries: ReadonlyMap<string, Query> = uniqueNames(
   tables.flatMap((area) => entriesOf<Query>(area.queries)),
 );
+
+function ask<Name extends QueryName>(
+  services: AppServices,
+  data: Snapshot,
+  scope: Scope,
+  name: Name,
+  payload: Queries[Name]["payload"],
+): Queries[Name]["result"] {
+  const answer = queries.get(name) as QueryService<Name>;
+  return answer(data, scope, payload ?? {}, services);
+}
 
 export const commands: ReadonlyMap<string, Command> = uniqueNames([
   ...tables.flatMap((area) => entriesOf<Command>(area.operations)),

@@ -1,6 +1,6 @@
 import { isVatNumber } from "../../../shared/companies";
 import type { Company, Invoice } from "../../../shared/contracts";
-import { documentName, isAdjustmentNote } from "../../../shared/invoices";
+import { documentName, isAdjustmentNote, isOwnDocument } from "../../../shared/invoices";
 import { recordsById } from "../../storage/remember";
 import { lacksChannel } from "../registries/missing-data";
 import type { Check, Finding } from "./check";
@@ -38,7 +38,7 @@ function checkCompany(company: Company): Finding[] {
 }
 
 function checkInvoice(invoice: Invoice, known: ReadonlyMap<string | undefined, Invoice>): Finding[] {
-  const { type, cycle, state, sdiState, issueDate, dueDate, lines, xmlHash } = invoice;
+  const { type, state, sdiState, issueDate, dueDate, lines, xmlHash } = invoice;
   const { relatedInvoiceId, relatedInvoiceNumber } = invoice;
   const number = documentName(invoice);
   const name = `${type === "TD04" ? "nota di credito" : type === "TD05" ? "nota di debito" : "fattura"} ${number}`;
@@ -84,7 +84,7 @@ function checkInvoice(invoice: Invoice, known: ReadonlyMap<string | undefined, I
       },
     ],
     [
-      state !== "bozza" && cycle === "attiva" && sdiState === "non_inviata",
+      state !== "bozza" && isOwnDocument(invoice) && sdiState === "non_inviata",
       {
         severity: "warning",
         title: "Fattura emessa non inviata allo SDI",

@@ -1,52 +1,112 @@
-import { collectionKeys, type Scope, type Snapshot, type SnapshotCollections } from "../../../shared/contracts";
+import {
+  type CollectionKey,
+  collectionKeys,
+  type Queries,
+  type QueryName,
+  type Scope,
+  type Snapshot,
+  type SnapshotCollections,
+} from "../../../shared/contracts";
 import type { AppServices } from "../app-services";
 import { markExported } from "../common/audit";
-import { scopedByCompany, scopedCompanyIds, scopedInvoices } from "../common/company-scope";
+import { canAccessCompany, scopedByCompany } from "../common/company-scope";
 import { timestampForFile, writeExport } from "../common/files";
 import { sanitizeConservationSettings } from "../conservation/settings";
 import { sanitizePecSettings } from "../pec/mailbox";
-import { blanked, isColleague } from "../users/users";
-import { listSecurityEvents } from "./security";
+import { blanked } from "../users/users";
+
+/** Asks one of the application's queries in the place of the user. */
+export type Ask = <Name extends QueryName>(
+  data: Snapshot,
+  name: Name,
+  payload?: Queries[Name]["payload"],
+) => Queries[Name]["result"];
 
 /** Writes what the user may see as readable JSON, without credentials. */
-export async function exportSecurityData({ store }: AppServices, scope: Scope): Promise<{ path: string }> {
-  const content = JSON.stringify(exportedData(await store.load(), scope), null, 2);
+export async function exportSecurityData({ store }: AppServices, scope: Scope, ask: Ask): Promise<{ path: string }> {
+  const data = await store.load();
+  const exported = scope.scope === "platform" ? withoutCredentials(data) : { ...data, ...seenBy(data, scope, ask) };
+  const content = JSON.stringify(exported, null, 2);
   const path = await writeExport(store.getBaseDir(), [], `telvara-export-${timestampForFile()}.json`, content);
   await store.mutate(markExported);
   return { path };
 }
 
-/** The document as a user takes it with him: what he reaches of it, without credentials. */
-function exportedData(data: Snapshot, scope: Scope): Snapshot {
-  const reached = scope.scope === "platform" ? data : withinReach(data, scope);
+function withoutCredentials(data: Snapshot): Snapshot {
   return {
-    ...reached,
-    users: reached.users.map(blanked),
-    pecMailboxSettings: reached.pecMailboxSettings.map(sanitizePecSettings),
-    conservationSettings: reached.conservationSettings.map(sanitizeConservationSettings),
+    ...data,
+    users: data.users.map(blanked),
+    pecMailboxSettings: data.pecMailboxSettings.map(sanitizePecSettings),
+    conservationSettings: data.conservationSettings.map(sanitizeConservationSettings),
   };
 }
 
-/** What belongs to the companies of a scope, and what belongs to everybody. */
-function withinReach(data: Snapshot, scope: Scope): Snapshot {
-  const ofCompanies = Object.fromEntries(
-    collectionKeys.map((key) => [key, scopedByCompany(data, data[key] as { companyId?: string }[], scope)]),
-  ) as unknown as SnapshotCollections;
-  const companyIds = new Set(scopedCompanyIds(data, scope));
-  const invoiceIds = new Set(scopedInvoices(data, scope).map((invoice) => invoice.id));
+/** The records of the user's companies; with "shared" also those that serve all companies; or what queries answer. */
+type Rule = "company" | "shared" | ((ask: Asked, data: Snapshot) => object[]);
+type Asked = <Name extends QueryName>(name: Name, payload?: Queries[Name]["payload"]) => Queries[Name]["result"];
 
-  return {
-    ...data,
-    ...ofCompanies,
-    companies: data.companies.filter((company) => companyIds.has(company.id)),
-    users: data.users.filter((user) => isColleague(user, scope)),
-    securityEvents: listSecurityEvents(data, scope),
-    sdiLogs: data.sdiLogs.filter((entry) => invoiceIds.has(entry.invoiceId)),
-    accountingCauses: data.accountingCauses.filter((cause) => !cause.companyId || companyIds.has(cause.companyId)),
-    accounts: data.accounts,
-    permissions: data.permissions,
-    roles: data.roles,
-    legalDocuments: data.legalDocuments,
-    supportKnowledgeArticles: data.supportKnowledgeArticles,
-  };
+/**
+ * What a user takes with him of each collection. Where belonging to his company is not enough to see a record, the query
+ * answers that shows it to him on the page.
+ */
+const rules: Record<CollectionKey, Rule> = {
+  companies: (ask) => ask("companies.list"),
+  customers: "company",
+  products: "company",
+  invoices: "company",
+  accounts: "shared",
+  accountingCauses: "shared",
+  costCenters: "company",
+  movements: "company",
+  fixedAssets: "company",
+  ravvedimentoCalculations: "company",
+  cashLedgerDocuments: "company",
+  costRevenueItems: "company",
+  managementSeries: "company",
+  balanceReports: "company",
+  vatRegisters: "company",
+  vatLiquidations: "company",
+  manualFiscalDeadlines: "company",
+  permissions: "shared",
+  roles: "shared",
+  users: (ask) => ask("users.list"),
+  classificationRules: "company",
+  pecMailboxSettings: (ask, data) => saved(data.pecMailboxSettings, ask("pec.settings")),
+  pecMessages: (ask) => ask("pec.messages"),
+  legalDocuments: "shared",
+  sdiLogs: (ask) => ask("sdi.logs"),
+  paymentReminders: "company",
+  conservationSettings: (ask, data) => saved(data.conservationSettings, ask("conservation.settings")),
+  conservationSubmissions: "company",
+  aiMessages: (ask) => ask("ai.messages"),
+  professionalNotes: (ask) => ask("studio.notes"),
+  kanbanCards: (ask) => ask("kanban.cards"),
+  supportTickets: (ask) => ask("support.tickets"),
+  supportMessages: (ask) => ask("support.tickets").flatMap(({ id }) => ask("support.messages", { ticketId: id })),
+  supportChecklistItems: (ask) =>
+    ask("support.tickets").flatMap(({ id }) => ask("support.checklist", { ticketId: id })),
+  supportKnowledgeArticles: "shared",
+  studioDocumentRequests: (ask) => ask("studio.documentRequests"),
+  studioClosureTasks: (ask) => ask("studio.closureTasks"),
+  studioClientReports: (ask) => ask("studio.clientReports"),
+  studioWorkflowRecords: "company",
+  studioSettlements: "company",
+  securityEvents: (ask) => ask("security.events"),
+};
+
+/** Settings that nobody has saved are shown as well. */
+function saved<Settings extends { companyId: string }>(stored: Settings[], shown: Settings[]): Settings[] {
+  return shown.filter(({ companyId }) => stored.some((settings) => settings.companyId === companyId));
+}
+
+function seenBy(data: Snapshot, scope: Scope, ask: Ask): SnapshotCollections {
+  const asked: Asked = (name, payload) => ask(data, name, payload);
+  const seen = collectionKeys.map((key) => {
+    const rule = rules[key];
+    const records = data[key] as { companyId?: string }[];
+    if (rule === "company") return [key, scopedByCompany(data, records, scope)];
+    if (rule === "shared") return [key, records.filter(({ companyId }) => canAccessCompany(scope, companyId))];
+    return [key, rule(asked, data)];
+  });
+  return Object.fromEntries(seen);
 }

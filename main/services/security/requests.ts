@@ -1,5 +1,4 @@
 import type { AreaRequests } from "../requests";
-import { exportSecurityData } from "./data-export";
 import {
   createSecurityBackup,
   getSecurityStatus,
@@ -19,7 +18,6 @@ export const securityRequests = {
   },
   operations: {
     "security.createBackup": createSecurityBackup,
-    "security.exportData": exportSecurityData,
     "file.openExport": openExportPath,
     "file.showExportInFolder": showExportInFolder,
   },

@@ -1,7 +1,18 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { Invoice, PecMailboxSettings, SdiLogEntry, Snapshot } from "../../../shared/contracts";
+import type {
+  AiMessage,
+  ConservationSettings,
+  Invoice,
+  KanbanCard,
+  PecMailboxSettings,
+  ProfessionalNote,
+  SdiLogEntry,
+  Snapshot,
+  SupportMessage,
+  SupportTicket,
+} from "../../../shared/contracts";
 import { application, office } from "../../support/requests";
 
 function ofBothCompanies<Item>(make: (companyId: string) => object): Item[] {
@@ -14,6 +25,7 @@ test("a company user exports what he reaches, and nobody exports credentials", a
     invoices: ofBothCompanies<Invoice>((companyId) => ({ id: `invoice-${companyId}` })),
     sdiLogs: ofBothCompanies<SdiLogEntry>((companyId) => ({ invoiceId: `invoice-${companyId}`, companyId: undefined })),
     pecMailboxSettings: ofBothCompanies<PecMailboxSettings>(() => ({ password: "segreto-pec" })),
+    conservationSettings: ofBothCompanies<ConservationSettings>(() => ({ apiKey: "segreto-conservazione" })),
   });
   const exportedBy = async (userId: string) => {
     const { path } = await app.command(userId, "security.exportData");
@@ -37,6 +49,32 @@ test("a company user exports what he reaches, and nobody exports credentials", a
   expect(whole.users).toHaveLength(app.data.users.length);
   expect(app.data.pecMailboxSettings[0]!.password).toBe("segreto-pec");
   expect(app.data.securitySettings.lastExportAt).toBeDefined();
+});
+
+test("an export holds no more than its user sees on the page", async () => {
+  const companyId = "company-initial";
+  const of = <Item>(parts: object) => ({ companyId, ...parts }) as Item;
+  const app = application({
+    professionalNotes: [
+      of<ProfessionalNote>({ visibility: "cliente", title: "Documenti mancanti", createdAt: "" }),
+      of<ProfessionalNote>({ visibility: "studio", title: "riservato allo studio" }),
+    ],
+    kanbanCards: [
+      of<KanbanCard>({ visibility: "azienda", title: "Inventario", createdAt: "" }),
+      of<KanbanCard>({ visibility: "solo_studio", title: "riservato allo studio" }),
+    ],
+    supportTickets: [of<SupportTicket>({ id: "t1", requesterUserId: "admin", lastMessageAt: "" })],
+    supportMessages: [of<SupportMessage>({ ticketId: "t1", visibility: "interna", body: "riservato agli operatori" })],
+    aiMessages: [of<AiMessage>({ userId: "accountant", role: "user", content: "riservato a chi lo chiede" })],
+  });
+  const { path } = await app.command("admin", "security.exportData");
+  const text = readFileSync(path, "utf8");
+  expect(text).not.toContain("riservato");
+  expect(JSON.parse(text)).toMatchObject({
+    professionalNotes: [{ title: "Documenti mancanti" }],
+    kanbanCards: [{ title: "Inventario" }],
+  });
+  expect(Object.keys(JSON.parse(text))).toEqual(Object.keys(app.data));
 });
 
 test("users see the events of their own and of their companies", async () => {

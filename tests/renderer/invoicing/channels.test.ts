@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
+import type { Counterparty, Snapshot } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 
 const openPage = pageOpener();
 
-async function openView(name: string, answers?: Answers) {
-  const app = application({ users: await people() });
+async function openView(name: string, answers?: Answers, archive: Partial<Snapshot> = {}) {
+  const app = application({ users: await people(), ...archive });
   const page = await openPage(app, answers);
   await signInAs(page, "platform");
   await page.getByRole("button", { name }).click();
@@ -48,4 +50,24 @@ test("a channel without provider sends nothing, whatever was ticked", async () =
 
   expect(app.data.sdiProviderSettings).toMatchObject({ mode: "manuale", enabled: false });
   await expect.poll(() => automatic.isChecked()).toBe(false);
+});
+
+test("whose queue nobody works on is told to hand the invoice over", async () => {
+  const companyId = "company-initial";
+  const address = { indirizzo: "Via Roma 1", comune: "Roma", provincia: "RM", cap: "00100", paese: "IT" };
+  const customer = { id: "rossi", companyId, denominazione: "Rossi Spa", partitaIva: "01234567890", ...address };
+  const { page } = await openView("Fatture e documenti", undefined, {
+    customers: [customer as Counterparty],
+    invoices: [invoice({ companyId, state: "emessa", sdiState: "non_inviata" })],
+    sdiProviderSettings: {
+      enabled: true,
+      mode: "pec",
+      pecAddress: "sdi@pec.it",
+      providerName: "",
+      apiKeyStored: false,
+    },
+  });
+  await page.getByRole("button", { name: "Fattura 1/2026" }).click();
+  await page.getByRole("button", { name: "Invia con SDI" }).first().click();
+  await page.getByText("consegnalo a mano allo SDI").waitFor();
 });
