@@ -70,7 +70,7 @@ export const invoicing: Area = {
       if (canOpenView("automation")) appState.view = "automation";
       await loadAppData();
     },
-    "download-xml": ({ id }) => download("invoice.exportXml", id, "XML scaricato"),
+    "download-xml": downloadXml,
     "download-pdf": ({ id }) => download("invoice.exportPdf", id, "PDF scaricato"),
   },
 
@@ -159,6 +159,16 @@ async function validateInvoice({ id: invoiceId }: { id: string }): Promise<void>
   openEntityDetail("invoice-document", invoiceId);
   renderApp();
   document.getElementById("invoice-validation")?.scrollIntoView({ block: "nearest" });
+}
+
+/** Where no channel sends it, the exported file is what its user hands over. */
+async function downloadXml({ id }: { id: string }): Promise<void> {
+  const isSent = () => recordById(appState.invoices, id)?.sdiState === "inviata";
+  const before = isSent();
+  await download("invoice.exportXml", id, "XML scaricato");
+  const { notice } = appState;
+  if (before || !isSent() || typeof notice !== "object") return;
+  appState.notice = { ...notice, text: "XML scaricato: consegnalo allo SDI, la fattura risulta inviata" };
 }
 
 async function download(command: "invoice.exportXml" | "invoice.exportPdf", invoiceId: string, title: string) {

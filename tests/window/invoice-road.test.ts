@@ -83,18 +83,15 @@ test("from an empty company to the journal", async (context) => {
   await press(page, "Crea fattura attiva");
   await page.getByText("Fattura 1 salvata e sincronizzata nel Core.").waitFor();
 
-  // Checked, issued, as XML and as PDF
+  // Checked, issued, as PDF
   await press(page, invoice);
   await press(page, "Valida");
   await page.getByText("Validazione superata").waitFor();
   await press(page, "Emetti");
-  const xml = (await exported(page, "Scarica XML")).toString();
-  expect(xml).toContain("<ImportoTotaleDocumento>481.03</ImportoTotaleDocumento>");
-  expect(await validateFatturaPaXsd(installation, xml)).toEqual({ valid: true, issues: [] });
   const pdf = readPdf(await exported(page, "Scarica PDF"));
   expect(pdf.pages.flatMap(({ texts }) => texts).join(" ")).toContain("Consulenza organizzativa");
 
-  // The queue takes it once its channel is known.
+  // The queue takes it once its channel is known, and its user hands over the XML.
   await press(page, "Chiudi");
   await press(page, "Invio SDI");
   await page.getByRole("checkbox", { name: "Abilita invio automatico" }).check();
@@ -106,6 +103,9 @@ test("from an empty company to the journal", async (context) => {
   await press(page, invoice);
   await press(page, "Invia con SDI");
   await page.getByText("Invio SDI gia in corso.").waitFor();
+  const xml = (await exported(page, "Scarica XML")).toString();
+  expect(xml).toContain("<ImportoTotaleDocumento>481.03</ImportoTotaleDocumento>");
+  expect(await validateFatturaPaXsd(installation, xml)).toEqual({ valid: true, issues: [] });
   await press(page, "Chiudi");
 
   // What a supplier has sent
