@@ -277,7 +277,7 @@ export function renderInvoiceEditorForm(): Markup {
   const parties = partyChoices(origin);
   return html`
     <form id="invoice-form-${origin?.id ?? "new"}" class="form" data-form="invoice">
-      <div class="notice ${isNote && "warning"}"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
+      <div class="notice"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
       ${
         parties.length === 0 &&
         html`

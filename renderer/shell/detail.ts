@@ -19,6 +19,8 @@ export function showDetail({ title, body, layout }: Detail): void {
 export function openEntityDetail(kind: DetailKind, id: string): void {
   const detail = registry.details[kind]?.(id);
   if (!detail) return;
+  // What was said before would be read as a word on this record.
+  if (appState.detailRecord?.id !== id) appState.notice = undefined;
   showDetail(detail);
   appState.detailRecord = { kind, id };
 }
