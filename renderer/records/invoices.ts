@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
-import type { Invoice } from "../../shared/contracts";
+import type { Counterparty, Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
 import { acceptsNotes, documentName, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
@@ -15,11 +15,16 @@ export function registrationStatusLabel(invoice: Invoice): string {
   return canPostInvoiceAccounting(invoice) ? "da registrare" : "non registrabile";
 }
 
-/** `query` is in lower case. */
-export function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
+/** What the search looks for in an invoice; the names count through its customer's. */
+const searchText = remembered((invoice: Invoice, _names: Counterparty[]) => {
   const { customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
   const text = `${documentName(invoice)} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
-  return text.toLowerCase().includes(query);
+  return text.toLowerCase();
+});
+
+/** `query` is in lower case. */
+export function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
+  return searchText(invoice, appState.customers).includes(query);
 }
 
 /** Its name, which opens it. */
