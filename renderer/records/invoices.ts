@@ -6,6 +6,7 @@ import { remembered } from "../../shared/remember";
 import { html, type Markup } from "../ui/html";
 import { activeCompanyInvoices } from "./active-client";
 import { customerDisplayName, invoiceTitle } from "./labels";
+import { showInList } from "./list-places";
 import { appState } from "./state";
 
 // What the screens of several areas ask about an invoice.
@@ -52,13 +53,8 @@ export const allInvoices = {
 
 /** Selects an invoice that has just come in, or was found by a search, and drops what else might hide it. */
 export function showInvoice(id: string, tab: "active" | "passive", globalSearch = ""): void {
-  const list = `invoices-${tab}`;
-  Object.assign(appState, allInvoices, {
-    selectedInvoiceId: id,
-    invoiceTab: tab,
-    lists: { ...appState.lists, [list]: { ...appState.lists[list], row: id } },
-    globalSearch,
-  } satisfies Partial<typeof appState>);
+  Object.assign(appState, allInvoices, { selectedInvoiceId: id, invoiceTab: tab, globalSearch });
+  showInList(`invoices-${tab}`, id);
 }
 
 const latestIssueDate = remembered((invoices: Invoice[]) =>

@@ -1,10 +1,10 @@
+import { showListsFromStart } from "../records/list-places";
 import { appState } from "../records/state";
 import { showCutText } from "../ui/cut-text";
 import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
 import { goOnWithEnter, noteInput, submitForm } from "./forms";
 import { askBeforeClosing, askBeforeLeaving } from "./leaving";
-import { showListsFromStart } from "./lists";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
 

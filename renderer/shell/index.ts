@@ -1,3 +1,4 @@
+import { showListsFromStart } from "../records/list-places";
 import type { DetailKind, ModalName } from "../records/names";
 import { storeSidebarCollapsed, storeTheme } from "../records/preferences";
 import { appState, sets } from "../records/state";
@@ -8,7 +9,7 @@ import { removeEntry } from "./entries";
 import { dispatchButtonAction } from "./events";
 import { saveFile } from "./files";
 import { closeLegalNotice, submitLegalAcceptance } from "./legal-notice";
-import { listControls, showListsFromStart } from "./lists";
+import { listControls } from "./lists";
 import { loadAppData } from "./loader";
 import { lengthenList } from "./long-list";
 import { endModal, openModal } from "./modals";

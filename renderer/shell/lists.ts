@@ -1,5 +1,5 @@
+import { placeList } from "../records/list-places";
 import { appState } from "../records/state";
-import type { ListPlace } from "../records/state/shell";
 import { type Column, options, type Table, table } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import type { Control } from "./registry";
@@ -55,39 +55,30 @@ function compare(left: string | number, right: string | number): number {
   return typeof left === "number" && typeof right === "number" ? left - right : byName(String(left), String(right));
 }
 
-// What changes the place
-
-function place(id: string, changes: ListPlace): void {
-  appState.lists = { ...appState.lists, [id]: { ...appState.lists[id], row: undefined, ...changes } };
-}
-
-/** Opens a list on the page that holds this row, for links that lead to it. */
-export function showInList(id: string, row: string): void {
-  place(id, { row });
-}
-
-/** Something has changed in what the lists hold: they show their beginning. */
-export function showListsFromStart(): void {
-  for (const id of Object.keys(appState.lists)) place(id, { page: 1 });
-}
+// What its user does with it
 
 function listOf(control: HTMLElement): HTMLElement {
   return control.closest<HTMLElement>("[data-list]")!;
 }
 
+function idOf(control: HTMLElement): string {
+  return listOf(control).dataset["list"]!;
+}
+
 /** A click goes through both directions, and then back to the list's own order; numbers begin with the largest. */
 function sortBy(column: string, heading: HTMLElement): void {
-  const { id, descending } = { id: listOf(heading).dataset["list"]!, descending: heading.closest(".amount") !== null };
+  const id = idOf(heading);
+  const descending = heading.closest(".amount") !== null;
   const now = appState.lists[id];
-  if (now?.column !== column) place(id, { column, descending, page: 1 });
-  else if (now.descending === descending) place(id, { descending: !descending, page: 1 });
-  else place(id, { column: undefined, page: 1 });
+  if (now?.column !== column) placeList(id, { column, descending, page: 1 });
+  else if (now.descending === descending) placeList(id, { descending: !descending, page: 1 });
+  else placeList(id, { column: undefined, page: 1 });
 }
 
 function turnTo(page: string, button: HTMLElement): void {
-  const list = listOf(button);
-  place(list.dataset["list"]!, { page: Number(page) });
+  placeList(idOf(button), { page: Number(page) });
   // The next page is read from its beginning.
+  const list = listOf(button);
   const scrolled = list.closest(".view, .pane, .dialog-body");
   if (scrolled && topOf(list) < topOf(scrolled)) list.scrollIntoView();
 }
@@ -99,7 +90,5 @@ function topOf(element: Element): number {
 export const listControls: Record<`data-${string}`, Control> = {
   "data-list-order": { click: sortBy },
   "data-list-page": { click: turnTo },
-  "data-list-size": {
-    change: (size, choice) => place(listOf(choice).dataset["list"]!, { size: Number(size), page: 1 }),
-  },
+  "data-list-size": { change: (size, choice) => placeList(idOf(choice), { size: Number(size), page: 1 }) },
 };

@@ -1,8 +1,8 @@
 import { isStudioOnlyUser } from "../records/access";
+import { showListsFromStart } from "../records/list-places";
 import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
-import { showListsFromStart } from "./lists";
 import { endModal } from "./modals";
 import { type Arguments, registry } from "./registry";
 import { canOpenView, defaultViewForSession } from "./views";

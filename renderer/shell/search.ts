@@ -218,16 +218,12 @@ function renderGlobalSearchResults(typed: string): Markup {
 
 // The keyboard walks from the field through the hits and back
 
-function stops(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>("#global-search, .search-hit")];
-}
-
-function walk(key: string, event: Event): void {
-  const [field, ...hits] = stops();
-  const place = stops().indexOf(document.activeElement as HTMLElement);
-  const next = { ArrowDown: stops()[place + 1], ArrowUp: stops()[place - 1] }[key];
+function walk(event: KeyboardEvent): void {
+  const stops = [...document.querySelectorAll<HTMLElement>("#global-search, .search-hit")];
+  const place = stops.indexOf(document.activeElement as HTMLElement);
+  const next = { ArrowDown: stops[place + 1], ArrowUp: stops[place - 1] }[event.key];
   if (next) next.focus();
-  else if (key === "Enter" && document.activeElement === field) hits[0]?.click();
+  else if (event.key === "Enter" && place === 0) stops[1]?.click();
   else return;
   event.preventDefault();
 }
@@ -249,6 +245,6 @@ export const searchControls: Record<`data-${string}`, Control> = {
       appState.searchOpen = false;
       renderApp();
     },
-    keydown: (_, _area, event) => walk((event as KeyboardEvent).key, event),
+    keydown: (_, _area, event) => walk(event as KeyboardEvent),
   },
 };

@@ -7,9 +7,9 @@
  *       ${figures("Riepilogo", [{ label: "Scaduti", value: "3", note: "Da gestire oggi.", tone: "red" }])}
  *       ${panel({
  *         title: "Documenti",
- *         content: html`${filters({ label: "Filtri", fields: filter("Stato", html`<select ...>`) })}${list({ ... })}`,
+ *         content: html`${filters({ id: "filters", label: "Filtri", fields: filter("Stato", html`<select ...>`) })}${list({ ... })}`,
  *       })}
- *       ${folded({ title: "Impostazioni", open: !works, content: panelBody(...) })}`
+ *       ${folded({ id: "settings", title: "Impostazioni", open: !works, content: panelBody(...) })}`
  *
  * - One line each: `actionLine` for what can be started, `figures` for what is worth knowing, `filters` for what narrows
  *   the list; a long explanation becomes a `note`, which shows when the pointer rests on it.
@@ -20,6 +20,7 @@
  * - Forms: `field` in a `<div class="fields">`, `formSection`, `checkbox`, `options`, `formFoot`, `entries` for rows that
  *   the user adds and removes (`shell/entries` does it). `ask` and `confirmed` are short questions in a handler:
  *   `const reason = await ask({ ... })` gives nothing when the user turns away, and the text, also an empty one, if not.
+ *   `throw new WrongField(...)` leads to the field that keeps a form from being sent.
  * - `progressBar` shows how far long work has come.
  * - `pill` marks a state. Red is wrong, amber waits for the user; green and blue are plain text, so that the first two
  *   are seen. The one accent button ("button primary") stands at the right end: that of a view in the top bar, that of a
