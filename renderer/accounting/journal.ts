@@ -1,7 +1,7 @@
 import type { AccountingMovement, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
-import { isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { showsSeveralCompanies } from "../records/access";
 import { activeCompanyInvoices, activeCompanyMovements, activeStudioCompanyId } from "../records/active-client";
 import { accountDescription, companyDisplayName } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
@@ -124,8 +124,7 @@ const columns: Column<AccountingMovement>[] = [
   {
     title: "Descrizione",
     cell: (movement) => {
-      const severalCompanies = !isStudioOnlyUser() && visibleCompanies().length > 1;
-      const company = severalCompanies ? ` - ${companyDisplayName(movement.companyId)}` : "";
+      const company = showsSeveralCompanies() ? ` - ${companyDisplayName(movement.companyId)}` : "";
       return twoLines(movement.description, movementDocument(movement) + company);
     },
   },

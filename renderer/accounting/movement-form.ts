@@ -3,8 +3,9 @@ import type { AccountingCause, AccountingMovement, MovementLine } from "../../sh
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
+import { showsSeveralCompanies } from "../records/access";
 import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeStudioCompanyId } from "../records/active-client";
+import { activeStudioCompanyId, companyOfBooks } from "../records/active-client";
 import { accountDescription } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -70,7 +71,7 @@ export function renderMovementForm(): Markup {
           html`<select name="cause" required data-accounting-cause>${causeOptions(cause ?? usualCause)}</select>`,
         )}
         ${field(
-          { label: "Descrizione", whole: true },
+          { label: "Descrizione", whole: true, hint: companyHint() },
           html`<input name="description" required placeholder="Descrizione movimento" value="${description ?? "Registrazione manuale"}">`,
         )}
       </fieldset>
@@ -94,6 +95,12 @@ export function renderMovementForm(): Markup {
         html`<button type="button" class="button" data-modal-close>Chiudi</button>`,
       )}
     </form>`;
+}
+
+/** Whoever sees several companies is told in whose books he writes. */
+function companyHint(): string | false {
+  const company = recordById(appState.companies, editedMovement()?.companyId) ?? companyOfBooks();
+  return showsSeveralCompanies() && company !== undefined && `Nella contabilita di ${company.ragioneSociale}`;
 }
 
 function total(label: string, name: string): Markup {

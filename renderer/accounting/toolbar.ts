@@ -88,6 +88,15 @@ export function renderToolbar(ofLedger = false): Markup {
       )}
       ${field({ label: "Origine" }, select("origin", options(codes("Tutte", origins), chosen.origin)))}
       ${field({ label: "Stato" }, select("status", options(codes("Tutti", statuses), chosen.status)))}`,
+    active: [
+      chosen.costCenterCode,
+      !ofLedger && chosen.accountCode,
+      chosen.causeCode,
+      chosen.partyId,
+      chosen.documentQuery,
+      chosen.origin,
+      chosen.status,
+    ].filter(Boolean).length,
     end: html`
       ${renderSearchFilter()}
       <button type="button" class="button small" data-action="accounting-apply-period" ${chosen === accountingFilters && "disabled"}>Applica filtri</button>

@@ -3,7 +3,7 @@ import { postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
 import { canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
 import { invoiceResidual } from "../records/receivables";
-import { pill } from "../ui/components";
+import { iconButton, pill } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 
 // What can be done with an invoice: a button, the reason why not, or nothing for whoever may not do it at all. Issue,
@@ -66,9 +66,29 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
     <button type="button" class="button" data-key="debit" data-action="create-debit-note" data-id="${invoice.id}">Nota debito</button>`;
 }
 
+function settlementLabel({ cycle }: Invoice): string {
+  return cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
+}
+
+function isSettledFromBooks({ accountingMovementId, type }: Invoice): boolean {
+  return canUseAccounting() && accountingMovementId !== undefined && type !== "TD04";
+}
+
 export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
-  if (!canUseAccounting() || !invoice.accountingMovementId || invoice.type === "TD04") return nothing;
+  if (!isSettledFromBooks(invoice)) return nothing;
   if (invoiceResidual(invoice) === 0) return pill("green", "partita chiusa");
-  const label = invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
-  return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${label}</button>`;
+  return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${settlementLabel(invoice)}</button>`;
+}
+
+/** The same for the rows of a list, where only what is open matters. */
+export function renderSettlementIcon(invoice: Invoice): Markup | false {
+  return (
+    isSettledFromBooks(invoice) &&
+    invoiceResidual(invoice) > 0 &&
+    iconButton(
+      "banknote",
+      settlementLabel(invoice),
+      html`data-modal="settlement" data-settlement-invoice-id="${invoice.id}"`,
+    )
+  );
 }

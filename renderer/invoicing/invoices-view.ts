@@ -5,7 +5,7 @@ import { compareInvoiceDocumentsNewestFirst } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { canManageInvoices, canPostOrManageInvoices, isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../records/invoices";
@@ -34,6 +34,7 @@ import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor";
+import { renderSettlementIcon } from "./guards";
 
 // Which invoices are shown
 
@@ -258,11 +259,6 @@ function renderFilters(passive: boolean, found: number, all: number): Markup {
 
 const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBITO" };
 
-/** Numbers repeat themselves from one company to the next. */
-function showsSeveralCompanies(): boolean {
-  return !isStudioOnlyUser() && visibleCompanies().length > 1;
-}
-
 function columns(passive: boolean): Column<Invoice>[] {
   const company: Column<Invoice> = { title: "Azienda", cell: ({ companyId }) => companyDisplayName(companyId) };
   return [
@@ -302,7 +298,7 @@ function columns(passive: boolean): Column<Invoice>[] {
         const { paymentTerms, paymentMode, accountingProtocol } = invoice;
         const protocol = accountingProtocol ? ` - prot. ${accountingProtocol}` : "";
         const more = `${paymentTerms} / ${paymentMode} - Residuo ${formatEuro(invoiceResidual(invoice))}${protocol}`;
-        return html`<span title="${more}">${pill(tone, label)}</span>`;
+        return html`<span class="actions"><span title="${more}">${pill(tone, label)}</span>${renderSettlementIcon(invoice)}</span>`;
       },
     },
     { title: "Residuo", kind: "amount", spare: true, cell: (invoice) => formatEuro(invoiceResidual(invoice)) },

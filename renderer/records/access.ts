@@ -128,3 +128,8 @@ export function visibleCompanies(): Company[] {
 export function visibleCompanyIdSet(): Set<string> {
   return new Set(visibleCompanies().map((company) => company.id));
 }
+
+/** Whether records of several companies stand side by side: their numbers repeat themselves. */
+export function showsSeveralCompanies(): boolean {
+  return !isStudioOnlyUser() && visibleCompanies().length > 1;
+}

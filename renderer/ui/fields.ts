@@ -116,16 +116,18 @@ interface Filters {
   fields: Content;
   /** What is needed more rarely, as `field`s behind "Altri filtri". */
   more?: Content;
+  /** How many of those narrow the list now: they are out of sight. */
+  active?: number;
   /** Buttons, or what the filters have found. */
   end?: Content;
 }
 
 /** What narrows the lists of a view, in one line. Whatever changes in it brings them back to their first page. */
-export function filters({ id, label, fields, more, end }: Filters): Markup {
+export function filters({ id, label, fields, more, active = 0, end }: Filters): Markup {
   return html`
     <div id="${id}" class="filters" role="group" aria-label="${label}">
       ${fields}
-      ${more && html`<details class="more-filters"><summary class="button small">Altri filtri</summary><div class="fields">${more}</div></details>`}
+      ${more && html`<details class="more-filters"><summary class="button small">Altri filtri${active > 0 && ` (${active})`}</summary><div class="fields">${more}</div></details>`}
       ${end && html`<span class="actions">${end}</span>`}
     </div>`;
 }

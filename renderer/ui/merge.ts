@@ -95,6 +95,17 @@ export function parse(markup: Markup): HTMLElement {
   return template.content.firstElementChild as HTMLElement;
 }
 
+/** Finds what takes the place of a row: whoever deals with one after the other by keyboard goes on there. */
+function rowAfter(element: Element | null): () => HTMLElement | undefined {
+  const row = element?.closest("tr, li");
+  const rows = row?.parentElement;
+  const place = rows ? [...rows.children].indexOf(row) : 0;
+  return () => {
+    const next = rows?.isConnected ? (rows.children[place] ?? rows.lastElementChild) : null;
+    return next?.matches("[tabindex]") ? (next as HTMLElement) : (next?.querySelector("button") ?? undefined);
+  };
+}
+
 /**
  * Brings the content of a live element to what `next` holds and touches only what differs. What the user has typed,
  * chosen, opened or scrolled stays, and so do the focus and the caret. An element with `data-keep` belongs to its
@@ -104,6 +115,7 @@ export function merge(live: HTMLElement, next: HTMLElement): void {
   const focused = document.activeElement;
   const selection = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : undefined;
   const [start, end] = [selection?.selectionStart, selection?.selectionEnd];
+  const nextRow = rowAfter(focused);
 
   next.id = live.id;
   morphdom(live, next, {
@@ -114,7 +126,7 @@ export function merge(live: HTMLElement, next: HTMLElement): void {
 
   // An element that found a new place on the page has lost the focus on its way, as has one that was drawn anew.
   if (!(focused instanceof HTMLElement) || focused === document.activeElement) return;
-  const now = live.contains(focused) ? focused : document.getElementById(focused.id);
+  const now = live.contains(focused) ? focused : (document.getElementById(focused.id) ?? nextRow());
   now?.focus({ preventScroll: true });
   if (selection && now === selection && typeof start === "number") selection.setSelectionRange(start, end ?? start);
 }
