@@ -52,10 +52,9 @@ export function renderMovementDetail(id: string): Detail | undefined {
   };
 }
 
-/** Only a file that is kept with the document: an address of any other kind would lead out of the page. */
 function renderAttachmentLink({ attachmentDataUrl, attachmentName }: CashLedgerDocument): Markup {
-  if (!attachmentDataUrl?.startsWith("data:")) return nothing;
-  return html`<a class="button" href="${attachmentDataUrl}" download="${attachmentName ?? "documento"}">Scarica allegato</a>`;
+  if (!attachmentDataUrl) return nothing;
+  return html`<button type="button" class="button" data-action="save-file" data-file="${attachmentDataUrl}" data-name="${attachmentName ?? "documento"}">Scarica allegato</button>`;
 }
 
 const lineColumns: Column<MovementLine>[] = [

@@ -19,7 +19,7 @@ const awaitedHandlers = [
   "view ai",
   "view studio",
 ];
-const awaitedMarkup = ["action open-legal", "action save-file"];
+const awaitedMarkup = ["action open-legal"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 

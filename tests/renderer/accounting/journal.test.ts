@@ -43,10 +43,12 @@ test("the day's documents are registered from the journal, and a sale is collect
   const { app, page } = await openJournal({ invoices: [sale, invoice(purchase)] });
   await press(page, /^Fatture da registrare 2/);
   const waiting = page.getByRole("region", { name: "Documenti da registrare" });
-  for (const party of ["Rossi Spa", "Verdi Srl"]) {
-    await waiting.getByRole("listitem").filter({ hasText: party }).getByText("Registra", { exact: true }).click();
-    await rows(page).filter({ hasText: party }).waitFor();
-  }
+  await waiting.getByText("Registra", { exact: true }).first().press("Enter");
+  await expect.poll(() => rows(page).count()).toBe(1);
+  // The keyboard goes on at the next document.
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => rows(page).count()).toBe(2);
   await waiting.getByText("Nessun documento pronto.").waitFor();
 
   // From the customers' list two clicks collect what is due next.
