@@ -95,7 +95,8 @@ test("no change of rate, cost or start depreciates more than the cost", () => {
 });
 
 test("an asset needs its purchase invoice or a reason for having none", () => {
-  const invoices = [invoice({ id: "bought", cycle: "passiva" }), invoice({ id: "sold" })];
+  const bought = invoice({ id: "bought", cycle: "passiva" });
+  const invoices = [bought, invoice({ id: "sold" }), { ...bought, id: "bought by another", companyId: "beta" }];
   const { supplierId: _, manualRegistrationJustification: __, ...bare } = asset;
   const save = (parts: Partial<typeof asset>) =>
     keeping(books({ invoices })).change(upsertFixedAsset, { ...bare, ...parts });
@@ -110,6 +111,7 @@ test("an asset needs its purchase invoice or a reason for having none", () => {
     ["L'aliquota", { depreciationRate: 100.1 }],
     ["inizio ammortamento", { depreciationStartDate: "0026-02-01" }],
     ["fattura passiva valida", { invoiceId: "sold" }],
+    ["fattura passiva valida", { invoiceId: "bought by another" }],
     ["fornitore del cespite", {}],
     ["almeno 10 caratteri", { supplierId: "rossi", manualRegistrationJustification: " 123456789 " }],
     ["Il conto 999.999 non esiste", { invoiceId: "bought", fundAccountCode: "999.999" }],

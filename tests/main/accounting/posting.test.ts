@@ -87,7 +87,10 @@ test("posting numbers the invoice in the company's journal and happens once", ()
   const manual = { id: "m1", companyId: "alfa", sequenceNumber: 2, lines: [] } as unknown as AccountingMovement;
   const archive = {
     movements: [manual],
-    companies: [{ id: "alfa", defaultCustomerAccount: "120.010", defaultVatAccount: "260.003" } as Company],
+    companies: [
+      { id: "beta" } as Company,
+      { id: "alfa", defaultCustomerAccount: "120.010", defaultVatAccount: "260.003" } as Company,
+    ],
     customers: [{ id: "rossi", denominazione: "Rossi Spa", paese: "de " } as Counterparty],
   };
   const { ledger, movement } = post({ accountingMovementId: "gone" }, archive);

@@ -141,6 +141,7 @@ test("a note corrects an invoice of the same customer that was sent, and takes b
     ["rejected", { state: "scartata" }],
     ["received", { cycle: "passiva" }],
     ["note", { type: "TD04" }],
+    ["another company's", { companyId: "company-other" }],
   ];
   const { draft } = drafting({ invoices: origins.map(([id, change]) => invoice({ id, companyId, ...change })) });
   const note = (relatedInvoiceId: string, unitPrice: number, change: Partial<InvoiceDraftPayload> = {}) =>
@@ -148,6 +149,7 @@ test("a note corrects an invoice of the same customer that was sent, and takes b
 
   for (const [originId, message] of [
     ["", "Seleziona la fattura originaria"],
+    ["another company's", "Seleziona la fattura originaria"],
     ["queued", "deve risultare inviata allo SDI"],
     ["rejected", "deve risultare inviata allo SDI"],
     ["received", "non a un'altra nota"],

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { Commands, PecMailboxSettings } from "../../../shared/contracts";
+import type { Commands, PecMailboxSettings, PecMessage } from "../../../shared/contracts";
 import { defaultPecSettings } from "../../../shared/pec";
 import { invoice } from "../../support/books";
 import { startImapServer, startSmtpServer, useMailServers } from "../../support/mail-servers";
@@ -64,11 +64,16 @@ describe("settings", () => {
   });
 
   it("are the company's own matter", async () => {
-    const app = application({ pecMailboxSettings: [defaultPecSettings(companyId, "ditta@pec.it")] });
+    const app = application({
+      pecMailboxSettings: [defaultPecSettings(companyId, "ditta@pec.it")],
+      pecMessages: [{ id: "message", companyId } as PecMessage],
+    });
     const studio = app.data.users.find(({ id }) => id === "admin")!;
     await app.store.mutate((draft) => {
       draft.users.push({ ...studio, id: "both", roleIds: ["role-admin", "role-studio"] });
     });
+    expect(await app.ask("admin", "pec.messages")).toHaveLength(1);
+    expect(await app.ask("both", "pec.messages")).toEqual([]);
     expect(await app.ask("both", "pec.settings")).toEqual([]);
     await expect(app.command("both", "pec.syncMessages", { companyId })).rejects.toThrow("gestite dall'azienda");
   });
