@@ -90,7 +90,10 @@ function comparable(answers: string, company: string): string {
   const ids: string[] = [];
   return answers
     .replaceAll(company, "azienda")
-    .replace(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g, (id) => `id ${ids.indexOf(id) + 1 || ids.push(id)}`);
+    .replace(
+      /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|[0-9a-f]{16,}/g,
+      (id) => `id ${ids.indexOf(id) + 1 || ids.push(id)}`,
+    );
 }
 
 afterEach(() => vi.useRealTimers());
