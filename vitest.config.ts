@@ -1,8 +1,6 @@
 import { defineConfig } from "vitest/config";
-import { viteThreads } from "./scripts/threads.mjs";
 
 export default defineConfig({
-  plugins: [viteThreads],
   test: {
     include: ["tests/**/*.test.ts"],
     // Users live in Italian time; a test that passes only in UTC hides a wrong day.

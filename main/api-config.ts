@@ -27,7 +27,7 @@ export async function loadApiConfig(userDataDir: string, packagedConfigPath?: st
     baseUrl: packaged.baseUrl ?? own?.baseUrl,
     timeoutMs: packaged.timeoutMs ?? own?.timeoutMs,
   };
-  replaceFile(path, () => [`${JSON.stringify(refreshed, null, 2)}\n`]);
+  await replaceFile(path, `${JSON.stringify(refreshed, null, 2)}\n`);
   return effectiveConfig(refreshed);
 }
 

@@ -30,20 +30,47 @@ async function start(desktop: DesktopShell): Promise<void> {
       "Telvara richiede il server centrale protetto. Reinstalla l'app o contatta l'assistenza.",
     );
   }
-  const store = config ? await openCentralStore(desktop, config) : await openLocalStore(desktop);
+  if (config) await startWith(desktop, await openCentralStore(desktop, config));
+  else await startLocally(desktop);
+}
+
+/** The archive is read while the user signs in. What the page asks before that waits for it. */
+async function startLocally(desktop: DesktopShell): Promise<void> {
+  const store = new JsonDataStore(join(desktop.userDataDir, "telvara-data.json"), desktop.encryption);
+  desktop.beforeEnd(() => closeArchive(desktop, store));
+  await startWith(desktop, store, () => openArchive(desktop, store));
+}
+
+async function startWith(desktop: DesktopShell, store: DataStore, open?: () => Promise<void>): Promise<void> {
   const services = new AppServices(store, desktop);
-  await desktop.createWindow(registerIpcHandlers(services));
+  const answer = registerIpcHandlers(services);
+  const window = desktop.createWindow((channel, envelope) => opened.then(() => answer(channel, envelope)));
+  const opened = window.then(open);
+  await opened;
   startAreas(services);
 }
 
-async function openLocalStore({ userDataDir, encryption }: DesktopShell): Promise<DataStore> {
-  const path = join(userDataDir, "telvara-data.json");
-  const store = new JsonDataStore(path, encryption);
+async function openArchive(desktop: DesktopShell, store: JsonDataStore): Promise<void> {
   await store.load().catch((cause) => {
-    throw new Error(`${messageOf(cause)}\n\nL'archivio ${path} resta com'era.`, { cause });
+    throw new Error(`${messageOf(cause)}\n\nL'archivio ${store.getFilePath()} resta com'era.`, { cause });
   });
   await prepareFirstSignIn(store, process.env);
-  return store;
+  if (store.putAside) {
+    desktop.showErrorBox(
+      "Modifiche da controllare",
+      `Accanto all'archivio c'erano modifiche che non si leggono o sono di un altro archivio. Controlla gli ultimi dati inseriti: se manca qualcosa, l'assistenza puo cercarlo nel file ${store.putAside}`,
+    );
+  }
+}
+
+async function closeArchive(desktop: DesktopShell, store: JsonDataStore): Promise<void> {
+  await store.close().catch(async (error) => {
+    await desktop.showErrorBox(
+      "Le ultime modifiche non sono salvate",
+      `${messageOf(error)}\n\nLibera spazio su disco, poi chiudi questo messaggio: Telvara riprova.`,
+    );
+    await store.close();
+  });
 }
 
 async function openCentralStore({ userDataDir, encryption }: DesktopShell, config: ApiConfig): Promise<DataStore> {
@@ -71,6 +98,7 @@ try {
   // A fault in the background must not take the window away from somebody who is typing.
   process.on("uncaughtException", (error) => console.error("Errore imprevisto:", error));
 } catch (error) {
-  await desktop.showErrorBox(error instanceof StartRefused ? error.title : "Telvara non si avvia", messageOf(error));
+  const title = error instanceof StartRefused ? error.title : "Telvara non si avvia";
+  desktop.beforeEnd(() => desktop.showErrorBox(title, messageOf(error)));
   desktop.quit(1);
 }

@@ -2,7 +2,6 @@ import { rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensurePackages, root } from "./setup.mjs";
-import { esbuildThreads } from "./threads.mjs";
 
 /** The application, and what it runs in a process of its own. */
 const mainPrograms = ["main/bootstrap.ts", "main/services/invoicing/xsd-check.mjs"];
@@ -26,7 +25,6 @@ export async function bundlePrograms(entryPoints, outdir, options) {
     target: "node20",
     format: "esm",
     packages: "external",
-    plugins: [esbuildThreads],
     ...options,
   });
 }

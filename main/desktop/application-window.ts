@@ -5,11 +5,12 @@ import { type AppWindow, openWindow, type WindowSettings } from "./window";
 /** How long requests under way may keep the process after its window has closed. */
 const patienceMs = 15_000;
 
-/** The application lives as long as its one window, and until the requests of the page have come to their end. */
+/** The application lives as long as its one window, and until everything under way has come to its end. */
 export class ApplicationWindow {
   readonly #settings: WindowSettings;
   readonly #underWay = new Set<Promise<unknown>>();
-  #window?: AppWindow;
+  readonly #lastSteps: (() => Promise<unknown>)[] = [];
+  #window?: Promise<AppWindow>;
   #isQuitting = false;
 
   constructor(settings: WindowSettings) {
@@ -17,28 +18,40 @@ export class ApplicationWindow {
   }
 
   async create(handle: RequestHandler): Promise<void> {
-    const window = await openWindow(this.#settings, this.#followed(handle), () => this.#replace(handle));
-    this.#window = window;
-    window.ended.then(() => {
-      if (this.#window === window) this.quit();
+    const opening = openWindow(this.#settings, this.#followed(handle), () => this.#replace(handle));
+    this.#window = opening;
+    const { ended } = await opening;
+    ended.then(() => {
+      if (this.#window === opening) this.quit();
     });
+  }
+
+  /** What is done when the window has closed, before the process ends. */
+  beforeEnd(step: () => Promise<unknown>): void {
+    this.#lastSteps.push(step);
   }
 
   async quit(exitCode = 0): Promise<void> {
     if (this.#isQuitting) return;
     this.#isQuitting = true;
-    this.#window?.close();
-    const settled = Promise.resolve(this.#window?.ended).then(() => Promise.allSettled(this.#underWay));
+    const settled = this.#close().then(() => Promise.allSettled(this.#underWay));
     await Promise.race([settled, delay(patienceMs)]);
+    for (const step of this.#lastSteps) await step().catch((error) => console.error("Chiusura incompleta:", error));
     process.exit(exitCode);
+  }
+
+  /** Closes the window, also one that is only just opening. */
+  async #close(): Promise<void> {
+    const window = await this.#window?.catch(() => undefined);
+    window?.close();
+    await window?.ended;
   }
 
   /** The browser can't give a closed application window back, but a new browser can. */
   async #replace(handle: RequestHandler): Promise<void> {
-    const closed = this.#window;
+    const closing = this.#close();
     this.#window = undefined;
-    closed?.close();
-    await closed?.ended;
+    await closing;
     await this.create(handle);
   }
 

@@ -71,6 +71,7 @@ export async function openDesktop(): Promise<DesktopShell> {
     openPath: openWithSystem,
     showInFolder,
     createWindow: (handle) => window.create(handle),
+    beforeEnd: (step) => window.beforeEnd(step),
     quit: (exitCode) => window.quit(exitCode),
   };
 }

@@ -7,7 +7,7 @@ import { protectForUser, unprotectForUser } from "./windows";
 
 /**
  * The system's encryption for one user: a key that only the same user on the same system gets again. Texts are
- * encrypted with `seal` and read with `unseal`. Plain data, so that it can be handed to a worker thread.
+ * encrypted with `seal` and read with `unseal`.
  */
 export interface UserEncryption {
   /** The tag that the stored file carries. */
@@ -112,7 +112,7 @@ async function readRecord(path: string): Promise<KeyRecord | undefined> {
 /** On disk before anything is encrypted with it: an archive without its key is lost. */
 async function createRecord(path: string, names: KeeperName[]): Promise<KeyRecord> {
   const record = await keepNewKey(names);
-  replaceFile(path, () => [`${JSON.stringify(record, null, 2)}\n`]);
+  await replaceFile(path, `${JSON.stringify(record, null, 2)}\n`);
   return record;
 }
 

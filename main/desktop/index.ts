@@ -31,4 +31,6 @@ export interface Desktop {
 export interface DesktopShell extends Desktop {
   /** Opens the one window; finishes when its page has loaded. */
   createWindow(handle: RequestHandler): Promise<void>;
+  /** What is done when the window has closed, before the process ends. */
+  beforeEnd(step: () => Promise<unknown>): void;
 }

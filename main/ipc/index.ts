@@ -64,8 +64,19 @@ async function answerQuery(reception: Reception, { name, payload, authToken }: I
   return withoutFiles(name, answer(snapshot, session, typed(payload), services));
 }
 
+/** The local archive may be on a full disk: people can still sign in and read. */
+const withoutStorage = ["auth.login", "auth.logout"];
+
+/** A command is answered when what it changed is stored, together with its security event. */
+async function runCommand(reception: Reception, envelope: IpcEnvelope): Promise<unknown> {
+  const { store } = reception.services;
+  const result = await runRecorded(reception, envelope);
+  if (!isCentralStore(store) && !withoutStorage.includes(envelope.name)) await store.save();
+  return result;
+}
+
 /** Every command leaves a security event, only a sign-out that succeeds does not. */
-async function runCommand(reception: Reception, { name, payload, authToken }: IpcEnvelope): Promise<unknown> {
+async function runRecorded(reception: Reception, { name, payload, authToken }: IpcEnvelope): Promise<unknown> {
   const { store } = reception.services;
   let session: SessionUser | undefined;
   const record = (status: NewSecurityEvent["status"], message: string) =>

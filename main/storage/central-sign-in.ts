@@ -12,6 +12,7 @@ import {
   receiveDocument,
   type SnapshotAnswer,
 } from "./held-document";
+import { sequence } from "./sequence";
 import { createSnapshotDelta, snapshotDeltaSize } from "./snapshot-delta";
 
 export const snapshotPath = "/api/core-gateway/snapshot";
@@ -213,14 +214,4 @@ export class CentralSignIn {
     }
     return this.request(request);
   }
-}
-
-/** Runs asynchronous steps one after the other, whatever becomes of the one before. */
-function sequence() {
-  let last: Promise<unknown> = Promise.resolve();
-  return <Result>(step: () => Promise<Result>): Promise<Result> => {
-    const run = last.then(step);
-    last = run.catch(() => undefined);
-    return run;
-  };
 }

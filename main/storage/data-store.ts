@@ -5,6 +5,7 @@ import type {
   SessionUser,
   Snapshot,
 } from "../../shared/contracts";
+import type { FileContent } from "../stored-files";
 
 /** What a caller gives of a security event; the store adds its identity and time. */
 export type NewSecurityEvent = Omit<SecurityEvent, "id" | "occurredAt"> & Partial<SecurityEvent>;
@@ -12,10 +13,11 @@ export type NewSecurityEvent = Omit<SecurityEvent, "id" | "occurredAt"> & Partia
 /** Holds the one document of an installation. Whoever reads gets the document of that moment; it never changes. */
 export interface DataStore {
   load(): Promise<Snapshot>;
+  /** Stores the document as it is now. A local archive does so by itself, too, but nobody else waits for it. */
   save(): Promise<void>;
   /**
-   * Runs a change on a draft of the document and answers with what it returns, once the change is stored. The function
-   * is synchronous, may run again after a conflict and touches nothing but its draft; when it throws, nothing changes.
+   * Runs a change on a draft of the document and answers with what it returns. The function is synchronous, may run
+   * again after a conflict and touches nothing but its draft; when it throws, nothing changes.
    */
   mutate<Result>(change: (draft: Snapshot) => Result): Promise<Result>;
   appendSecurityEvent(event: NewSecurityEvent): Promise<void>;
@@ -23,7 +25,7 @@ export interface DataStore {
   getBaseDir(): string;
   getStorageLabel(): string;
   /** The encrypted text of the current document, as a backup keeps it. */
-  exportBackupContent(): Promise<string>;
+  exportBackupContent(): Promise<FileContent>;
 }
 
 /** The signed-in user as the central server knows him. The server's token stays in the store. */

@@ -1,27 +1,31 @@
-import { readdir, readFile, rm } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { dirname } from "node:path";
 import type { Snapshot } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
 import type { UserEncryption } from "../desktop";
-import { readStoredFile } from "../stored-files";
-import { ArchiveWriter } from "./archive-writer";
+import type { FileContent } from "../stored-files";
+import { ArchiveFile } from "./archive-file";
 import { applyChange, freeze, withSecurityEvent } from "./changes";
 import type { DataStore, NewSecurityEvent } from "./data-store";
 import { migrateSnapshot } from "./migration";
 import { createSeedData } from "./seed";
-import { parseStoredSnapshot, serializeSnapshot } from "./snapshot-file";
+import { serializeSnapshot } from "./snapshot-file";
 
-/** The store of an installation without a central server: one encrypted file, written whole after every change. */
+const retryMs = 5000;
+
+/** The store of an installation without a central server: the document in memory, and encrypted on disk. */
 export class JsonDataStore implements DataStore {
+  /** Where changes are kept that were found beside the archive and don't belong to it. */
+  putAside?: string;
   private document?: Snapshot;
   private loading?: Promise<Snapshot>;
-  private readonly writer: ArchiveWriter;
+  private retry?: NodeJS.Timeout;
+  private readonly archive: ArchiveFile;
 
   constructor(
     private readonly filePath: string,
     private readonly encryption: UserEncryption,
   ) {
-    this.writer = new ArchiveWriter({ path: filePath, encryption });
+    this.archive = new ArchiveFile(filePath, encryption);
   }
 
   async load(): Promise<Snapshot> {
@@ -32,16 +36,18 @@ export class JsonDataStore implements DataStore {
     return this.loading;
   }
 
+  /** Finishes when everything changed so far is on disk. */
   async save(): Promise<void> {
     if (!this.document) throw new Error("Data store not loaded");
-    await this.writer.write(this.document);
+    await this.archive.store(this.document).catch(explainUnwrittenChange);
   }
 
+  /** The change is on its way to the disk when it is answered: whoever needs it there waits for `save`. */
   async mutate<Result>(change: (draft: Snapshot) => Result): Promise<Result> {
     await this.load();
     const { next, result } = applyChange(this.document!, change);
     this.document = next;
-    await this.save().catch(explainUnwrittenChange);
+    this.keep();
     return result;
   }
 
@@ -63,45 +69,43 @@ export class JsonDataStore implements DataStore {
     return dirname(this.filePath);
   }
 
-  async exportBackupContent(): Promise<string> {
-    await this.load();
+  async exportBackupContent(): Promise<FileContent> {
+    const document = await this.load();
     await this.save();
-    try {
-      return await readFile(this.filePath, "utf8");
-    } catch {
-      return serializeSnapshot(await this.load(), this.encryption);
-    }
+    return this.archive.export().catch(() => serializeSnapshot(document, this.encryption));
   }
 
-  /** The archive counts as open once it is stored: an older or plain file is then a current, encrypted one. */
+  /** Leaves one file that holds everything. Fails when changes would be lost. */
+  async close(): Promise<void> {
+    if (!this.document) return;
+    await this.save();
+    await this.archive.merge().catch((error) => console.warn("Le ultime modifiche restano nel registro:", error));
+  }
+
   private async open(): Promise<Snapshot> {
-    const stored = await readStoredFile(this.filePath);
-    const document = freeze(stored === undefined ? createSeedData() : this.restore(stored));
-    await this.writer.write(document);
-    await this.removeInterruptedWrites();
+    const { document, putAside } = await this.archive.open((stored) =>
+      freeze(stored ? migrateSnapshot(stored) : createSeedData()),
+    );
     this.document = document;
+    this.putAside = putAside;
+    this.keep();
     return document;
   }
 
-  private restore(stored: string): Snapshot {
-    const { document, text } = parseStoredSnapshot(stored, this.encryption);
-    const migrated = migrateSnapshot(document);
-    if (text) this.writer.startFrom(text, document);
-    return migrated;
-  }
-
-  /** A process that was killed while it wrote leaves its temporary file behind. One that won't go has time. */
-  private async removeInterruptedWrites(): Promise<void> {
-    const names = await readdir(this.getBaseDir());
-    const left = names.filter((name) => name.startsWith(`${basename(this.filePath)}.`) && name.endsWith(".tmp"));
-    await Promise.all(left.map((name) => rm(join(this.getBaseDir(), name)).catch(() => {})));
+  /** Stores the document, and tries again by itself as long as that fails. */
+  private keep(): void {
+    this.archive.store(this.document!).catch((error) => {
+      console.warn("Archivio non scritto:", messageOf(error));
+      clearTimeout(this.retry);
+      this.retry = setTimeout(() => this.keep(), retryMs).unref();
+    });
   }
 }
 
-/** The change is held and will be written with the next one; whoever repeats it would have it twice. */
+/** Whoever repeats a change that is held but not yet written would have it twice. */
 function explainUnwrittenChange(failure: unknown): never {
   throw new Error(
-    `L'archivio non si puo scrivere in questo momento. L'operazione e registrata e sara salvata con la prossima: non ripeterla, controlla lo spazio su disco e non chiudere Telvara. Dettaglio: ${messageOf(failure)}`,
+    `L'archivio non si puo scrivere in questo momento. L'operazione e registrata e sara salvata appena possibile: non ripeterla, controlla lo spazio su disco e non spegnere il computer. Dettaglio: ${messageOf(failure)}`,
     { cause: failure },
   );
 }

@@ -89,7 +89,7 @@ export class RemoteSnapshotDataStore implements CentralStore {
     return this.config.baseUrl + snapshotPath;
   }
 
-  async exportBackupContent(): Promise<string> {
+  async exportBackupContent(): Promise<Iterable<string>> {
     return serializeSnapshot(await this.load(), this.encryption);
   }
 

@@ -1,6 +1,8 @@
 import type { Snapshot } from "../../shared/contracts";
-import type { UserEncryption } from "../desktop/encryption";
-import { seal, unseal } from "./seal";
+import type { UserEncryption } from "../desktop";
+import { type Pieces, readDocument } from "./document-text";
+import { newNonce } from "./seal";
+import { readSealed, sealedText } from "./sealed-text";
 
 /** The stored file. Its payload is the encrypted text of the whole document. */
 interface Envelope {
@@ -10,33 +12,50 @@ interface Envelope {
   payload: string;
 }
 
-interface StoredSnapshot {
+export interface StoredSnapshot {
   document: Snapshot;
-  /** The document's text as it stood in the envelope. */
-  text?: Buffer;
+  /** What an encrypted file can be told by from every other. */
+  nonce?: string;
 }
+
+/** An envelope up to its payload: nothing but short texts stands before that. */
+const envelopeStart = /^\s*\{[^{}[\]]*"payload"\s*:\s*"/;
 
 /** Reads a stored file: an envelope, or a document that an older version wrote as it is. */
-export function parseStoredSnapshot(stored: string, { key, name }: UserEncryption): StoredSnapshot {
-  const content: Snapshot | Envelope = JSON.parse(stored);
-  if (!isEnvelope(content)) return { document: content };
+export async function parseStoredSnapshot(stored: Pieces, { key, name }: UserEncryption): Promise<StoredSnapshot> {
+  const pieces = following(stored);
+  const { value: first = Buffer.alloc(0) } = await pieces.next();
+  const [start] = envelopeStart.exec(textOf(first.subarray(0, 1000))) ?? [];
+  if (!start || JSON.parse(`${start}"}`).encrypted !== true) {
+    return { document: await readDocument(following([first], pieces)) };
+  }
   if (!key) throw new Error(`Archivio cifrato non apribile: ${name} non disponibile su questo sistema.`);
-  const text = unseal(key, Buffer.from(content.payload, "base64"));
-  return { document: JSON.parse(text.toString("utf8")), text };
+  const payload = first.subarray(start.length);
+  const document = await readSealed<Snapshot>(key, untilQuote(following([payload], pieces)));
+  return { document, nonce: textOf(payload.subarray(0, newNonce().length)) };
 }
 
-function isEnvelope(stored: Snapshot | Envelope): stored is Envelope {
-  return typeof stored === "object" && stored !== null && "encrypted" in stored && stored.encrypted === true;
+function textOf(bytes: Uint8Array): string {
+  return Buffer.from(bytes).toString("latin1");
 }
 
-export function serializeSnapshot(snapshot: Snapshot, encryption: UserEncryption): string {
-  return [...envelopeText(encryption, [Buffer.from(JSON.stringify(snapshot, null, 2))])].join("");
+async function* following(...parts: Pieces[]): AsyncGenerator<Uint8Array> {
+  for (const pieces of parts) yield* pieces;
 }
 
-/** The text of the stored file, in pieces like the document's text that goes into it. */
-export function envelopeText(
+async function* untilQuote(text: Pieces): AsyncGenerator<Uint8Array> {
+  for await (const piece of text) {
+    const end = piece.indexOf('"'.charCodeAt(0));
+    yield end < 0 ? piece : piece.subarray(0, end);
+    if (end >= 0) return;
+  }
+}
+
+/** The text of the stored file, in pieces. */
+export function serializeSnapshot(
+  snapshot: Snapshot,
   { key, name, algorithm }: UserEncryption,
-  documentText: Iterable<Uint8Array>,
+  nonce?: string,
 ): Iterable<string> {
   if (!key) throw new Error(`${name} non disponibile: impossibile salvare l'archivio cifrato.`);
   const envelope: Envelope = { encrypted: true, algorithm, createdAt: new Date().toISOString(), payload: "" };
@@ -44,18 +63,7 @@ export function envelopeText(
   const payloadStart = text.lastIndexOf('"');
   return (function* () {
     yield text.slice(0, payloadStart);
-    yield* base64(seal(key, documentText));
+    yield* sealedText(key, snapshot, nonce);
     yield text.slice(payloadStart);
   })();
-}
-
-function* base64(pieces: Iterable<Buffer>): Generator<string> {
-  let rest = Buffer.alloc(0);
-  for (const piece of pieces) {
-    const bytes = Buffer.concat([rest, piece]);
-    const end = bytes.length - (bytes.length % 3);
-    yield bytes.toString("base64", 0, end);
-    rest = bytes.subarray(end);
-  }
-  yield rest.toString("base64");
 }

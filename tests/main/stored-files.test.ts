@@ -1,58 +1,58 @@
-import * as fs from "node:fs";
+import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { replaceFile } from "../../main/stored-files";
 
-vi.mock("node:fs", async (original) => {
+vi.mock("node:fs/promises", async (original) => {
   const module = await original<typeof fs>();
-  return { ...module, renameSync: vi.fn(module.renameSync) };
+  return { ...module, rename: vi.fn(module.rename) };
 });
 
 let folder: string;
 let path: string;
 
-beforeEach(() => {
-  folder = fs.mkdtempSync(join(tmpdir(), "telvara-file-"));
+beforeEach(async () => {
+  folder = await fs.mkdtemp(join(tmpdir(), "telvara-file-"));
   path = join(folder, "archivio.json");
-  fs.writeFileSync(path, "old and longer");
+  await fs.writeFile(path, "old and longer");
 });
 
-afterEach(() => {
-  vi.restoreAllMocks();
-  fs.rmSync(folder, { recursive: true });
-});
+afterEach(() => fs.rm(folder, { recursive: true }));
 
-function refuseToReplace(): void {
-  vi.mocked(fs.renameSync).mockImplementationOnce(() => {
-    throw Object.assign(new Error("EPERM: in use"), { code: "EPERM" });
-  });
+/** Another program keeps the file from being replaced, as often as given. */
+function hold(times: number): void {
+  for (let time = 0; time < times; time += 1) {
+    vi.mocked(fs.rename).mockRejectedValueOnce(
+      Object.assign(new Error("in use"), { code: "EPERM", syscall: "rename" }),
+    );
+  }
 }
 
-test("a file that can't be replaced is written directly, with a warning", () => {
-  const warning = vi.spyOn(console, "warn").mockReturnValue();
-  refuseToReplace();
-  replaceFile(path, () => ["new ", "text"]);
-  expect(fs.readFileSync(path, "utf8")).toBe("new text");
-  expect(fs.readdirSync(folder)).toEqual(["archivio.json"]);
-  expect(warning).toHaveBeenCalledOnce();
+test("a file that another program holds for a moment is replaced after it", async () => {
+  hold(2);
+  await replaceFile(path, ["new ", Buffer.from("text")]);
+  expect(await fs.readFile(path, "utf8")).toBe("new text");
+  expect(await fs.readdir(folder)).toEqual(["archivio.json"]);
 });
 
-test("content that breaks off leaves the old file, and nothing beside it", () => {
-  function* broken() {
-    yield "new ";
-    throw new Error("no key");
-  }
-  expect(() => replaceFile(path, broken)).toThrow("no key");
-  expect(fs.readFileSync(path, "utf8")).toBe("old and longer");
-  expect(fs.readdirSync(folder)).toEqual(["archivio.json"]);
-});
-
-test("when the direct write fails too, the whole new content is still there", () => {
-  refuseToReplace();
-  fs.rmSync(path);
-  fs.mkdirSync(path);
-  expect(() => replaceFile(path, () => ["new text"])).toThrow("EISDIR");
-  const [left] = fs.readdirSync(folder).filter((name) => name.endsWith(".tmp"));
-  expect(fs.readFileSync(join(folder, left!), "utf8")).toBe("new text");
+test.each<[string, () => Iterable<string>]>([
+  [
+    "is held for long",
+    () => {
+      hold(4);
+      return ["new text"];
+    },
+  ],
+  [
+    "gets no whole content",
+    function* () {
+      yield "new ";
+      throw new Error("in use");
+    },
+  ],
+])("a file that %s stays as it was, and nothing beside it", async (_, content) => {
+  await expect(replaceFile(path, content())).rejects.toThrow("in use");
+  expect(await fs.readFile(path, "utf8")).toBe("old and longer");
+  expect(await fs.readdir(folder)).toEqual(["archivio.json"]);
 });

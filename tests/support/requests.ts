@@ -139,7 +139,7 @@ export class MemoryStore implements DataStore {
     return join(folder, "telvara-data.json");
   }
 
-  async exportBackupContent(): Promise<string> {
+  async exportBackupContent() {
     return JSON.stringify({ encrypted: true, payload: "" });
   }
 }

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { DesktopBridge } from "../../shared/contracts";
-import { runApplication, startApplication } from "./application";
+import { runApplication, signIn, startApplication } from "./application";
 
 declare const telvara: DesktopBridge;
 
@@ -18,11 +18,11 @@ afterEach(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }
 test("the terminal and the page name the file with the first password, which signs in", async () => {
   const { page, output, close } = await startApplication({ userDataDir, env: { TELVARA_ADMIN_PASSWORD: "" } });
   const path = join(userDataDir, "primo-accesso.txt");
+  await page.getByText(path).waitFor();
   const [, email = "", password = ""] = (await readFile(path, "utf8")).match(/Email: (.*)\nPassword: (.*)/) ?? [];
 
   expect(output()).toContain(path);
   expect(output()).not.toContain(password);
-  await page.getByText(path).waitFor();
   const user = await page.evaluate((credentials) => telvara.command("auth.login", credentials), { email, password });
   expect(user.email).toBe("admin@telvara.local");
   await close();
@@ -30,6 +30,7 @@ test("the terminal and the page name the file with the first password, which sig
 
 test("a second start on the same data says so and changes nothing", async () => {
   const first = await startApplication({ userDataDir });
+  await signIn(first);
   const archive = await readFile(join(userDataDir, "telvara-data.json"));
 
   const second = runApplication(["--headless", `--user-data-dir=${userDataDir}`]);

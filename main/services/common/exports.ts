@@ -1,7 +1,8 @@
 import type { Scope } from "../../../shared/contracts";
+import type { FileContent } from "../../stored-files";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit } from "./audit";
-import { type FileContent, writeExport } from "./files";
+import { writeExport } from "./files";
 
 interface AuditedExport {
   /** Below `exports`, for example `["iva"]`. */

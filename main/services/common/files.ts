@@ -2,6 +2,7 @@ import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { roundMoney } from "../../../shared/money";
+import type { FileContent } from "../../stored-files";
 
 const plain = new Intl.NumberFormat("it-IT", {
   minimumFractionDigits: 2,
@@ -65,9 +66,6 @@ export async function mapInSteps<Item, Result>(items: Item[], map: (item: Item) 
   }
   return results;
 }
-
-/** What a file is written from. Between the pieces of a long one the application answers other requests. */
-export type FileContent = string | Uint8Array | Iterable<string | Uint8Array>;
 
 /** Writes an export under the archive's folder, for example to `exports/iva`, and answers with its path. */
 export function writeExport(

@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openUserEncryption } from "../../../main/desktop/encryption";
 import { seal, unseal } from "../../../main/storage/seal";
@@ -19,17 +20,19 @@ afterEach(async () => {
   await rm(folder, { recursive: true });
 });
 
-test("a text is read again with its key only, and only when unchanged", () => {
+test("a text is read again with its key only, and only when unchanged", async () => {
   const key = Buffer.alloc(32, 1);
   const sealText = () => Buffer.concat([...seal(key, [Buffer.from("perché "), Buffer.from("1.234,50 €")])]);
   const sealed = sealText();
+  const unsealed = (usedKey: Uint8Array, bytes: Buffer) =>
+    text(unseal(usedKey, [bytes.subarray(0, 20), bytes.subarray(20)]));
 
-  expect(unseal(key, sealed).toString()).toBe("perché 1.234,50 €");
+  expect(await unsealed(key, sealed)).toBe("perché 1.234,50 €");
   expect(sealed.equals(sealText())).toBe(false);
-  expect(() => unseal(Buffer.alloc(32, 2), sealed)).toThrow("altro utente");
+  await expect(unsealed(Buffer.alloc(32, 2), sealed)).rejects.toThrow("altro utente");
   sealed[sealed.length - 1]! ^= 1;
-  expect(() => unseal(key, sealed)).toThrow("danneggiato");
-  expect(() => unseal(key, sealed.subarray(0, 20))).toThrow("danneggiato");
+  await expect(unsealed(key, sealed)).rejects.toThrow("danneggiato");
+  await expect(unsealed(key, sealed.subarray(0, 20))).rejects.toThrow("danneggiato");
 });
 
 test.runIf(process.platform === "linux")("the user's key stays the same and is his alone", async () => {

@@ -57,8 +57,9 @@ describe("document", () => {
     expect(await store.mutate((draft) => draft.companies.length)).toBe(2);
     expect(server.count(routes.snapshot, routes.change)).toEqual([1, 1]);
 
-    const { document: backup } = parseStoredSnapshot(await store.exportBackupContent(), encryption);
-    expect(backup.companies[0]!.ragioneSociale).toBe("Nuova S.r.l.");
+    const backup = Buffer.from([...(await store.exportBackupContent())].join(""));
+    const { document } = await parseStoredSnapshot([backup], encryption);
+    expect(document.companies[0]!.ragioneSociale).toBe("Nuova S.r.l.");
   });
 
   test("records that the migration completed or added can be saved, again and again", async () => {

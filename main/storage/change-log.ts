@@ -1,0 +1,149 @@
+import { createReadStream } from "node:fs";
+import { type FileHandle, open, rm, truncate } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { UserEncryption } from "../desktop";
+import { flushFolder, readStoredBytes, replaceFile } from "../stored-files";
+import type { DocumentChange } from "./document-change";
+import { readSealed, sealedText } from "./sealed-text";
+
+/** Says that the archive with this nonce holds everything before, and that what follows continues it. */
+interface Mark {
+  archive: string;
+}
+
+interface Line {
+  /** None when the line can't be read. */
+  content?: DocumentChange | Mark;
+  start: number;
+  end: number;
+}
+
+/** A place in the log up to which an archive holds everything. */
+export interface Checkpoint extends Mark {
+  start: number;
+  end: number;
+}
+
+/**
+ * The changes since the archive was last written whole, each in a line of its own. Marks among them tell what an
+ * archive holds: so file and log fit together at every moment, though they are never replaced in one step.
+ */
+export class ChangeLog {
+  #file?: FileHandle;
+  #length = 0;
+  /** The archive that the log continues, by its nonce, and how much of the log that one holds already. */
+  #archive = "";
+  #archived = 0;
+
+  constructor(
+    readonly path: string,
+    private readonly encryption: UserEncryption,
+  ) {}
+
+  /** How many bytes it holds that the archive lacks. */
+  get length(): number {
+    return this.#length - this.#archived;
+  }
+
+  /**
+   * The changes that continue an archive, and whether the log holds others: unreadable ones, or those of another
+   * archive. A last line without its end is neither: nobody was told that its change is stored.
+   */
+  async read(archive: string): Promise<{ changes: DocumentChange[]; hasOthers: boolean }> {
+    const lines = await this.#lines();
+    const start = lines.findLastIndex(({ content }) => isMark(content) && content.archive === archive);
+    const following = start < 0 ? [] : lines.slice(start);
+    const unreadable = following.findIndex(({ content }) => !content);
+    const own = unreadable < 0 ? following : following.slice(0, unreadable);
+    const others = start < 0 ? lines : following.slice(own.length);
+
+    this.#archive = archive;
+    this.#archived = own[0]?.end ?? 0;
+    this.#length = own.at(-1)?.end ?? 0;
+    return {
+      changes: own.flatMap(({ content }) => (!content || isMark(content) ? [] : [content])),
+      hasOthers: others.some(({ content }) => !isMark(content)),
+    };
+  }
+
+  /** Keeps a copy of the log, which then goes on without what doesn't belong to it. */
+  async putOthersAside(): Promise<string> {
+    const copy = `${this.path}-${Date.now()}`;
+    await replaceFile(copy, createReadStream(this.path));
+    await truncate(this.path, this.#length);
+    return copy;
+  }
+
+  /** Finishes when the change is on disk. */
+  async append(change: DocumentChange): Promise<void> {
+    await this.#write(this.#length > 0 ? [change] : [{ archive: this.#archive }, change]);
+  }
+
+  /** Announces an archive that will hold everything up to here. */
+  async mark(archive: string): Promise<Checkpoint> {
+    const start = this.#length;
+    await this.#write([{ archive }]);
+    return { archive, start, end: this.#length };
+  }
+
+  /** Cuts off what the announced archive holds, now that it is written. */
+  async cut({ archive, start, end }: Checkpoint): Promise<void> {
+    if (this.#length === end) return this.restart(archive);
+    this.#archive = archive;
+    this.#archived = end;
+    await this.#close();
+    await replaceFile(this.path, createReadStream(this.path, { start, end: this.#length - 1 }));
+    this.#length -= start;
+    this.#archived -= start;
+  }
+
+  /** Begins anew after an archive that holds everything. */
+  async restart(archive: string): Promise<void> {
+    this.#archive = archive;
+    this.#archived = this.#length;
+    await this.#close();
+    await rm(this.path, { force: true });
+    this.#archived = 0;
+    this.#length = 0;
+  }
+
+  async #close(): Promise<void> {
+    const file = this.#file;
+    this.#file = undefined;
+    await file?.close();
+  }
+
+  async #write(contents: (DocumentChange | Mark)[]): Promise<void> {
+    try {
+      this.#file ??= await open(this.path, "a", 0o600);
+      // What a failure or the end of a process left unfinished goes first.
+      if ((await this.#file.stat()).size > this.#length) await truncate(this.path, this.#length);
+      for (const content of contents) {
+        for (const text of sealedText(this.encryption.key!, content)) await this.#file.appendFile(text);
+        await this.#file.appendFile("\n");
+      }
+      await this.#file.datasync();
+      if (this.#length === 0) await flushFolder(dirname(this.path));
+      this.#length = (await this.#file.stat()).size;
+    } catch (error) {
+      await this.#close().catch(() => {});
+      throw error;
+    }
+  }
+
+  async #lines(): Promise<Line[]> {
+    const text = (await readStoredBytes(this.path)) ?? Buffer.alloc(0);
+    const lines: Line[] = [];
+    for (let start = 0, end = 0; ; start = end) {
+      end = text.indexOf("\n", start) + 1;
+      if (end === 0) return lines;
+      const line = [text.subarray(start, end - 1)];
+      const content = await readSealed<DocumentChange | Mark>(this.encryption.key!, line).catch(() => undefined);
+      lines.push({ content, start, end });
+    }
+  }
+}
+
+function isMark(content: Line["content"]): content is Mark {
+  return content !== undefined && "archive" in content;
+}
