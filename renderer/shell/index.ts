@@ -45,6 +45,7 @@ export const shell: Area = {
       appState.uiTheme = appState.uiTheme === "dark" ? "light" : "dark";
       storeTheme(appState.uiTheme);
     },
+    "skip-menu": () => document.querySelector<HTMLElement>(".view")?.focus(),
     "navigate-back": navigateBack,
     "toggle-notifications": sets(() => ({ notificationOpen: !appState.notificationOpen })),
     "close-notifications": sets(() => ({ notificationOpen: false })),

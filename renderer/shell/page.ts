@@ -54,10 +54,11 @@ function renderShell(): Markup {
   const { sidebarCollapsed, busy, error, view, notificationOpen, activeModal } = appState;
   return html`
     <div id="shell" class="shell ${sidebarCollapsed && "collapsed"}" aria-busy="${String(busy)}">
+      <button type="button" class="button skip-menu" data-action="skip-menu">Vai al contenuto</button>
       ${renderSidebar()}
       <div id="workspace" class="workspace">
         ${renderTopbar()}
-        <main id="view-${view}" class="view">${renderCurrentView()}</main>
+        <main id="view-${view}" class="view" tabindex="-1">${renderCurrentView()}</main>
       </div>
     </div>
     ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}

@@ -66,6 +66,16 @@ test("a note takes over the invoice that it corrects, another type of document k
   await choice(page, "Fattura originaria da rettificare").selectOption("");
   expect(await submit.isDisabled()).toBe(true);
   await choice(page, "Fattura originaria da rettificare").selectOption("sent");
+
+  // What keeps it from being saved is said at its field.
+  await press(page, "Aggiungi riga");
+  await field(page, "Descrizione", 1).fill("Rimborso");
+  await choice(page, "Aliquota IVA").nth(1).selectOption("0");
+  await submit.click();
+  await page.getByRole("alert").getByText("Riga 2: seleziona la natura IVA per l'aliquota 0%.").waitFor();
+  const nature = choice(page, "Natura IVA").nth(1);
+  await expect.poll(() => nature.evaluate((control) => control === document.activeElement)).toBe(true);
+  await press(page, "Elimina riga 2");
   expect(await choice(page, "Cliente").inputValue()).toBe("Verdi");
   expect(await field(page, "Descrizione").inputValue()).toBe("Consulenza");
   await submit.click();
