@@ -69,7 +69,8 @@ export function calculateTotals(
   return { imponibile, imposta, totale: roundMoney(imponibile + imposta + roundMoney(bolloAmount)) };
 }
 
-type Charged = Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding">;
+type Charged = Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding"> &
+  Partial<Pick<Invoice, "cycle">>;
 
 /** What the other party gets of a total: not what is withheld from it, nor the VAT that a buyer charges himself. */
 export function partyAmount(document: Charged): number {

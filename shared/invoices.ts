@@ -13,9 +13,12 @@ export function isAdjustmentNote({ type }: Pick<Invoice, "type">): boolean {
   return type === "TD04" || type === "TD05";
 }
 
-/** TD16 to TD19 add the VAT to a purchase whose supplier charged none: by reverse charge, or from abroad. */
-export function integratesPurchase({ type }: Pick<Invoice, "type">): boolean {
-  return /^TD1[6-9]$/.test(type);
+/**
+ * TD16 to TD19 add the VAT to a purchase whose supplier charged none: by reverse charge, or from abroad. Older versions
+ * entered some into the journal as sales, which they stay.
+ */
+export function integratesPurchase({ type, cycle }: Pick<Invoice, "type"> & Partial<Pick<Invoice, "cycle">>): boolean {
+  return /^TD1[6-9]$/.test(type) && cycle !== "attiva";
 }
 
 /** Written and sent by the company itself: its sales, and what integrates a purchase. */
@@ -24,7 +27,9 @@ export function isOwnDocument(invoice: Pick<Invoice, "cycle" | "type">): boolean
 }
 
 /** The cost and the debt came with the received invoice that it integrates. */
-export function addsOnlyVat(invoice: Pick<Invoice, "type" | "relatedInvoiceId">): boolean {
+export function addsOnlyVat(
+  invoice: Pick<Invoice, "type" | "relatedInvoiceId"> & Partial<Pick<Invoice, "cycle">>,
+): boolean {
   return integratesPurchase(invoice) && Boolean(invoice.relatedInvoiceId);
 }
 

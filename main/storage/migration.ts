@@ -11,7 +11,7 @@ import type {
   Snapshot,
   UserAccount,
 } from "../../shared/contracts";
-import { completeInvoice, completeRegistrations } from "./migration/invoices";
+import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
 import { updateAll, withDefaults, withFields, withMissing } from "./migration/records";
 import { recordsById } from "./remember";
@@ -55,7 +55,8 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
 
   const invoices = updateAll(data.invoices, completeInvoice);
   data.movements = completeMovements(data.movements, invoices);
-  data.invoices = completeRegistrations(invoices, data.movements, data.customers);
+  const registered = completeRegistrations(invoices, data.movements, data.customers);
+  data.invoices = updateAll(registered, completeIntegration);
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);

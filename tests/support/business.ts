@@ -53,7 +53,8 @@ export function business(seed: number, documents = 100): Business {
 function addVatTo(received: Invoice, integration: Invoice): void {
   if (received.cycle !== "passiva" || integratesPurchase(received)) return;
   const { id: relatedInvoiceId, customerId } = received;
-  Object.assign(integration, { relatedInvoiceId, customerId, amountDue: 0, installments: [] });
+  Object.assign(integration, { relatedInvoiceId, customerId, amountDue: 0 });
+  integration.installments = installments(integration.id, integration.issueDate, 0, 1);
 }
 
 function createInvoice(random: Random, id: string, customerId: string): Invoice {

@@ -46,7 +46,8 @@ async function serveLines(
   const server = tls.createServer({ ...certificate }, (socket) => {
     const answer = startConversation();
     const say = (text: string) => {
-      for (const piece of text.match(/.{1,50}/gs) ?? []) socket.write(piece, encoding);
+      const pieces = text.length < 100_000 ? text.match(/.{1,50}/gs) : [text];
+      for (const piece of pieces ?? []) socket.write(piece, encoding);
     };
     sockets.add(socket);
     let received = "";

@@ -21,7 +21,7 @@ import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { primaryCompanyId } from "../common/company-scope";
 import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
-import { normalizeInvoiceInstallments } from "./invoice-rules";
+import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
 import { calculateXmlHash } from "./xml-hash";
 
 /** Where the lines of an imported document are booked, and what its other party is to the company. */
@@ -112,7 +112,7 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const id = randomUUID();
   const payments = withoutRounding(document, amountDue);
   const installments = addsOnlyVat(charged)
-    ? []
+    ? nothingToPay(id, document.dueDate)
     : normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
   const now = new Date().toISOString();
   return {

@@ -113,6 +113,11 @@ export function normalizeInvoiceInstallments(
   );
 }
 
+/** The plan of a document that owes its party nothing. */
+export function nothingToPay(invoiceId: string, dueDate: string): InvoiceInstallment[] {
+  return [{ id: `${invoiceId}-rata-1`, dueDate, amount: 0 }];
+}
+
 // Numbering
 
 /** Every issued document of the year counts, drafts, notes and imported ones too. */

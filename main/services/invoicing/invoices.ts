@@ -28,6 +28,7 @@ import {
   assertCreditNoteCapacity,
   nextInvoiceNumber,
   normalizeInvoiceInstallments,
+  nothingToPay,
   originInvoice,
   validateInvoicePayload,
 } from "./invoice-rules";
@@ -78,7 +79,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   const number = nextInvoiceNumber(draft, companyId, year);
   const id = numberedId("invoice", companyId, year, number);
   const installments = addsOnlyVat(charged)
-    ? []
+    ? nothingToPay(id, payload.dueDate)
     : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
   const now = new Date().toISOString();
   const invoice: Invoice = {

@@ -57,7 +57,7 @@ const nobody: Partial<Counterparty> = {};
  */
 const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice: Invoice): VatRegisterEntry[] => {
   const entries = entriesOfCycle(counterparty, invoice, invoice.cycle);
-  if (!integratesPurchase(invoice) || invoice.cycle === "attiva") return entries;
+  if (!integratesPurchase(invoice)) return entries;
   const owed = entriesOfCycle(counterparty, invoice, "attiva");
   return [...entries, ...owed.map((entry) => ({ ...entry, id: `${entry.id}-dovuta` }))];
 });

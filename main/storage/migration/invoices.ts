@@ -1,4 +1,4 @@
-import { invoicePayableAmount, isInvoiceSettlementMovement } from "../../../shared/amounts";
+import { invoicePayableAmount, isInvoiceSettlementMovement, partyAmount } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   Counterparty,
@@ -6,6 +6,7 @@ import type {
   InvoiceInstallment,
   InvoiceLine,
 } from "../../../shared/contracts";
+import { integratesPurchase } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
 import { recordsById } from "../remember";
@@ -25,6 +26,17 @@ export function completeInvoice(stored: Invoice): Invoice {
   const lines = updateAll(invoice.lines, completeLine);
   const isCurrent = installments === invoice.installments && lines === invoice.lines;
   return isCurrent ? invoice : { ...invoice, installments, lines };
+}
+
+/** Older versions drafted what integrates a purchase as a sale. What is in the journal stays as it was entered. */
+export function completeIntegration(invoice: Invoice): Invoice {
+  const { type, cycle, accountingMovementId } = invoice;
+  if (cycle === "passiva" || accountingMovementId || !integratesPurchase({ type })) return invoice;
+  const { relatedInvoiceId: _, ...document } = invoice;
+  const purchase = { ...document, cycle: "passiva" as const };
+  const amountDue = partyAmount(purchase);
+  const installments = [{ id: `${invoice.id}-rata-1`, dueDate: invoice.dueDate, amount: amountDue }];
+  return { ...purchase, amountDue, installments };
 }
 
 /** The stored instalments, or one for everything, adding up to what is due: the last one takes the difference. */

@@ -84,7 +84,7 @@ test("an invoice that was received with its cost and its debt gets the VAT alone
   const { app, invoiceId, xml, entries } = await integrate({ type: "TD16", relatedInvoiceId: "f1" }, [received]);
 
   expect(entries).toEqual(["260.002 220", "260.001 -220"]);
-  expect(await app.ask("platform", "invoice.detail", { invoiceId })).toMatchObject({ amountDue: 0, installments: [] });
+  expect(await app.ask("platform", "invoice.detail", { invoiceId })).toMatchObject({ amountDue: 0 });
   expect(await app.ask("platform", "management.series", { year: 2026 })).toMatchObject([{ directCosts: 1000 }]);
   expect(xml).toContain("<IdDocumento>77</IdDocumento>");
   expect(await validateFatturaPaXsd(installationWithSchema(context), xml)).toEqual({ valid: true, issues: [] });

@@ -136,6 +136,27 @@ test.each([
   expect(migrateSnapshot(document)).toBe(document);
 });
 
+test("what integrates a purchase is no sale, unless it stands in the journal as one", () => {
+  const integration = {
+    type: "TD17",
+    dueDate: "2025-03-31",
+    imposta: 22,
+    totale: 122,
+    installments: [{ amount: 122 }],
+  };
+  const document = migrated({
+    invoices: [
+      { id: "open", ...integration },
+      { id: "posted", accountingMovementId: "m1", ...integration },
+    ],
+  });
+  expect(document.invoices).toMatchObject([
+    { cycle: "passiva", amountDue: 100, installments: [{ id: "open-rata-1", amount: 100 }] },
+    { cycle: "attiva", amountDue: 122, installments: [{ amount: 122 }] },
+  ]);
+  expect(migrateSnapshot(document)).toBe(document);
+});
+
 test("a line names a VAT nature exactly when its rate is 0", () => {
   const lines = [{ vatRate: 22, vatNature: "N4" }, { vatRate: 0 }, { vatRate: 0, vatNature: "N4", unitOfMeasure: "h" }];
   expect(migrated({ invoices: [{ id: "i1", lines }] }).invoices[0]!.lines).toEqual([
