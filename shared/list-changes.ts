@@ -8,22 +8,43 @@ export interface ListChange {
   added: unknown[];
 }
 
-export function describeList(old: readonly unknown[], list: readonly unknown[]): ListChange {
-  const change: ListChange = { pieces: [], added: [] };
+/** How far from where it should be a record is looked for. */
+const near = 20;
+
+/** Finds a record's place in a list from where it should be: near it, or anywhere once several weren't near. */
+function finder(list: readonly unknown[]): (record: unknown, expected: number) => number {
   let places: Map<unknown, number> | undefined;
-  const placeOf = (record: unknown) => {
-    places ??= new Map(old.map((known, place) => [known, place]));
+  let missed = 0;
+  return (record, expected) => {
+    for (let distance = 0; distance <= near; distance += 1) {
+      if (list[expected + distance] === record) return expected + distance;
+      if (list[expected - distance] === record) return expected - distance;
+    }
+    missed += 1;
+    if (missed <= near) return -1;
+    places ??= new Map(list.map((known, place) => [known, place]));
     return places.get(record) ?? -1;
   };
+}
+
+/** Few records that have moved far count as new. */
+export function describeList(old: readonly unknown[], list: readonly unknown[]): ListChange {
+  const change: ListChange = { pieces: [], added: [] };
+  const placeOf = finder(old);
   let next = 0;
-  for (const record of list) {
-    // Most records follow one another as before, and most lists need no look-up at all.
-    const place = old[next] === record ? next : placeOf(record);
-    if (place < 0) change.added.push(record);
+  for (let position = 0; position < list.length; ) {
+    const place = placeOf(list[position], next);
+    let count = 1;
+    if (place < 0) {
+      change.added.push(list[position]);
+    } else {
+      while (position + count < list.length && old[place + count] === list[position + count]) count += 1;
+      next = place + count;
+    }
     const last = change.pieces.at(-1);
-    if (last && place === next) last[1] += 1;
-    else change.pieces.push([place, 1]);
-    next = place < 0 ? -1 : place + 1;
+    if (place < 0 && last?.[0] === -1) last[1] += 1;
+    else change.pieces.push([place, count]);
+    position += count;
   }
   return change;
 }

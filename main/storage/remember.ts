@@ -22,11 +22,51 @@ function sameGroup<Item extends object>(group: Item[]): Item[] {
   return group;
 }
 
-const groupByCompany = remembered(<Item extends { companyId?: string }>(records: Item[]) => {
-  const groups = groupBy(records, ({ companyId }) => companyId);
+interface Owned {
+  companyId?: string;
+}
+
+type Groups = Map<string | undefined, Owned[]>;
+
+const grouped = (records: Owned[]): Groups => groupBy(records, ({ companyId }) => companyId);
+
+/** How each collection was last grouped, by the last of its records. */
+const lastGroupings = new WeakMap<object, { records: Owned[]; groups: Groups }>();
+
+/** Groups a collection. Only those companies are looked at in which something has changed since the last time. */
+const groupByCompany = remembered((records: Owned[]): Groups => {
+  const end = records.at(-1);
+  if (!end) return new Map();
+  const last = lastGroupings.get(end);
+  const groups = last ? regrouped(last.records, last.groups, records) : grouped(records);
   for (const [companyId, group] of groups) groups.set(companyId, sameGroup(group));
+  lastGroupings.set(end, { records, groups });
   return groups;
 });
+
+/** The groups of a collection from those of an earlier one, where one run of records has taken the place of another. */
+function regrouped(before: Owned[], known: Groups, after: Owned[]): Groups {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end += 1;
+
+  const removed = grouped(before.slice(start, before.length - end));
+  const added = grouped(after.slice(start, after.length - end));
+  const groups = new Map(known);
+  for (const companyId of new Set([...removed.keys(), ...added.keys()])) {
+    const group = known.get(companyId) ?? [];
+    const [first, ...others] = removed.get(companyId) ?? [];
+    const place = first
+      ? group.indexOf(first)
+      : before.slice(0, start).filter((record) => record.companyId === companyId).length;
+    const next = group.toSpliced(place, first ? 1 + others.length : 0, ...(added.get(companyId) ?? []));
+    if (next.length > 0) groups.set(companyId, next);
+    else groups.delete(companyId);
+  }
+  return groups;
+}
 
 const none: never[] = [];
 
@@ -35,7 +75,7 @@ const none: never[] = [];
  * stays the same object while none of these records changes.
  */
 export function recordsOfCompany<Item extends { companyId?: string }>(records: Item[], companyId: string): Item[] {
-  return groupByCompany(records).get(companyId) ?? none;
+  return (groupByCompany(records).get(companyId) as Item[] | undefined) ?? none;
 }
 
 /** The records under their ids, for whoever looks up many of them. */

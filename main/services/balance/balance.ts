@@ -11,8 +11,8 @@ import type {
 import { compareItalian } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { recordsOfCompany } from "../../storage/remember";
-import { canAccessCompany, primaryCompanyId, scopeForCompanySelection } from "../common/company-scope";
-import { rememberedFigures } from "../common/figures";
+import { canAccessCompany, primaryCompanyId, type Reach, scopeForCompanySelection } from "../common/company-scope";
+import { type Books, bookCollections, companyFigures } from "../common/figures";
 import { type AccountBalances, balancesOf, inferAccountNature, netDebit } from "./account-balances";
 import { buildBalanceClosingSteps } from "./closing-steps";
 import { buildRegimeControls } from "./regime-controls";
@@ -35,9 +35,12 @@ export function getCurrentBalance(
   return data.balanceReports.find((report) => canAccessCompany(selected, report.companyId));
 }
 
-/** The balance of one company and year from its journal, drafts included. */
-export const computeBalanceFromMovements = rememberedFigures((data, reach, year: number): BalanceReport => {
-  const companyId = primaryCompanyId(data, reach);
+/** The balance of one company and year from its journal, drafts included: that of the first that the scope reaches. */
+export function computeBalanceFromMovements(data: Books, reach: Reach, year: number): BalanceReport {
+  return companyBalance(data, primaryCompanyId(data, reach), year);
+}
+
+const companyBalance = companyFigures(bookCollections, (data, companyId, year: number): BalanceReport => {
   const movements = recordsOfCompany(data.movements, companyId).filter((movement) => movement.date <= `${year}-12-31`);
   const closing = balancesOf(movements);
   const period = balancesOf(movements.filter((movement) => movement.date.startsWith(`${year}-`)));

@@ -4,6 +4,7 @@ import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "./company-scope";
+import { orderedJoin } from "./ordered-join";
 
 /** The collections whose records each belong to one company. */
 const ownedCollections = [
@@ -92,7 +93,7 @@ export function listOverCompanies<Data, Item>(
   figures: (data: Data, companyId: string) => Item[],
   order?: (left: Item, right: Item) => number,
 ): (data: Data & Pick<Snapshot, "companies">, scope: Reach, selection?: CompanySelection) => Item[] {
-  const join = joined((lists: Item[][]) => (order ? lists.flat().sort(order) : lists.flat()));
+  const join = joined(order ? orderedJoin(order) : (lists: Item[][]) => lists.flat());
   return (data, scope, { companyId } = {}) =>
     join(reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id)));
 }
@@ -112,35 +113,3 @@ export const bookCollections = [
 
 /** All that figures of the books are computed from. */
 export type Books = Collections<(typeof bookCollections)[number]>;
-
-const place = remembered((..._collections: [object, ...object[]]): { books?: Books } => ({}));
-
-/** The same object for every document with the same books. */
-function booksOf(data: Books): Books {
-  const [first, ...others] = bookCollections;
-  const known = place(data[first], ...others.map((key) => data[key]));
-  known.books ??= data;
-  return known.books;
-}
-
-/**
- * Remembers what a computation gives for the companies that a scope reaches: for a single one until something changes
- * in its own books, for several until something changes in any. A new day counts as a change: figures may speak of the
- * current month.
- */
-export function rememberedFigures<Options extends unknown[], Result>(
-  compute: (books: Books, reach: Reach, ...options: Options) => Result,
-): (data: Books, reach: Reach, ...options: Options) => Result {
-  const ofOne = companyFigures(bookCollections, (books: Books, companyId: string, ...options: Options) =>
-    compute(books, { scope: "company", companyIds: [companyId] }, ...options),
-  );
-  const ofSeveral = remembered(
-    (books: Books, _today: string, scope: Reach["scope"], companyIds: string, ...options: Options) =>
-      compute(books, { scope, companyIds: companyIds.split(",") }, ...options),
-  );
-  return (data, { scope, companyIds }, ...options) => {
-    const [only, ...others] = companyIds;
-    if (scope === "company" && only && others.length === 0) return ofOne(data, only, ...options);
-    return ofSeveral(booksOf(reading(data)), todayUtc(), scope, companyIds.join(), ...options);
-  };
-}

@@ -1,11 +1,11 @@
 import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
-import { monthLabel } from "../../../shared/dates";
+import { monthLabel, todayUtc } from "../../../shared/dates";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatTotals } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
-import { scopedByCompany, scopedInvoices, scopeForCompanySelection } from "../common/company-scope";
-import { rememberedFigures } from "../common/figures";
+import { onlyCompany, type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
+import { type Books, bookCollections, companyFigures } from "../common/figures";
 import { computeManagementSeries } from "../management/management";
 import { computeVatRegisters } from "../vat/registers";
 
@@ -13,31 +13,47 @@ export function getDashboard(data: Snapshot, scope: Scope, { companyId }: Compan
   return calculateDashboardFromData(data, scopeForCompanySelection(data, scope, companyId));
 }
 
-/** How the companies of a scope stand in their last month of activity. */
-export const calculateDashboardFromData = rememberedFigures((data, reach): DashboardFigures => {
-  const invoices = scopedInvoices(data, reach);
-  const items = scopedByCompany(data, data.costRevenueItems, reach);
-  const relevant = invoices.filter(isEconomicallyRelevantInvoice);
-  const period = latestActivityMonth(relevant, items) ?? new Date().toISOString().slice(0, 7);
+const latestMonth = companyFigures(["invoices", "costRevenueItems"], ({ invoices, costRevenueItems }) =>
+  latestActivityMonth(invoices.filter(isEconomicallyRelevantInvoice), costRevenueItems),
+);
 
+const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period: string) => {
+  const { invoices, costRevenueItems: items } = data;
   const ofMonth = invoices.filter((invoice) => invoice.issueDate.startsWith(period));
   const taxable = (fits: (invoice: Invoice) => boolean) =>
     sumMoney(ofMonth.filter(fits), (invoice) => invoice.imponibile * invoiceAccountingSign(invoice));
   const revenueMonth = taxable((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice));
   const purchases = taxable((invoice) => invoice.cycle === "passiva" && isEconomicallyRelevantInvoice(invoice));
   const costs = items.filter((item) => item.type === "costo" && item.date.startsWith(period));
-  const costMonth = roundMoney(sumMoney(costs, (item) => item.amount) + purchases);
+  const entries = computeVatRegisters(data, onlyCompany(companyId)).filter((entry) => entry.date.startsWith(period));
+  return {
+    revenueMonth,
+    costMonth: sumMoney(costs, (item) => item.amount) + purchases,
+    draftRevenue: taxable((invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice)),
+    vatPayable: vatTotals(entries).balance,
+    openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,
+    sdiAlerts: invoices.filter((invoice) => invoice.sdiState === "scartata" || invoice.sdiState === "in_coda").length,
+  };
+});
 
+/** How the companies of a scope stand in their last month of activity. */
+export function calculateDashboardFromData(data: Books, reach: Reach): DashboardFigures {
+  const companyIds = scopedCompanyIds(data, reach);
+  const months = companyIds.flatMap((companyId) => latestMonth(data, companyId) ?? []);
+  const period = months.sort().at(-1) ?? todayUtc().slice(0, 7);
+  const companies = companyIds.map((companyId) => figuresOfMonth(data, companyId, period));
+  const total = (figure: keyof (typeof companies)[number]) => sumMoney(companies, (company) => company[figure]);
+  const [revenueMonth, costMonth] = [total("revenueMonth"), total("costMonth")];
   return {
     period,
     periodLabel: monthLabel(period),
     revenueMonth,
     costMonth,
-    draftRevenue: taxable((invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice)),
-    vatPayable: vatTotals(computeVatRegisters(data, reach).filter((entry) => entry.date.startsWith(period))).balance,
-    openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,
-    sdiAlerts: invoices.filter((invoice) => invoice.sdiState === "scartata" || invoice.sdiState === "in_coda").length,
+    draftRevenue: total("draftRevenue"),
+    vatPayable: total("vatPayable"),
+    openInvoices: total("openInvoices"),
+    sdiAlerts: total("sdiAlerts"),
     grossMargin: roundMoney(revenueMonth - costMonth),
     ebitda: sumMoney(computeManagementSeries(data, reach), (point) => point.margin),
   };
-});
+}

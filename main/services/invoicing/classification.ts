@@ -58,10 +58,12 @@ export function getClassificationSuggestions(
   scope: Scope,
   { invoiceId, companyId }: Partial<InvoiceReference> & CompanySelection,
 ): ClassificationSuggestion[] {
-  const invoices = invoiceId
-    ? [requireInvoice(data, invoiceId, scope)]
-    : selectedByCompany(data, data.invoices, scope, companyId);
-  return invoices.flatMap((invoice) => suggestInvoiceClassification(data, invoice));
+  if (invoiceId) return suggestInvoiceClassification(data, requireInvoice(data, invoiceId, scope));
+  const ruled = new Set(data.classificationRules.filter(({ active }) => active).map((rule) => rule.companyId));
+  if (ruled.size === 0) return [];
+  return selectedByCompany(data, data.invoices, scope, companyId).flatMap((invoice) =>
+    ruled.has(invoice.companyId) ? suggestInvoiceClassification(data, invoice) : [],
+  );
 }
 
 /** Writes what the rules propose onto the lines of an invoice, whatever its state. */

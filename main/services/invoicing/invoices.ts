@@ -18,10 +18,10 @@ import {
   isOwnDocument,
 } from "../../../shared/invoices";
 import { reading } from "../../storage/draft";
-import { remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
-import { existingRecord, primaryCompany, selectedByCompany } from "../common/company-scope";
+import { existingRecord, primaryCompany, scopeForCompanySelection } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
+import { companyFigures, listOverCompanies } from "../common/figures";
 import { numberedId } from "../common/numbers";
 import {
   assertAdjustmentOriginState,
@@ -33,14 +33,17 @@ import {
   validateInvoicePayload,
 } from "./invoice-rules";
 
-const newestFirst = remembered((invoices: Invoice[]) => invoices.toSorted(compareInvoiceDocumentsNewestFirst));
+const newestFirst = listOverCompanies(
+  companyFigures(["invoices"], ({ invoices }) => invoices.toSorted(compareInvoiceDocumentsNewestFirst)),
+  compareInvoiceDocumentsNewestFirst,
+);
 
 export function listInvoices(
   data: Snapshot,
   scope: Scope,
   { companyId, state }: NonNullable<Queries["invoices.list"]["payload"]>,
 ): Invoice[] {
-  const invoices = selectedByCompany(data, newestFirst(data.invoices), scope, companyId);
+  const invoices = newestFirst(data, scopeForCompanySelection(data, scope, companyId));
   return state ? invoices.filter((invoice) => invoice.state === state) : invoices;
 }
 

@@ -34,8 +34,10 @@ export function updateSdiProvider(
 }
 
 export function listSdiLogs(data: Snapshot, scope: Scope, { invoiceId }: Partial<InvoiceReference>): SdiLogEntry[] {
+  const logs = invoiceId ? data.sdiLogs.filter((entry) => entry.invoiceId === invoiceId) : data.sdiLogs;
+  if (scope.scope === "platform") return logs;
   const reached = new Set(scopedInvoices(data, scope).map(({ id }) => id));
-  return data.sdiLogs.filter((entry) => reached.has(entry.invoiceId) && (!invoiceId || entry.invoiceId === invoiceId));
+  return logs.filter((entry) => reached.has(entry.invoiceId));
 }
 
 /**

@@ -12,7 +12,8 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isBookYear, shortMonthNames } from "../../../shared/dates";
-import { isAmount, isPositiveAmount, roundMoney } from "../../../shared/money";
+import { groupBy } from "../../../shared/lists";
+import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { latestActivityYear } from "../common/activity";
@@ -21,13 +22,12 @@ import {
   onlyCompany,
   primaryCompanyId,
   putReachedRecord,
-  scopedByCompany,
+  type Reach,
   scopedCompanyIds,
-  scopedInvoices,
   scopeForCompanySelection,
   selectedByCompany,
 } from "../common/company-scope";
-import { rememberedFigures } from "../common/figures";
+import { companyFigures, joined } from "../common/figures";
 
 // Cost and revenue items
 
@@ -84,23 +84,42 @@ interface Contribution {
   amount: number;
 }
 
-/** The months of a year with a budget, an item or an invoice, in the order in which these name them first. */
-export const computeManagementSeries = rememberedFigures((data, reach, requestedYear?: number) => {
-  const budgets = scopedByCompany(data, data.managementSeries, reach);
-  const items = scopedByCompany(data, data.costRevenueItems, reach);
-  const invoices = scopedInvoices(data, reach).filter(isEconomicallyRelevantInvoice);
-  const year = requestedYear ?? latestActivityYear(invoices, items) ?? new Date().getFullYear();
+const latestYear = companyFigures(["invoices", "costRevenueItems"], ({ invoices, costRevenueItems }) =>
+  latestActivityYear(invoices.filter(isEconomicallyRelevantInvoice), costRevenueItems),
+);
 
-  const companyIds = scopedCompanyIds(data, reach);
-  const companyId = companyIds.length === 1 ? companyIds[0] : undefined;
+/** What a company's budget, its items and its invoices add to the months of a year. */
+const contributions = companyFigures(
+  ["managementSeries", "costRevenueItems", "invoices"],
+  ({ managementSeries, costRevenueItems, invoices }, companyId, year: number) => ({
+    companyId,
+    year,
+    budgets: addedUp(managementSeries.filter((point) => countsFor(point, year)).map(budgetContribution)),
+    items: addedUp(costRevenueItems.filter(({ date }) => date.startsWith(`${year}`)).map(itemContribution)),
+    invoices: addedUp(
+      invoices
+        .filter((invoice) => isEconomicallyRelevantInvoice(invoice) && invoice.issueDate.startsWith(`${year}`))
+        .map(invoiceContribution),
+    ),
+  }),
+);
+
+/** One contribution for each month and kind. */
+function addedUp(all: Contribution[]): Contribution[] {
+  const groups = groupBy(all, ({ month, to }) => `${month} ${to}`);
+  return [...groups.values()].map((group) => ({ ...group[0]!, amount: sumMoney(group, ({ amount }) => amount) }));
+}
+
+const series = joined((companies: ReturnType<typeof contributions>[]): ManagementSeriesPoint[] => {
+  const [{ companyId = "", year = 0 } = {}, ...others] = companies;
   const points = new Map<MonthName, ManagementSeriesPoint>();
   for (const { month, to, amount } of [
-    ...budgets.filter((point) => countsFor(point, year)).map(budgetContribution),
-    ...items.filter(({ date }) => date.startsWith(`${year}`)).map(itemContribution),
-    ...invoices.filter(({ issueDate }) => issueDate.startsWith(`${year}`)).map(invoiceContribution),
+    ...companies.flatMap(({ budgets }) => budgets),
+    ...companies.flatMap(({ items }) => items),
+    ...companies.flatMap(({ invoices }) => invoices),
   ]) {
     if (!month) continue;
-    const point = points.get(month) ?? emptyPoint(companyId, year, month);
+    const point = points.get(month) ?? emptyPoint(others.length === 0 ? companyId : undefined, year, month);
     point[to] = roundMoney(point[to] + amount);
     points.set(month, point);
   }
@@ -109,6 +128,18 @@ export const computeManagementSeries = rememberedFigures((data, reach, requested
     margin: roundMoney(point.revenues - point.directCosts - point.indirectCosts),
   }));
 });
+
+/** The months of a year with a budget, an item or an invoice, in the order in which these name them first. */
+export function computeManagementSeries(
+  data: Pick<Snapshot, "companies" | "managementSeries" | "costRevenueItems" | "invoices">,
+  reach: Reach,
+  requestedYear?: number,
+): ManagementSeriesPoint[] {
+  const companyIds = scopedCompanyIds(data, reach);
+  const latest = Math.max(0, ...companyIds.map((companyId) => latestYear(data, companyId) ?? 0));
+  const year = requestedYear ?? (latest || new Date().getFullYear());
+  return series(companyIds.map((companyId) => contributions(data, companyId, year)));
+}
 
 function emptyPoint(companyId: string | undefined, year: number, month: MonthName): ManagementSeriesPoint {
   return { companyId, year, month, revenues: 0, directCosts: 0, indirectCosts: 0, margin: 0, budget: 0 };

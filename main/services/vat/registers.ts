@@ -22,30 +22,31 @@ import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { cashLedgerAmounts, cashLedgerVat, isSelfCharged, onlyMovesMoney } from "../cash/amounts";
-import { onlyCompany, scopedByCompany, scopedInvoices } from "../common/company-scope";
-import { type Books, rememberedFigures } from "../common/figures";
+import { onlyCompany } from "../common/company-scope";
+import { type Books, companyFigures, listOverCompanies } from "../common/figures";
+
+const newestFirst = descending<VatRegisterEntry>(
+  ({ date }) => date,
+  ({ invoiceNumber }) => invoiceNumber,
+);
+
+const companyRegisters = companyFigures(
+  ["companies", "customers", "invoices", "cashLedgerDocuments"],
+  ({ companies: [company], customers, invoices, cashLedgerDocuments }): VatRegisterEntry[] => {
+    const counterparties = recordsById(customers);
+    return [
+      ...invoices
+        .filter((invoice) => isVatRelevantInvoice(invoice) && !isFlatRate(company, invoice.issueDate))
+        .flatMap((invoice) => invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice)),
+      ...cashLedgerDocuments
+        .filter((document) => isVatDocument(document) && !isFlatRate(company, document.date))
+        .flatMap((document) => documentEntries(document)),
+    ].sort(newestFirst);
+  },
+);
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
-export const computeVatRegisters = rememberedFigures((data, reach): VatRegisterEntry[] => {
-  const companies = recordsById(data.companies);
-  const bearsVat = (companyId: string, date: string) => !isFlatRate(companies.get(companyId), date);
-  const invoices = scopedInvoices(data, reach).filter(
-    (invoice) => isVatRelevantInvoice(invoice) && bearsVat(invoice.companyId, invoice.issueDate),
-  );
-  const documents = scopedByCompany(data, data.cashLedgerDocuments, reach).filter(
-    (document) => isVatDocument(document) && bearsVat(document.companyId, document.date),
-  );
-  const counterparties = recordsById(data.customers);
-  return [
-    ...invoices.flatMap((invoice) => invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice)),
-    ...documents.flatMap((document) => documentEntries(document)),
-  ].sort(
-    descending(
-      ({ date }) => date,
-      ({ invoiceNumber }) => invoiceNumber,
-    ),
-  );
-});
+export const computeVatRegisters = listOverCompanies(companyRegisters, newestFirst);
 
 /** In the place of a counterparty that is no longer there. */
 const nobody: Partial<Counterparty> = {};

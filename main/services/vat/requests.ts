@@ -20,7 +20,7 @@ function getVatRegisters(
   { companyId, period = "" }: NonNullable<Queries["vat.registers"]["payload"]>,
 ): VatRegisterEntry[] {
   const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, companyId));
-  return entries.filter((entry) => entry.date.startsWith(period));
+  return period ? entries.filter((entry) => entry.date.startsWith(period)) : entries;
 }
 
 function listVatLiquidations(data: Snapshot, scope: Scope, { companyId }: CompanySelection): VatLiquidation[] {
