@@ -1,4 +1,5 @@
 import { accounting } from "./accounting";
+import { cash } from "./cash";
 import { invoicing } from "./invoicing";
 import { pec } from "./pec";
 import { registries } from "./registries";
@@ -8,6 +9,19 @@ import { studio } from "./studio";
 import { support } from "./support";
 import { tutorial } from "./tutorial";
 import { updates } from "./updates";
+import { vat } from "./vat";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
-export const areas: Area[] = [shell, registries, invoicing, accounting, pec, studio, support, updates, tutorial];
+export const areas: Area[] = [
+  shell,
+  registries,
+  invoicing,
+  accounting,
+  cash,
+  vat,
+  pec,
+  studio,
+  support,
+  updates,
+  tutorial,
+];

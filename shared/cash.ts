@@ -1,3 +1,5 @@
+import type { CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
+
 // What both processes say about cash documents.
 
 export function cashDocumentTypeLabel(type: string): string {
@@ -10,4 +12,22 @@ export function cashDocumentTypeLabel(type: string): string {
     incasso: "Incasso",
   };
   return labels[type] ?? "Documento";
+}
+
+/** F24 forms and bank statements are no cost and no revenue, and bear no VAT. */
+export function onlyMovesMoney({ type }: Pick<CashLedgerPayload, "type">): boolean {
+  return type === "f24" || type === "estratto_conto";
+}
+
+export const largestAttachment = 5 * 1024 * 1024;
+
+/** What a counterparty is by its record and by the cycles of the invoices exchanged with it. */
+export function counterpartyOperationalKind(
+  configured: CounterpartyKind | undefined,
+  cycles: ReadonlySet<InvoiceCycle> = new Set(),
+): CounterpartyKind {
+  const is = (kind: CounterpartyKind, cycle: InvoiceCycle) =>
+    configured === kind || configured === "entrambi" || cycles.has(cycle);
+  if (!is("fornitore", "passiva")) return "cliente";
+  return is("cliente", "attiva") ? "entrambi" : "fornitore";
 }

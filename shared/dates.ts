@@ -2,7 +2,7 @@ import type { DateRange, MonthName } from "./contracts";
 
 // Dates are texts YYYY-MM-DD and compare as texts; periods are texts YYYY-MM.
 
-const monthNames = [
+export const monthNames = [
   "gennaio",
   "febbraio",
   "marzo",

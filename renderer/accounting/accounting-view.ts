@@ -1,19 +1,10 @@
 import { appState } from "../records/state";
-import { actionLine, panel, tabs } from "../ui/components";
-import { type Content, html, type Markup, nothing } from "../ui/html";
+import { actionLine, panel, tabs, type ViewTab } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
 import { renderFixedAssetRegisterTab } from "./fixed-assets";
 import { renderJournalTab } from "./journal";
 import { renderAccountLedgerTab } from "./ledgers";
 import { renderAccountingSettingsTab } from "./settings";
-
-/** What a tab of the view shows: beneath the line of tabs, and around it. */
-export interface AccountingTab {
-  above?: Markup;
-  description?: string;
-  tools?: Content;
-  content?: Markup;
-  below?: Markup;
-}
 
 const tabNames = {
   journal: "Libro giornale",
@@ -22,7 +13,7 @@ const tabNames = {
   settings: "Impostazioni contabili",
 };
 
-const renderTab: Record<keyof typeof tabNames, () => AccountingTab> = {
+const renderTab: Record<keyof typeof tabNames, () => ViewTab> = {
   journal: renderJournalTab,
   ledgers: renderAccountLedgerTab,
   assets: renderFixedAssetRegisterTab,

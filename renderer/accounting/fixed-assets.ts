@@ -8,12 +8,11 @@ import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import type { Detail } from "../shell/registry";
-import { type Column, emptyState, facts, pill, renderInfoField, table, twoLines } from "../ui/components";
+import { type Column, emptyState, facts, pill, renderInfoField, table, twoLines, type ViewTab } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
-import type { AccountingTab } from "./accounting-view";
 
-export function renderFixedAssetRegisterTab(): AccountingTab {
+export function renderFixedAssetRegisterTab(): ViewTab {
   return {
     description: "Schede beni, piano modificabile e quote collegate alla Prima Nota.",
     tools: html`<button type="button" class="button small" data-modal="fixedAsset">Nuovo cespite</button>`,

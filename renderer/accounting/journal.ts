@@ -9,15 +9,14 @@ import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { showExport } from "../shell/detail";
 import { list } from "../shell/lists";
-import { type Column, emptyState, figures, pill, twoLines } from "../ui/components";
+import { type Column, emptyState, figures, pill, twoLines, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import type { AccountingTab } from "./accounting-view";
 import { postingQueue, renderPostingPanels } from "./documents";
 import { filteredJournalMovements } from "./journal-filters";
 import { movementDocument, movementOriginBadge } from "./movement-card";
 import { renderToolbar } from "./toolbar";
 
-export function renderJournalTab(): AccountingTab {
+export function renderJournalTab(): ViewTab {
   const movements = filteredJournalMovements();
   const all = activeCompanyMovements();
   return {

@@ -12,9 +12,8 @@ import type { JournalFilters } from "../records/state/accounting";
 import { telvara } from "../shell/bridge";
 import { showExport } from "../shell/detail";
 import { list } from "../shell/lists";
-import { type Column, emptyState, figures, filter, twoLines } from "../ui/components";
+import { type Column, emptyState, figures, filter, twoLines, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import type { AccountingTab } from "./accounting-view";
 import { filteredJournalMovements, isLineShown } from "./journal-filters";
 import { movementDocument } from "./movement-card";
 import { renderToolbar } from "./toolbar";
@@ -48,7 +47,7 @@ export const ledgerRows = remembered((shown: AccountingMovement[], filters: Jour
   });
 });
 
-export function renderAccountLedgerTab(): AccountingTab {
+export function renderAccountLedgerTab(): ViewTab {
   const { accountCode, partyId } = appState.accountingFilters;
   const account = appState.accounts.find(({ code }) => code === accountCode);
   const rows = ledgerRows(filteredJournalMovements(), appState.accountingFilters);

@@ -5,9 +5,10 @@ import { accountDescription } from "../records/labels";
 import { cashDocumentOfMovement, movementTotals } from "../records/movements";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { renderAttachmentButton } from "../shell/files";
 import type { Detail } from "../shell/registry";
 import { type Column, facts, renderInfoField, table, twoLines } from "../ui/components";
-import { html, type Markup, nothing } from "../ui/html";
+import { html, nothing } from "../ui/html";
 import { isEditable } from "./movement-form";
 
 function cashDocumentOf({ id, cashDocumentId }: AccountingMovement): CashLedgerDocument | undefined {
@@ -42,7 +43,7 @@ export function renderMovementDetail(id: string): Detail | undefined {
             <button type="button" class="button" data-action="download-pdf" data-id="${invoice.id}">Apri documento PDF</button>
             <button type="button" class="button" data-action="download-xml" data-id="${invoice.id}">Scarica XML</button>`
         }
-        ${document && renderAttachmentLink(document)}
+        ${document && renderAttachmentButton(document)}
         ${
           isEditable(movement)
             ? html`<button type="button" class="button" data-modal="movement" data-movement-id="${id}">Modifica registrazione</button>`
@@ -50,11 +51,6 @@ export function renderMovementDetail(id: string): Detail | undefined {
         }
       </div>`,
   };
-}
-
-function renderAttachmentLink({ attachmentDataUrl, attachmentName }: CashLedgerDocument): Markup {
-  if (!attachmentDataUrl) return nothing;
-  return html`<button type="button" class="button" data-action="save-file" data-file="${attachmentDataUrl}" data-name="${attachmentName ?? "documento"}">Scarica allegato</button>`;
 }
 
 const lineColumns: Column<MovementLine>[] = [

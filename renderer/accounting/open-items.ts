@@ -7,8 +7,8 @@ import { invoicePartyName, invoiceTitle } from "../records/labels";
 import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
 import { list } from "../shell/lists";
 import { canOpenView } from "../shell/views";
-import { type Column, emptyState, type Figure, figures, panel, pill, twoLines } from "../ui/components";
-import { html, type Markup } from "../ui/html";
+import { type Column, emptyState, type Figure, figures, pill, twoLines, type ViewTab } from "../ui/components";
+import { html } from "../ui/html";
 
 // What is still to be collected and paid.
 
@@ -16,31 +16,28 @@ function isOverdue({ dueDate }: Invoice): boolean {
   return dueDate < todayUtc();
 }
 
-export function renderOpenItemsPanel(): Markup {
+export function renderOpenItemsTab(): ViewTab {
   const open = listOpenRegisteredInvoices().filter(({ state }) => state !== "archiviata");
-  return panel({
-    id: "open-items",
-    title: "Partite aperte e scadenzario",
+  return {
+    above: figures("Partite aperte", openItemFigures(open)),
     description:
       "Crediti da incassare, debiti da pagare, insoluti e prossime scadenze collegati ai documenti registrati.",
     tools:
       canOpenView("counterparties") &&
       html`<button type="button" class="button small" data-view="counterparties">Apri clienti e fornitori</button>`,
-    content: html`
-      ${figures("Partite aperte", openItemFigures(open))}
-      ${list({
-        id: "open-items",
-        label: "Partite aperte",
-        columns,
-        rows: open,
-        key: ({ id }) => id,
-        opens: ({ id }) => html`data-detail="invoice-document" data-id="${id}"`,
-        empty: emptyState({
-          title: "Nessuna partita aperta.",
-          text: "Le fatture registrate e non ancora saldate compariranno qui.",
-        }),
-      })}`,
-  });
+    content: list({
+      id: "open-items",
+      label: "Partite aperte",
+      columns,
+      rows: open,
+      key: ({ id }) => id,
+      opens: ({ id }) => html`data-detail="invoice-document" data-id="${id}"`,
+      empty: emptyState({
+        title: "Nessuna partita aperta.",
+        text: "Le fatture registrate e non ancora saldate compariranno qui.",
+      }),
+    }),
+  };
 }
 
 export function openItemFigures(open: Invoice[]): Figure[] {

@@ -6,12 +6,21 @@ import { activeStudioCompanyId, companyOfBooks, scopeToActiveCompany } from "../
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
-import { type Column, emptyState, folded, type Item, items, panel, pill, twoLines } from "../ui/components";
+import {
+  type Column,
+  emptyState,
+  folded,
+  type Item,
+  items,
+  panel,
+  pill,
+  twoLines,
+  type ViewTab,
+} from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import type { AccountingTab } from "./accounting-view";
 
 /** What the journal relies on: the chart of accounts beside causes, centres and rules. */
-export function renderAccountingSettingsTab(): AccountingTab {
+export function renderAccountingSettingsTab(): ViewTab {
   return {
     below: html`
       <div class="halves">

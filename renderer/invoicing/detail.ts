@@ -8,11 +8,12 @@ import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
 import { activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
-import { customerDisplayName, invoiceTitle, riskLevelTone } from "../records/labels";
+import { customerDisplayName, invoiceTitle } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, lastSettlementDate, settledAmountForInvoice } from "../records/receivables";
 import { recordById } from "../records/records";
+import { renderRisk } from "../records/risk";
 import { appState } from "../records/state";
 import type { Detail } from "../shell/registry";
 import {
@@ -55,7 +56,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
   const { imponibile, imposta, totale, lines, causale } = invoice;
   return html`
     ${renderInvoiceTimeline(invoice)}
-    ${renderRisk(invoice)}
+    ${renderRisk(assessInvoiceRisk(invoice))}
     ${facts(renderFields(invoice))}
     ${renderLinkedOriginalInvoice(invoice)}
     ${panel({
@@ -132,16 +133,6 @@ function renderInvoiceTimeline(invoice: Invoice): Markup {
           return html`<li class="${done} ${failed}" ${active}>${steps[step]}</li>`;
         })}
       </ol>
-    </section>`;
-}
-
-function renderRisk(invoice: Invoice): Markup {
-  const { level, message, reasons } = assessInvoiceRisk(invoice);
-  const look = { verde: "success", giallo: "warning", rosso: "danger" }[level];
-  return html`
-    <section class="notice ${look}" aria-label="Rischio">
-      ${pill(riskLevelTone(level), level.toUpperCase())}
-      <div><strong>${message}</strong><ul>${reasons.map((reason) => html`<li>${reason}</li>`)}</ul></div>
     </section>`;
 }
 

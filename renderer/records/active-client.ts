@@ -45,6 +45,12 @@ export function scopeToActiveCompany<Item extends { companyId?: string }>(record
   return client ? (ofCompany(records, client) as Item[]) : nobody;
 }
 
+/** The records of the company of the books alone: figures that add them up never mix several companies. */
+export function scopeToBooks<Item extends { companyId?: string }>(records: Item[]): Item[] {
+  const company = companyOfBooks();
+  return company ? (ofCompany(records, company.id) as Item[]) : nobody;
+}
+
 export function activeCompanyInvoices(): Invoice[] {
   return scopeToActiveCompany(appState.invoices);
 }

@@ -15,6 +15,11 @@ export function showDetail({ title, body, layout }: Detail): void {
   appState.activeModal = "detail";
 }
 
+/** Whether an area shows records of this kind: a link to one is drawn only then. */
+export function canOpenDetail(kind: DetailKind): boolean {
+  return kind in registry.details;
+}
+
 /** Shows a record in the detail modal; a record that is no longer loaded opens nothing. */
 export function openEntityDetail(kind: DetailKind, id: string): void {
   const detail = registry.details[kind]?.(id);

@@ -1,7 +1,7 @@
-import { storedFile } from "../../shared/contracts";
+import { type FileAttachment, storedFile } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { appState } from "../records/state";
-import { html, type Markup } from "../ui/html";
+import { type Content, html, type Markup } from "../ui/html";
 import { failureMessage, telvara } from "./bridge";
 
 /** A chosen file as a data URL. */
@@ -45,6 +45,13 @@ export function picture(file: string, description: string): Markup {
   const { session } = appState;
   const address = file.startsWith(storedFile) && session ? pictures(session, file).address : file;
   return html`<img ${address && html`src="${address}"`} data-picture="${file}" alt="${description}">`;
+}
+
+export function renderAttachmentButton({ attachmentDataUrl: file, attachmentName: name }: FileAttachment): Content {
+  return (
+    file &&
+    html`<button type="button" class="button" data-action="save-file" data-file="${file}" data-name="${name}">Scarica allegato</button>`
+  );
 }
 
 /** Saves a file that a record carries among the user's downloads. */

@@ -43,6 +43,13 @@ export function forgetInput(form: HTMLFormElement): void {
   statusOf(form).unsaved = false;
 }
 
+/** What the form holds has been saved: from now on nobody gets it back as a draft, also while the page still loads. */
+export function clearPersistedDraft(form: HTMLFormElement): void {
+  const status = statusOf(form);
+  if (status.draftKey) removeDraft(status.draftKey);
+  status.draftKey = undefined;
+}
+
 /** Whether a form that keeps drafts holds unsaved input; the quiet reload waits for it. */
 export function hasDirtyPersistedForm(): boolean {
   return [...document.forms].some((form) => isUnsaved(form) && statuses.get(form)?.draftKey);

@@ -49,6 +49,15 @@ export function tabs<Id extends string>(
     </div>`;
 }
 
+/** What a tab of a view shows: beneath the line of tabs, and around it. */
+export interface ViewTab {
+  above?: Markup;
+  description?: string;
+  tools?: Content;
+  content?: Markup;
+  below?: Markup;
+}
+
 /** For rows and heads where words find no room; the label shows when the pointer rests on it. */
 export function iconButton(name: IconName, label: string, does: Markup): Markup {
   return html`<button type="button" class="icon-button" title="${label}" aria-label="${label}" ${does}>${icon(name)}</button>`;

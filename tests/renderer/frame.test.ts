@@ -100,7 +100,7 @@ test("a refused save says why in the form, keeps what was typed, and closing ask
 
 test("a long form finds its unsaved input again, each kind of document its own", async () => {
   const { page } = await open("accountant");
-  const openDocument = (type: string) =>
+  const openDocument = (type: "scontrino" | "f24") =>
     page.evaluate((type) => {
       appState.cashDocumentDraftType = type;
       appState.activeModal = "cashDocument";

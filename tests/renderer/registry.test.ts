@@ -13,10 +13,11 @@ const awaitedHandlers = [
   "action open-studio-dossier",
   "action support-close-request",
   "action support-new-request",
+  "detail management-item",
   "form platform-user",
-  "modal cashDocument",
   "modal kanbanCard",
   "view ai",
+  "view management",
   "view studio",
 ];
 const awaitedMarkup = ["action open-legal"];

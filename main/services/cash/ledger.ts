@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
+import { counterpartyOperationalKind, largestAttachment } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
   CompanySelection,
-  CounterpartyKind,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
@@ -18,8 +18,6 @@ import { refreshManagementSeries } from "../management/management";
 import { cashLedgerAmounts, onlyMovesMoney } from "./amounts";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
-
-const largestAttachment = 5 * 1024 * 1024;
 
 export function listCashLedgerDocuments(
   data: Snapshot,
@@ -118,23 +116,11 @@ function assertSubject(data: Snapshot, companyId: string, { subjectType, subject
   if (!subjectType || subjectType === "altro") return;
   const subject = companyCounterparty(data, companyId, subjectId);
   if (!subject) throw new Error(`Seleziona un ${subjectType} presente nell'anagrafica aziendale.`);
-  const kind = customerOperationalKind(data, subject.id, subject.kind);
+  const invoices = reading(data.invoices).filter(({ customerId }) => customerId === subject.id);
+  const kind = counterpartyOperationalKind(subject.kind, new Set(invoices.map(({ cycle }) => cycle)));
   if (kind !== "entrambi" && kind !== subjectType) {
     throw new Error(`La controparte selezionata non e classificata come ${subjectType}.`);
   }
-}
-
-/** What a counterparty is by its record and by the invoices exchanged with it. */
-function customerOperationalKind(
-  data: Snapshot,
-  customerId: string,
-  configuredKind?: CounterpartyKind,
-): CounterpartyKind {
-  const invoices = reading(data.invoices).filter((invoice) => invoice.customerId === customerId);
-  const is = (kind: CounterpartyKind, cycle: string) =>
-    configuredKind === kind || configuredKind === "entrambi" || invoices.some((invoice) => invoice.cycle === cycle);
-  if (!is("fornitore", "passiva")) return "cliente";
-  return is("cliente", "attiva") ? "entrambi" : "fornitore";
 }
 
 /** Refuses a document at the first rule it breaks. */

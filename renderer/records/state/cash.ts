@@ -1,10 +1,15 @@
+import type { CashLedgerPayload } from "../../../shared/contracts";
+
 export interface CashState {
-  cashFilter: string;
-  cashDocumentDraftType: string;
+  cashTab: "documents" | "openItems" | "latePayments" | "summary";
+  cashFilter: "all" | "income" | "expense" | "f24" | "bank" | "missing_file" | "unlinked" | "review";
+  /** What kind of document the form is opened for; it may become another one there. */
+  cashDocumentDraftType: Extract<CashLedgerPayload["type"], "scontrino" | "f24">;
 }
 
 export function cashState(): CashState {
   return {
+    cashTab: "documents",
     cashFilter: "all",
     cashDocumentDraftType: "scontrino",
   };

@@ -1,19 +1,22 @@
-import type { RavvedimentoResult } from "../../../shared/contracts";
+import type { RavvedimentoResult, VatRegisterEntry } from "../../../shared/contracts";
 import type { Today } from "./today";
 
 export interface VatState {
-  ravvedimentoResult?: RavvedimentoResult;
-  vatPeriodMode: string;
+  vatTab: "registers" | "liquidations";
+  vatPeriodMode: "month" | "quarter" | "year" | "custom";
   vatYear: number;
   vatMonth: number;
   vatQuarter: number;
   vatFromDate: string;
   vatToDate: string;
-  vatSectional: string;
+  vatSectional: "all" | VatRegisterEntry["sectional"];
+  /** The late payment that has been calculated last. */
+  ravvedimentoResult?: RavvedimentoResult;
 }
 
 export function vatState({ year, month, quarter, firstDay, lastDay }: Today): VatState {
   return {
+    vatTab: "registers",
     vatPeriodMode: "month",
     vatYear: year,
     vatMonth: month,

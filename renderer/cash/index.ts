@@ -1,0 +1,40 @@
+import { appState } from "../records/state";
+import type { Area } from "../shell/registry";
+import { renderCashView } from "./cash-view";
+import { renderCashDocument } from "./document-detail";
+import { cashDocumentTitle, closeCashDocument, openCashDocument, renderCashDocumentForm } from "./document-form";
+import { syncCashDocumentForm } from "./document-rules";
+import { submitCashDocument } from "./document-submit";
+import { openCash, openCashTab, showCashDocuments } from "./navigation";
+
+/** Receipts, F24 forms and bank statements. */
+export const cash: Area = {
+  views: { cash: { body: renderCashView, open: openCash } },
+
+  modals: {
+    cashDocument: {
+      title: cashDocumentTitle,
+      body: renderCashDocumentForm,
+      layout: "wide",
+      open: openCashDocument,
+      close: closeCashDocument,
+    },
+  },
+
+  details: { "cash-document": renderCashDocument },
+
+  forms: {
+    "cash-document": {
+      submit: submitCashDocument,
+      refresh: syncCashDocumentForm,
+      draft: () => `cash-document-${appState.cashDocumentDraftType}`,
+      enterGoesOn: true,
+    },
+  },
+
+  controls: {
+    "data-cash-tab": { click: openCashTab },
+    "data-cash-filter": { change: showCashDocuments },
+    "data-cash-documents": { click: showCashDocuments },
+  },
+};

@@ -1,0 +1,93 @@
+import type { CashLedgerDocument, Company } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { descending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { settlesSamePeriod, vatPeriodMonths, vatTotals } from "../../shared/vat";
+import { scopeToBooks } from "../records/active-client";
+import { lipeDeadline } from "../records/invoices";
+import { appState } from "../records/state";
+import { actionLine, figures, pill, type Tone } from "../ui/components";
+import { counted, humanizeCode } from "../ui/format";
+import { html, type Markup } from "../ui/html";
+import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, vatPaymentDueDate } from "./periods";
+
+// What is due to the tax office for the period that the chosen days begin in, whatever registers are shown.
+
+/** The F24 forms of a company, the one that is due last before the others. */
+const f24Forms = remembered((documents: CashLedgerDocument[]) =>
+  documents.filter(({ type }) => type === "f24").sort(descending(({ dueDate, date }) => dueDate || date)),
+);
+
+function periodFigures(company: Company, period: string) {
+  const months = vatPeriodMonths(company, period);
+  const entries = scopeToBooks(appState.vatRegisters).filter(({ date }) => months.includes(date.slice(0, 7)));
+  const { balance } = vatTotals(entries);
+  const due = vatPaymentDueDate(period, company);
+  const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
+  const isLate = balance > 0 && due.date < todayUtc() && liquidation?.status !== "chiusa";
+  return { entries, balance, due, isLate };
+}
+
+function verdict(balance: number, isLate: boolean): { tone: Tone; text: string } {
+  if (isLate) return { tone: "red", text: "attenzione" };
+  return balance > 0 ? { tone: "amber", text: "da versare" } : { tone: "green", text: "credito/ok" };
+}
+
+export function renderVatDeadlines(company: Company): Markup {
+  const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
+  const { entries, balance, due, isLate } = periodFigures(company, period);
+  const forms = f24Forms(scopeToBooks(appState.cashDocuments));
+  const [latest] = forms;
+  const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
+  const { tone, text } = verdict(balance, isLate);
+  const reminders = [
+    balance > 0 ? "preparare F24 IVA" : "verificare credito IVA",
+    entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
+    open > 0 ? `${open} F24 da chiudere` : "F24 senza arretrati aperti",
+    "confermare eventuale ravvedimento prima del pagamento tardivo",
+  ];
+  return html`
+    ${actionLine({
+      title: "Scadenze fiscali operative",
+      note: `Promemoria: ${reminders.join(", ")}.`,
+      actions: html`
+        ${pill(tone, text)}
+        <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24">Nuovo F24</button>
+        <button type="button" class="button small" data-modal="ravvedimento">Calcola ravvedimento</button>`,
+    })}
+    ${figures("Scadenze fiscali operative", [
+      {
+        label: `Liquidazione IVA ${settledPeriodLabel(company, period)}`,
+        value: `${balance > 0 ? formatEuro(balance) : "credito"} - ${formatDate(due.date)}`,
+        note: due.label,
+        tone,
+        opens: html`data-vat-tab="liquidations"`,
+      },
+      {
+        label: "F24 IVA",
+        value: latest?.attachmentName
+          ? "quietanza presente"
+          : open > 0
+            ? counted(open, "aperto", "aperti")
+            : "nessun F24 aperto",
+        note: latest
+          ? `${humanizeCode(latest.paymentStatus)} - ${latest.subjectName} - ${formatDate(latest.dueDate ?? due.date)}`
+          : "Da preparare se saldo a debito",
+        tone: open > 0 ? "amber" : "blue",
+        opens: html`data-view="cash" data-filter="f24"`,
+      },
+      {
+        label: "LIPE",
+        value: formatDate(lipeDeadline(period)),
+        note: "Comunicazione liquidazioni periodiche: verifica dati trimestre",
+      },
+      {
+        label: "Ravvedimento",
+        value: isLate ? "da calcolare" : "pronto",
+        note: isLate ? "Valuta ravvedimento prima del pagamento" : "Disponibile per ritardi o correzioni",
+        tone: isLate ? "red" : "green",
+        opens: html`data-view="cash" data-tab="latePayments"`,
+      },
+    ])}`;
+}

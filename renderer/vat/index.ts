@@ -1,0 +1,43 @@
+import type { VatRegisterEntry } from "../../shared/contracts";
+import { type appState, sets } from "../records/state";
+import type { Area } from "../shell/registry";
+import { renderLatePaymentForm, submitRavvedimentoCalculation } from "./late-payment-form";
+import { createF24, exportLatePayment } from "./late-payments";
+import { closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
+import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
+import { openVat, openVatTab, renderVatView } from "./vat-view";
+
+/** VAT registers, what is settled with the tax office, and taxes that are paid late. */
+export const vat: Area = {
+  views: { vat: { body: renderVatView, open: openVat } },
+
+  modals: { ravvedimento: { title: () => "Ravvedimento operoso 2026", body: renderLatePaymentForm } },
+
+  details: { "vat-entry": renderVatEntry },
+
+  forms: {
+    "vat-liquidation": { submit: submitVatLiquidation, busyLabel: "Calcolo in corso..." },
+    ravvedimento: { submit: submitRavvedimentoCalculation },
+  },
+
+  actions: {
+    "vat-export": exportVatRegisters,
+    "vat-export-pdf": exportVatRegistersPdf,
+    "vat-close": ({ id }) => closePeriod(id),
+    "vat-reopen": ({ id }) => reopenPeriod(id),
+    "ravvedimento-reset": sets(() => ({ ravvedimentoResult: undefined })),
+    "ravvedimento-pdf": exportLatePayment,
+    "ravvedimento-create-f24": createF24,
+  },
+
+  controls: {
+    "data-vat-tab": { click: openVatTab },
+    "data-vat-period-mode": { change: sets((mode) => ({ vatPeriodMode: mode as typeof appState.vatPeriodMode })) },
+    "data-vat-year": { change: sets((year) => ({ vatYear: Number(year) })) },
+    "data-vat-month": { change: sets((month) => ({ vatMonth: Number(month) })) },
+    "data-vat-quarter": { change: sets((quarter) => ({ vatQuarter: Number(quarter) })) },
+    "data-vat-from": { change: sets((vatFromDate) => ({ vatFromDate })) },
+    "data-vat-to": { change: sets((vatToDate) => ({ vatToDate })) },
+    "data-vat-sectional": { change: sets((code) => ({ vatSectional: code as VatRegisterEntry["sectional"] | "all" })) },
+  },
+};

@@ -1,0 +1,91 @@
+import type { RavvedimentoTaxType } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatPercentPrecise } from "../../shared/format";
+import {
+  calculateRavvedimentoOperoso2026,
+  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+  RAVVEDIMENTO_LEGAL_INTEREST_RATES,
+  RAVVEDIMENTO_TRIBUTE_TYPES,
+} from "../../shared/ravvedimento";
+import { latestInvoicePeriod } from "../records/invoices";
+import { appState } from "../records/state";
+import { typedTexts } from "../shell/forms";
+import { navigateToView } from "../shell/navigation";
+import { checkbox, chosen, field, formFoot, formSection, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { amountInput, numberInput, typedNumber } from "../ui/inputs";
+
+const taxTypes = Object.fromEntries(RAVVEDIMENTO_TRIBUTE_TYPES.map(({ value, label }) => [value, label])) as Record<
+  RavvedimentoTaxType,
+  string
+>;
+
+const rates = RAVVEDIMENTO_LEGAL_INTEREST_RATES.map(({ year, rate }) => `${year}: ${formatPercentPrecise(rate)}`);
+
+/** Each of them keeps a user from regularising the payment by himself. */
+const preclusions = {
+  hasFormalNotice: "Ho gia ricevuto un atto o una comunicazione formale su questo debito",
+  hasAuditStarted: "Sono gia iniziati accessi, verifiche, ispezioni o controlli conosciuti",
+  hasPaymentNotice: "Ho ricevuto avviso bonario o comunicazione di irregolarita",
+  hasTaxCollectionAct: "Ho ricevuto cartella, avviso di addebito o atto di riscossione",
+};
+
+export function renderLatePaymentForm(): Markup {
+  const today = todayUtc();
+  const date = (label: string, name: string) =>
+    field({ label }, html`<input name="${name}" type="date" required value="${today}">`);
+  return html`
+    <form id="ravvedimento" class="form" data-form="ravvedimento">
+      ${formSection({
+        title: "Procedura guidata Ravvedimento Operoso",
+        fields: html`
+          ${field({ label: "Tipo tributo" }, html`<select name="taxType">${options(taxTypes, "iva_periodica")}</select>`)}
+          ${field({ label: "Tributo non versato" }, amountInput("taxAmount", undefined, html`min="0.01" required autofocus placeholder="0,00"`))}
+          ${field({ label: "Codice tributo principale" }, html`<input name="taxCode" placeholder="es. 6099, 6031, 1040">`)}
+          ${date("Scadenza originaria", "dueDate")}
+          ${date("Data pagamento", "paymentDate")}
+          ${field({ label: "Anno riferimento" }, html`<input name="taxYear" value="${today.slice(0, 4)}">`)}
+          ${field({ label: "Periodo" }, html`<input name="period" placeholder="es. 2026-06, 2026 Q2, saldo 2026" value="${latestInvoicePeriod()}">`)}
+          ${field(
+            {
+              label: "Tasso manuale solo se manca l'anno in tabella",
+              width: "rest",
+              hint: `Tassi legali versionati: ${rates.join(" - ")}. Il tasso manuale viene usato solo se il pagamento attraversa anni non presenti in tabella.`,
+            },
+            numberInput("legalInterestRate", DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE, html`min="0"`),
+          )}`,
+      })}
+      ${formSection({
+        title: "Controlli prima di procedere",
+        fields: html`
+          <div class="whole">${Object.entries(preclusions).map(([name, label]) => checkbox(name, label))}</div>
+          ${field({ label: "Note", whole: true }, html`<textarea name="notes" placeholder="Note interne o riferimento documento"></textarea>`)}`,
+      })}
+      <p class="muted">
+        Il risultato e un supporto operativo: prima dell'F24 conferma sempre codice tributo, anno/periodo, sezione F24, ravvedibilita e assenza di atti gia notificati.
+      </p>
+      ${formFoot("Calcola", html`<button type="button" class="button" data-modal-close>Chiudi</button>`)}
+    </form>`;
+}
+
+/** Works it out in the page alone: nothing is stored before its F24 form or its statement is made. */
+export function submitRavvedimentoCalculation(form: HTMLFormElement): void {
+  const typed = typedTexts(form);
+  const isTicked = (name: keyof typeof preclusions) => typed(name) !== "";
+  appState.ravvedimentoResult = calculateRavvedimentoOperoso2026({
+    taxAmount: typedNumber(typed("taxAmount")),
+    taxType: chosen(taxTypes, typed("taxType")) ?? "iva_periodica",
+    taxCode: typed("taxCode"),
+    taxYear: typed("taxYear"),
+    period: typed("period"),
+    dueDate: typed("dueDate"),
+    paymentDate: typed("paymentDate"),
+    legalInterestRate: typedNumber(typed("legalInterestRate")),
+    hasFormalNotice: isTicked("hasFormalNotice"),
+    hasAuditStarted: isTicked("hasAuditStarted"),
+    hasPaymentNotice: isTicked("hasPaymentNotice"),
+    hasTaxCollectionAct: isTicked("hasTaxCollectionAct"),
+    notes: typed("notes"),
+  });
+  navigateToView("cash", { tab: "latePayments" });
+}

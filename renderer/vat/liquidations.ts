@@ -1,0 +1,140 @@
+import type { Company, VatLiquidation } from "../../shared/contracts";
+import { formatDateTime, formatEuro } from "../../shared/format";
+import { companyOfBooks, scopeToBooks } from "../records/active-client";
+import { latestInvoicePeriod } from "../records/invoices";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import {
+  ask,
+  type Column,
+  confirmed,
+  emptyState,
+  filter,
+  filters,
+  options,
+  pill,
+  table,
+  twoLines,
+  type ViewTab,
+} from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf } from "./periods";
+import { offeredYears } from "./registers";
+
+// What is settled with the tax office, month by month or quarter by quarter.
+
+export function renderLiquidationsTab(company: Company): ViewTab {
+  return {
+    description: "Il periodo si chiude quando tutte le sue fatture risultano registrate.",
+    content: html`
+      ${renderLiquidationForm(company)}
+      ${table({
+        label: "Liquidazioni IVA",
+        columns: columns(company),
+        rows: scopeToBooks(appState.vatLiquidations).slice(0, 12),
+        key: ({ id }) => id,
+        empty: emptyState({
+          title: "Nessuna liquidazione calcolata.",
+          text: "Scegli il periodo e calcola la liquidazione: il saldo nasce dai registri IVA.",
+        }),
+      })}`,
+  };
+}
+
+function renderLiquidationForm(company: Company): Markup {
+  const { fromDate } = resolveVatPeriod();
+  return html`
+    <form id="vat-liquidation" data-form="vat-liquidation">
+      ${filters({
+        id: "vat-liquidation-period",
+        label: "Periodo da liquidare",
+        fields: html`
+          ${filter("Periodo", renderPeriodField(company, settledPeriodOf(company, fromDate)))}
+          <button class="button small">Calcola liquidazione</button>`,
+      })}
+    </form>`;
+}
+
+/** Quarterly companies choose a quarter, which goes by its first month. */
+function renderPeriodField(company: Company, proposed: string): Markup {
+  if (company.ivaPeriodicity !== "trimestrale") {
+    return html`<input name="period" type="month" value="${proposed}">`;
+  }
+  const quarters = offeredYears().flatMap((year) => ["10", "07", "04", "01"].map((month) => `${year}-${month}`));
+  const choices = quarters.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
+  return html`<select name="period">${options(choices, proposed)}</select>`;
+}
+
+function columns(company: Company): Column<VatLiquidation>[] {
+  return [
+    {
+      title: "Periodo",
+      cell: (liquidation) => twoLines(settledPeriodLabel(company, liquidation.period), history(liquidation)),
+    },
+    { title: "IVA vendite", kind: "amount", cell: ({ salesVat }) => formatEuro(salesVat) },
+    { title: "IVA acquisti", kind: "amount", cell: ({ purchaseVat }) => formatEuro(purchaseVat) },
+    {
+      title: "Saldo",
+      kind: "amount",
+      cell: ({ balance }) => twoLines(formatEuro(balance), balance !== 0 && (balance < 0 ? "a credito" : "da versare")),
+    },
+    {
+      title: "Stato",
+      kind: "fit",
+      cell: ({ status }) => pill(status === "chiusa" ? "green" : "amber", status),
+    },
+    { title: "Azioni", kind: "fit", cell: renderNextStep },
+  ];
+}
+
+/** Who has done what with it, the last first. */
+function history({ generatedAt, ...liquidation }: VatLiquidation): string {
+  const { closedAt, closedByName, reopenedAt, reopenedByName, reopenReason } = liquidation;
+  const somebody = "utente autorizzato";
+  const events = [
+    reopenedAt &&
+      `Riaperto ${formatDateTime(reopenedAt)} da ${reopenedByName ?? somebody}: ${reopenReason ?? "motivazione registrata"}`,
+    closedAt && `Chiuso ${formatDateTime(closedAt)} da ${closedByName ?? somebody}`,
+    `Calcolato ${formatDateTime(generatedAt)}`,
+  ];
+  return events.filter(Boolean).join(" - ");
+}
+
+function renderNextStep({ id, status }: VatLiquidation): Content {
+  return status === "chiusa"
+    ? html`<button type="button" class="button small" data-action="vat-reopen" data-id="${id}">Riapri periodo</button>`
+    : html`<button type="button" class="button small" data-action="vat-close" data-id="${id}">Chiudi periodo</button>`;
+}
+
+export async function submitVatLiquidation(form: HTMLFormElement): Promise<void> {
+  const period = typedTexts(form)("period") || latestInvoicePeriod();
+  await telvara.command("vat.generateLiquidation", { period, companyId: companyOfBooks()?.id });
+  await loadAppData();
+}
+
+export async function closePeriod(liquidationId: string): Promise<void> {
+  const agreed = await confirmed({
+    question: "Chiudere il periodo IVA?",
+    text: "Prima della chiusura Telvara verifichera che le fatture del periodo risultino registrate.",
+    yes: "Chiudi periodo",
+  });
+  if (!agreed) return;
+  await telvara.command("vat.closeLiquidation", { liquidationId });
+  appState.notice = "Periodo IVA chiuso. Utente e data sono stati registrati nell'audit log.";
+  await loadAppData();
+}
+
+export async function reopenPeriod(liquidationId: string): Promise<void> {
+  const reason = await ask({
+    question: "Perche riapri il periodo IVA?",
+    label: "Motivazione",
+    value: "Documento acquisito dopo la chiusura",
+    yes: "Riapri periodo",
+  });
+  if (reason === undefined) return;
+  await telvara.command("vat.reopenLiquidation", { liquidationId, reason });
+  appState.notice = "Periodo IVA riaperto. La motivazione e stata registrata nell'audit log.";
+  await loadAppData();
+}
