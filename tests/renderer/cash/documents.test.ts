@@ -1,0 +1,160 @@
+import { readFile } from "node:fs/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Counterparty } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
+import { application, office } from "../../support/requests";
+
+const openPage = pageOpener();
+const companyId = "company-initial";
+const customers = [
+  { id: "rossi", companyId, kind: "cliente", denominazione: "Rossi Spa" },
+  { id: "verdi", companyId, kind: "fornitore", denominazione: "Verdi Srl" },
+] as Counterparty[];
+
+/** A company's own users work once it is set up. */
+const company = {
+  ...office().companies[0]!,
+  ...{ ragioneSociale: "Neri Srl", partitaIva: "01234567897", codiceFiscale: "01234567897", ateco: "62.01.00" },
+  ...{ indirizzo: "Via Roma 1", cap: "10121", comune: "Torino", provincia: "TO", email: "info@neri.example" },
+  ...{ pec: "neri@pec.example", iban: "IT60X0542811101000000123456" },
+};
+
+async function openCash(user = "accountant", answers: Answers = {}) {
+  const app = application({ users: await people(), companies: [company], customers });
+  const page = await openPage(app, answers);
+  await signInAs(page, user);
+  await press(page, "Spese, F24 e banca");
+  return { app, page };
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
+const choice = (page: Page, name: string) => page.getByRole("dialog").getByRole("combobox", { name, exact: true });
+const saved = (page: Page) => page.getByRole("dialog").waitFor({ state: "detached" });
+
+/** What every receipt needs besides its amount. */
+async function describe(page: Page): Promise<void> {
+  await choice(page, "Soggetto").selectOption("verdi");
+  await field(page, "Categoria").fill("Cancelleria");
+  await field(page, "Descrizione").fill("Carta e toner");
+}
+
+test("an expense is booked with its attachment, which can be had again", async () => {
+  const { app, page } = await openCash();
+  await press(page, "Carica documento");
+  await describe(page);
+  await field(page, "Imponibile/importo").fill("1.250,50");
+  const file = { name: "scontrino.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF prova") };
+  await field(page, "Allegato").setInputFiles({ ...file, buffer: Buffer.alloc(5 * 1024 * 1024 + 1) });
+  await press(page, "Salva e sincronizza");
+  await page.getByText("Allegato troppo grande: limite 5 MB.").waitFor();
+  await field(page, "Allegato").setInputFiles(file);
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  expect(app.data.cashLedgerDocuments).toMatchObject([
+    { subjectId: "verdi", subjectName: "Verdi Srl", total: 1525.61, paymentStatus: "pagato", accountCode: "610.001" },
+  ]);
+
+  await page.getByRole("row").filter({ hasText: "Verdi Srl" }).click();
+  const download = page.waitForEvent("download");
+  await press(page, "Scarica allegato");
+  expect((await download).suggestedFilename()).toBe("scontrino.pdf");
+  expect(await readFile(await (await download).path(), "utf8")).toBe("%PDF prova");
+  await press(page, "Registrazione 1");
+  await page.getByRole("cell", { name: "1.525,61 €", exact: true }).waitFor();
+});
+
+test("what was typed is found again until it is saved, and not once more", async () => {
+  let load = Promise.resolve();
+  const { page } = await openCash("accountant", { "cash.documents": (_, send) => load.then(send) });
+  await press(page, "Carica documento");
+  await describe(page);
+  await field(page, "Imponibile/importo").fill("10");
+  await page.keyboard.press("Escape");
+  await press(page, "Chiudi senza salvare");
+
+  await press(page, "Carica documento");
+  await page.getByText("Bozza ripristinata").waitFor();
+  expect(await choice(page, "Soggetto").inputValue()).toBe("verdi");
+  let loaded = () => {};
+  load = new Promise((resolve) => {
+    loaded = resolve;
+  });
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  // The next receipt is entered while the list still loads.
+  await press(page, "Carica documento");
+  expect(await field(page, "Categoria").inputValue()).toBe("");
+  loaded();
+  await page.getByRole("status").getByText("Pronto", { exact: true }).waitFor();
+  expect(await page.getByText("Bozza ripristinata").count()).toBe(0);
+});
+
+test("an F24 form is paid or has a due date, as the user says what he wants to do", async () => {
+  const { app, page } = await openCash();
+  await press(page, "+ Nuovo F24");
+  await field(page, "Imponibile/importo").fill("300");
+  await choice(page, "Cosa vuoi fare?").selectOption("paid");
+  expect(await field(page, "Pagato il").inputValue()).toBe(todayUtc());
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  expect(app.data.movements[0]?.lines).toMatchObject([
+    { accountCode: "260.001", debit: 300 },
+    { accountCode: "100.001", credit: 300 },
+  ]);
+
+  await press(page, "+ Nuovo F24");
+  await field(page, "Imponibile/importo").fill("200");
+  await choice(page, "Stato pagamento").selectOption("pagato");
+  await choice(page, "Stato pagamento").selectOption("non_pagato");
+  await press(page, "Salva e sincronizza");
+  expect(await field(page, "Scadenza").evaluate((input: HTMLInputElement) => input.validity.valueMissing)).toBe(true);
+  await field(page, "Scadenza").fill("2999-01-16");
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  const [unpaid] = app.data.cashLedgerDocuments;
+  expect(unpaid).toMatchObject({ type: "f24", paymentStatus: "non_pagato", deductible: "da_verificare" });
+  expect(unpaid?.paidAt).toBeUndefined();
+
+  await page.getByLabel("Vista").selectOption("unlinked");
+  await page.getByText("1-1 di 1").waitFor();
+  await page.getByText("Uscite filtrate 200,00 €").waitFor();
+});
+
+test("the fields of a document follow its type, its subject and its deductibility", async () => {
+  // A company's administrator does not see the chart of accounts, and books on the right ones all the same.
+  const { page } = await openCash("admin");
+  await press(page, "Carica documento");
+  const choose = (label: string, value: string) => choice(page, label).selectOption(value);
+  const held = (label: string) => choice(page, label).inputValue();
+  const offered = () => choice(page, "Soggetto").locator("option:enabled").allTextContents();
+
+  expect(await offered()).toEqual(["Seleziona il soggetto", "Verdi Srl - fornitore"]);
+  await choose("Soggetto", "verdi");
+  await choose("Tipo soggetto", "cliente");
+  expect([await held("Soggetto"), await offered()]).toEqual(["", ["Seleziona il soggetto", "Rossi Spa - cliente"]]);
+  await choose("Direzione", "entrata");
+  expect(await held("Conto contabile")).toBe("705.002");
+
+  await choose("Tipo documento", "estratto_conto");
+  expect(await held("Conto contabile")).toBe("100.001");
+  expect(await choice(page, "Deducibilita").isVisible()).toBe(false);
+  await choose("Tipo documento", "ricevuta");
+  expect([await held("Conto contabile"), await held("Aliquota IVA")]).toEqual(["705.002", "22"]);
+  await choose("Aliquota IVA", "0");
+  expect(await choice(page, "Natura IVA").evaluate((select: HTMLSelectElement) => select.required)).toBe(true);
+
+  await choose("Deducibilita", "parziale");
+  expect(await field(page, "Deducibilita costo %").inputValue()).toBe("50");
+  await field(page, "Deducibilita costo %").fill("30");
+  await choose("Deducibilita", "da_verificare");
+  await choose("Deducibilita", "parziale");
+  expect(await field(page, "Deducibilita costo %").inputValue()).toBe("30");
+  await choose("Deducibilita", "no");
+  expect([
+    await field(page, "Deducibilita costo %").inputValue(),
+    await field(page, "Deducibilita costo %").isDisabled(),
+  ]).toEqual(["0", true]);
+});

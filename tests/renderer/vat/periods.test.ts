@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { lipeDeadline } from "../../../renderer/records/invoices";
+import { appState } from "../../../renderer/records/state";
+import { resolveVatPeriod, settledPeriodLabel, vatPaymentDueDate } from "../../../renderer/vat/periods";
+
+test("VAT is due on the first working day from its own date on", () => {
+  const cases: [string, "mensile" | "trimestrale", string, string][] = [
+    ["2026-05", "mensile", "2026-06-16", "2026-09-30"],
+    ["2026-12", "mensile", "2027-01-18", "2027-03-01"],
+    ["2026-02", "trimestrale", "2026-05-18", "2026-06-01"],
+    ["2026-05", "trimestrale", "2026-08-20", "2026-09-30"],
+    ["2026-08", "trimestrale", "2026-11-16", "2026-11-30"],
+    ["2026-11", "trimestrale", "2027-03-16", "2027-03-01"],
+  ];
+  for (const [period, ivaPeriodicity, payment, communication] of cases) {
+    expect([vatPaymentDueDate(period, { ivaPeriodicity }).date, lipeDeadline(period)], period).toEqual([
+      payment,
+      communication,
+    ]);
+  }
+  expect(settledPeriodLabel({ ivaPeriodicity: "trimestrale" }, "2026-05")).toBe("2026 Q2");
+});
+
+test("a period reaches from its first to its last day", () => {
+  Object.assign(appState, { vatYear: 2028, vatMonth: 2, vatQuarter: 4 });
+  const ranges = (["month", "quarter", "year", "custom"] as const).map((vatPeriodMode) => {
+    Object.assign(appState, { vatPeriodMode, vatFromDate: "2026-01-15", vatToDate: "2026-02-15" });
+    const { fromDate, toDate, label } = resolveVatPeriod();
+    return `${label}: ${fromDate} ${toDate}`;
+  });
+  expect(ranges).toEqual([
+    "02/2028: 2028-02-01 2028-02-29",
+    "2028 Q4: 2028-10-01 2028-12-31",
+    "2028: 2028-01-01 2028-12-31",
+    "15/1/2026 - 15/2/2026: 2026-01-15 2026-02-15",
+  ]);
+});

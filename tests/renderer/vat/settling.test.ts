@@ -1,0 +1,118 @@
+import { readFile } from "node:fs/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Company, Snapshot } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { invoice } from "../../support/books";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application, office } from "../../support/requests";
+
+const openPage = pageOpener();
+const [company, otherCompany] = office().companies as [Company, Company];
+const companyId = company.id;
+
+async function openVat(parts: Partial<Snapshot>, user = "accountant") {
+  const app = application({ users: await people(), ...parts });
+  const page = await openPage(app);
+  await signInAs(page, user);
+  return { app, page };
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const choice = (page: Page, name: string) => page.getByRole("combobox", { name, exact: true });
+const answer = (page: Page, name: string) => page.locator("dialog").getByRole("button", { name, exact: true }).click();
+const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`).textContent();
+
+/** 220,00 euro of VAT in March, and 22,00 in April. */
+const sales = [
+  invoice({ companyId }),
+  invoice({
+    id: "f2",
+    companyId,
+    issueDate: "2026-04-10",
+    lines: [{ id: "l2", description: "Ricambi", quantity: 1, unitPrice: 100, vatRate: 22 }],
+  }),
+];
+
+async function chooseMarch(page: Page): Promise<void> {
+  await press(page, "IVA e scadenze fiscali");
+  await choice(page, "Anno").selectOption("2026");
+  await choice(page, "Mese").selectOption("3");
+}
+
+test("a month's VAT is calculated, closed once its invoices are posted, and opened again for a reason", async () => {
+  const { app, page } = await openVat({ invoices: sales });
+  await chooseMarch(page);
+  expect(await page.locator(".totals").textContent()).toContain(formatEuro(220));
+  // What is due doesn't follow the register that is looked at.
+  await choice(page, "Registro").selectOption("acquisti_italia");
+  await page.getByText("Nessuna riga IVA nel periodo").waitFor();
+  expect(await figure(page, "Liquidazione IVA 03/2026")).toBe(`${formatEuro(220)} - 16/4/2026`);
+
+  await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
+  await press(page, "Calcola liquidazione");
+  await press(page, "Chiudi periodo");
+  await answer(page, "Chiudi periodo");
+  await page.getByText("Periodo non chiudibile: 1 fatture").waitFor();
+  await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+  await press(page, "Chiudi periodo");
+  await answer(page, "Chiudi periodo");
+  await press(page, "Riapri periodo");
+  await answer(page, "Annulla");
+  expect(app.data.vatLiquidations).toMatchObject([{ period: "2026-03", balance: 220, status: "chiusa" }]);
+
+  await press(page, "Riapri periodo");
+  await page.getByLabel("Motivazione").fill("Fattura arrivata tardi");
+  await answer(page, "Riapri periodo");
+  await page.getByText(/^Riaperto .* da Utente accountant: Fattura arrivata tardi/).waitFor();
+  expect(app.data.vatLiquidations).toMatchObject([{ status: "calcolata" }]);
+});
+
+test("a quarterly company settles the quarter of the chosen month, and no other company's VAT", async () => {
+  const foreign = invoice({ id: "f3", companyId: otherCompany.id });
+  const companies: Company[] = [{ ...company, ivaPeriodicity: "trimestrale" }, otherCompany];
+  const { app, page } = await openVat({ companies, invoices: [...sales, foreign] }, "platform");
+  await chooseMarch(page);
+  expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(220)} - 18/5/2026`);
+  await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
+  await choice(page, "Periodo").selectOption("2026 Q2");
+  await press(page, "Calcola liquidazione");
+  await page.getByRole("cell", { name: "2026 Q2" }).waitFor();
+  expect(app.data.vatLiquidations).toMatchObject([{ companyId, period: "2026-04", balance: 22 }]);
+});
+
+test("a late payment is worked out and becomes one F24 form and a statement, both of the active client", async () => {
+  const companyIds = [companyId, otherCompany.id];
+  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const { app, page } = await openVat({ users }, "studio");
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption(otherCompany.ragioneSociale);
+  await press(page, "IVA e scadenze fiscali");
+  await press(page, "Calcola ravvedimento");
+  await page.getByLabel("Tributo non versato").fill("1.000");
+  await page.getByLabel("Scadenza originaria").fill("2026-03-16");
+  await page.getByLabel("Data pagamento").fill("2026-04-15");
+  await press(page, "Calcola");
+  expect(await figure(page, "Totale da versare")).toBe(formatEuro(1013.82));
+
+  for (let time = 0; time < 2; time += 1) {
+    await press(page, "Crea F24 precompilato");
+    await page.getByRole("dialog", { name: "F24 - Agenzia delle Entrate" }).waitFor();
+    await page.keyboard.press("Escape");
+  }
+  await press(page, "Scarica prospetto corrente");
+  await press(page, "Apri PDF");
+  await expect.poll(() => app.opened.length).toBe(2);
+  expect((await readFile(app.opened[0]!)).subarray(0, 5).toString()).toBe("%PDF-");
+  expect(app.data.cashLedgerDocuments).toMatchObject([
+    { companyId: otherCompany.id, type: "f24", total: 1013.82, dueDate: "2026-04-15", paymentStatus: "non_pagato" },
+  ]);
+  expect(app.data.ravvedimentoCalculations).toMatchObject([{ companyId: otherCompany.id, status: "f24_creato" }]);
+
+  // Whoever has received an act goes to a professional.
+  await press(page, "Calcola ravvedimento");
+  await page.getByLabel("Tributo non versato").fill("500");
+  await page.getByLabel("Ho ricevuto avviso bonario").check();
+  await press(page, "Calcola");
+  await page.getByText("Verifica professionale richiesta").waitFor();
+  expect(await page.getByRole("button", { name: "Crea F24 precompilato" }).isDisabled()).toBe(true);
+});
