@@ -138,8 +138,7 @@ export const subjectOptions = remembered((customers: Counterparty[], invoices: I
     })}`;
 });
 
-export function projectOptions(centers: CostCenter[]): Markup {
-  const projects = centers.filter(({ active, kind }) => active && kind === "commessa");
+export function projectOptions(projects: CostCenter[]): Markup {
   const choices = projects.map(({ code, projectCode, name }): [string, string] => [
     projectCode || code,
     `${code} - ${name}`,

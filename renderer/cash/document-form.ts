@@ -108,6 +108,10 @@ function renderDocumentFields(isF24: boolean): Markup {
       ${select("Tipo documento", "type", options(types, isF24 ? "f24" : "scontrino"))}
       ${select("Direzione", "direction", options(directions, "uscita"))}
       ${field({ label: "Data" }, html`<input name="date" type="date" required value="${todayUtc()}">`)}
+      ${field(
+        { label: "Descrizione", width: "wide" },
+        html`<input name="description" required placeholder="Descrizione operazione" value="${isF24 && "Versamento tramite modello F24"}">`,
+      )}
       ${select("Tipo soggetto", "subjectType", options(subjectTypes, isF24 ? "altro" : "fornitore"))}
       ${searchable(
         "Soggetto",
@@ -123,18 +127,18 @@ function renderDocumentFields(isF24: boolean): Markup {
       ${field(
         { label: "Categoria" },
         html`
-          <input name="category" required list="cash-categories" autocomplete="off" placeholder="Es. carburante, F24, banca, materiale" value="${isF24 && "F24 tributi"}">
+          <input name="category" required list="cash-categories" autocomplete="off" placeholder="Es. carburante, F24" value="${isF24 && "F24 tributi"}">
           <datalist id="cash-categories">${usualCategories.map((category) => html`<option value="${category}"></option>`)}</datalist>`,
-      )}
-      ${field(
-        { label: "Descrizione", width: "wide" },
-        html`<input name="description" required placeholder="Descrizione operazione" value="${isF24 && "Versamento tramite modello F24"}">`,
       )}
       ${field(
         { label: "Allegato", width: "wide" },
         html`<input name="attachmentFile" type="file" accept=".pdf,.jpg,.jpeg,.png,.csv,.txt,.xml,application/pdf,image/*,text/*">`,
       )}
-      ${text("Nome file/documento", "attachmentName", "Compilato automaticamente dal file")}`,
+      ${text("Nome file/documento", "attachmentName", "Compilato dal file")}
+      ${field(
+        { label: "Note", width: "wide" },
+        html`<input name="notes" placeholder="Annotazioni operative o controllo richiesto">`,
+      )}`,
   });
 }
 
@@ -147,16 +151,18 @@ function renderPaymentFields(isF24: boolean): Markup {
       ${select("Aliquota IVA", "vatRate", options(rates, 22))}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, isF24 ? "non_pagato" : "pagato"))}
-      ${date("Scadenza", "dueDate")}
       ${date("Pagato il", "paidAt", isF24 ? "" : todayUtc())}
+      ${date("Scadenza", "dueDate")}
       ${select("Documento F24", "f24DocumentType", options({ "": "Da classificare", ...f24DocumentTypes }, ""))}
-      ${text("Protocollo quietanza", "f24Protocol", "Identificativo/protocollo telematico")}
+      ${text("Protocollo quietanza", "f24Protocol", "Protocollo telematico")}
       ${select("Esito pagamento", "f24PaymentOutcome", options(f24Outcomes, "da_verificare"))}`,
   });
 }
 
+/** A company without centres or projects is not asked for them. */
 function renderAccountFields(account: string): Markup {
-  const centers = scopeToBooks(appState.costCenters);
+  const centers = scopeToBooks(appState.costCenters).filter(({ active }) => active);
+  const projects = centers.filter(({ kind }) => kind === "commessa");
   return formSection({
     title: "Contabilita",
     fields: html`
@@ -168,24 +174,26 @@ function renderAccountFields(account: string): Markup {
         html`<select name="accountCode" required>${accountOptions(account, offeredAccounts())}</select>`,
         "Verifica che la categoria sia collegata al conto contabile corretto.",
       )}
-      ${searchable(
-        "Centro di costo / commessa",
-        "centerSearch",
-        "Centro o commessa",
-        centers.length,
-        html`<select name="costCenterCode">${costCenterOptions()}</select>`,
-      )}
-      ${searchable(
-        "Commessa",
-        "projectSearch",
-        "Codice o descrizione",
-        centers.length,
-        html`<select name="projectCode">${projectOptions(centers)}</select>`,
-      )}
-      ${field(
-        { label: "Note", width: "wide" },
-        html`<input name="notes" placeholder="Annotazioni operative o controllo richiesto">`,
-      )}`,
+      ${
+        centers.length > 0 &&
+        searchable(
+          "Centro di costo / commessa",
+          "centerSearch",
+          "Centro o commessa",
+          centers.length,
+          html`<select name="costCenterCode">${costCenterOptions()}</select>`,
+        )
+      }
+      ${
+        projects.length > 0 &&
+        searchable(
+          "Commessa",
+          "projectSearch",
+          "Codice o descrizione",
+          projects.length,
+          html`<select name="projectCode">${projectOptions(projects)}</select>`,
+        )
+      }`,
   });
 }
 

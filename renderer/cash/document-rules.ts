@@ -5,86 +5,64 @@ import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
 
-// What follows from what is chosen in the form of a cash document.
+// What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
 type Control = HTMLInputElement & HTMLSelectElement;
+/** A control of the form by its name; some are left out where there is nothing to choose. */
+type Controls = (name: string) => Control;
+type DocumentType = CashLedgerPayload["type"];
 
-function controlsOf(form: HTMLFormElement): (name: string) => Control {
-  return (name) => form.elements.namedItem(name) as Control;
+export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): void {
+  const control: Controls = (name) => form.elements.namedItem(name) as Control;
+  const type = control("type").value as DocumentType;
+  if (changed === "type" || changed === "direction") proposeUsual(control, type, changed);
+  if (changed === "deductibilityRuleId") applyRule(control);
+  if (changed === "attachmentFile")
+    control("attachmentName").value ||= control("attachmentFile").files?.[0]?.name ?? "";
+  alignSubject(control, changed);
+  narrowChoices(control);
+  alignVat(control, !onlyMovesMoney({ type }));
+  alignDeductibility(control, changed);
+  alignPayment(control, changed);
+  alignReceipt(control, type === "f24");
+  form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = onlyMovesMoney({ type });
+  (form.elements.namedItem("consequences") as HTMLOutputElement).value = consequences[type];
 }
 
-function show(control: HTMLElement | null, shown: boolean): void {
+function show(control: Control | null, shown: boolean): void {
   const place = control?.closest<HTMLElement>(".field");
   if (place) place.hidden = !shown;
-}
-
-/** An account that is not on offer is never chosen. */
-function propose(select: Control, value: string): void {
-  if ([...select.options].some((option) => option.value === value)) select.value = value;
 }
 
 function offer(option: HTMLOptionElement, offered: boolean): void {
   option.hidden = option.disabled = !offered;
 }
 
-/** Narrows a choice to what contains the text. What is chosen, or stands for no choice, stays. */
-function filterSelectOptions(select: Control, search: string): void {
-  const query = search.trim().toLowerCase();
-  for (const option of select.options) {
-    offer(option, !option.value || option.selected || option.text.toLowerCase().includes(query));
-  }
-  for (const group of select.querySelectorAll("optgroup")) {
-    group.hidden = [...group.children].every((option) => (option as HTMLElement).hidden);
-  }
+/** An account that is not on offer is never chosen. */
+function propose(select: Control, value: string | undefined): void {
+  if ([...select.options].some((option) => option.value === value)) select.value = value!;
 }
 
-/** Brings the fields into line with the type, the subject, the payment and the deductibility that are chosen. */
-export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): void {
-  const control = controlsOf(form);
-  const type = control("type").value as CashLedgerPayload["type"];
-  const direction = control("direction").value;
-  const bearsTax = !onlyMovesMoney({ type });
+/** Bank statements and F24 forms keep their account, whichever way the money went. */
+function proposeUsual(control: Controls, type: DocumentType, changed: "type" | "direction"): void {
+  if (changed === "direction" && onlyMovesMoney({ type })) return;
+  propose(control("accountCode"), usualAccount(type, control("direction").value));
+  if (changed === "type") control("vatRate").value = onlyMovesMoney({ type }) ? "0" : "22";
+}
 
-  alignSubject(form, changed);
-  for (const [name, search] of [
-    ["accountCode", "accountSearch"],
-    ["costCenterCode", "centerSearch"],
-    ["projectCode", "projectSearch"],
-  ] as const) {
-    filterSelectOptions(control(name), control(search)?.value ?? "");
-  }
-
-  if (changed === "type") {
-    control("vatRate").value = bearsTax ? "22" : "0";
-    control("vatNature").value = "";
-  }
-  if (changed === "type" || (changed === "direction" && bearsTax)) {
-    propose(control("accountCode"), usualAccount(type, direction));
-  }
-  if (changed === "deductibilityRuleId") applyRule(form);
-  alignDeductibility(form, changed);
-  form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = !bearsTax;
-
-  const bearsVat = Number(control("vatRate").value) > 0;
-  const nature = control("vatNature");
-  if (bearsVat) nature.value = "";
-  nature.disabled = bearsVat;
-  nature.required = bearsTax && !bearsVat;
-  show(control("vatRate"), bearsTax);
-  show(nature, bearsTax);
-
-  alignPayment(form, changed);
-  alignReceipt(form, type);
-  (form.elements.namedItem("consequences") as HTMLOutputElement).value = consequences[type];
-  const [file] = control("attachmentFile").files ?? [];
-  if (changed === "attachmentFile" && file) control("attachmentName").value ||= file.name;
+function applyRule(control: Controls): void {
+  const rule = recordById(activeRules(), control("deductibilityRuleId").value);
+  if (!rule) return;
+  control("costDeductibilityPercent").value = formatNumber(rule.costDeductibilityPercent);
+  control("vatRecoverabilityPercent").value = formatNumber(rule.vatRecoverabilityPercent);
+  control("deductibilityReason").value = rule.note ?? "";
+  control("businessSector").value = rule.sector ?? "";
+  propose(control("accountCode"), rule.suggestedAccountCode);
 }
 
 /** A customer or supplier is chosen among those of his kind, anybody else is named. */
-function alignSubject(form: HTMLFormElement, changed?: string): void {
-  const control = controlsOf(form);
-  const [subject, name] = [control("subjectId"), control("subjectName")];
-  const kind = control("subjectType").value;
+function alignSubject(control: Controls, changed?: string): void {
+  const [kind, subject, name] = [control("subjectType").value, control("subjectId"), control("subjectName")];
   const isNamed = kind === "altro";
   show(subject, !isNamed);
   show(control("subjectSearch"), !isNamed);
@@ -100,21 +78,37 @@ function alignSubject(form: HTMLFormElement, changed?: string): void {
   if (changed === "subjectType" || subject.selectedOptions[0]?.disabled) subject.value = "";
 }
 
-function applyRule(form: HTMLFormElement): void {
-  const control = controlsOf(form);
-  const rule = recordById(activeRules(), control("deductibilityRuleId").value);
-  if (!rule) return;
-  control("costDeductibilityPercent").value = formatNumber(rule.costDeductibilityPercent);
-  control("vatRecoverabilityPercent").value = formatNumber(rule.vatRecoverabilityPercent);
-  control("deductibilityReason").value = rule.note ?? "";
-  control("businessSector").value = rule.sector ?? "";
-  propose(control("accountCode"), rule.suggestedAccountCode ?? "");
+function narrowChoices(control: Controls): void {
+  filterSelectOptions(control("accountCode"), control("accountSearch"));
+  filterSelectOptions(control("costCenterCode"), control("centerSearch"));
+  filterSelectOptions(control("projectCode"), control("projectSearch"));
 }
 
-function alignDeductibility(form: HTMLFormElement, changed?: string): void {
-  const control = controlsOf(form);
-  const percent = control("costDeductibilityPercent");
-  const deductible = control("deductible").value;
+/** Narrows a choice to what contains the text. What is chosen, or stands for no choice, stays. */
+function filterSelectOptions(select: Control | null, search: Control | null): void {
+  if (!select || !search) return;
+  const query = search.value.trim().toLowerCase();
+  for (const option of select.options) {
+    offer(option, !option.value || option.selected || option.text.toLowerCase().includes(query));
+  }
+  for (const group of select.querySelectorAll("optgroup")) {
+    group.hidden = [...group.children].every((option) => (option as HTMLElement).hidden);
+  }
+}
+
+/** Only what bears no VAT says why. */
+function alignVat(control: Controls, bearsTax: boolean): void {
+  const [rate, nature] = [control("vatRate"), control("vatNature")];
+  const needsNature = bearsTax && rate.value === "0";
+  show(rate, bearsTax);
+  show(nature, needsNature);
+  nature.disabled = !needsNature;
+  nature.required = needsNature;
+  if (!needsNature) nature.value = "";
+}
+
+function alignDeductibility(control: Controls, changed?: string): void {
+  const [deductible, percent] = [control("deductible").value, control("costDeductibilityPercent")];
   percent.disabled = deductible === "no";
   if (deductible === "no") percent.value = "0";
   if (changed !== "deductible") return;
@@ -122,9 +116,8 @@ function alignDeductibility(form: HTMLFormElement, changed?: string): void {
   if (deductible === "parziale" && typedNumber(percent.value) >= 100) percent.value = "50";
 }
 
-/** What is paid has its day, what is not its due date. */
-function alignPayment(form: HTMLFormElement, changed?: string): void {
-  const control = controlsOf(form);
+/** What is paid has its day, what is not has its due date. */
+function alignPayment(control: Controls, changed?: string): void {
   const [status, dueDate, paidAt] = [control("paymentStatus"), control("dueDate"), control("paidAt")];
   if (changed === "f24Operation") {
     const isPaid = ["paid", "receipt"].includes(control("f24Operation").value);
@@ -138,9 +131,8 @@ function alignPayment(form: HTMLFormElement, changed?: string): void {
 }
 
 /** The receipt of an F24 form has a protocol and an outcome. */
-function alignReceipt(form: HTMLFormElement, type: CashLedgerPayload["type"]): void {
-  const control = controlsOf(form);
+function alignReceipt(control: Controls, isF24: boolean): void {
   const [kind, protocol, outcome] = [control("f24DocumentType"), control("f24Protocol"), control("f24PaymentOutcome")];
-  for (const part of [kind, protocol, outcome]) show(part, type === "f24");
-  protocol.required = outcome.required = type === "f24" && kind.value.startsWith("quietanza");
+  for (const part of [kind, protocol, outcome]) show(part, isF24);
+  protocol.required = outcome.required = isF24 && kind.value.startsWith("quietanza");
 }

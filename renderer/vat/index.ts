@@ -3,7 +3,7 @@ import { type appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
 import { renderLatePaymentForm, submitRavvedimentoCalculation } from "./late-payment-form";
 import { createF24, exportLatePayment } from "./late-payments";
-import { closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
+import { chooseSettledPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
 import { openVat, openVatTab, renderVatView } from "./vat-view";
 
@@ -31,6 +31,7 @@ export const vat: Area = {
   },
 
   controls: {
+    "data-vat-settled-period": { change: chooseSettledPeriod },
     "data-vat-tab": { click: openVatTab },
     "data-vat-period-mode": { change: sets((mode) => ({ vatPeriodMode: mode as typeof appState.vatPeriodMode })) },
     "data-vat-year": { change: sets((year) => ({ vatYear: Number(year) })) },

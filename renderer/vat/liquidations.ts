@@ -1,4 +1,5 @@
 import type { Company, VatLiquidation } from "../../shared/contracts";
+import { isBookYear } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -60,11 +61,24 @@ function renderLiquidationForm(company: Company): Markup {
 /** Quarterly companies choose a quarter, which goes by its first month. */
 function renderPeriodField(company: Company, proposed: string): Markup {
   if (company.ivaPeriodicity !== "trimestrale") {
-    return html`<input name="period" type="month" value="${proposed}">`;
+    return html`<input name="period" type="month" value="${proposed}" data-vat-settled-period>`;
   }
   const quarters = offeredYears().flatMap((year) => ["10", "07", "04", "01"].map((month) => `${year}-${month}`));
   const choices = quarters.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
-  return html`<select name="period">${options(choices, proposed)}</select>`;
+  return html`<select name="period" data-vat-settled-period>${options(choices, proposed)}</select>`;
+}
+
+/** The whole view follows the period that is to be settled. */
+export function chooseSettledPeriod(period: string): void {
+  const [year, month] = period.split("-").map(Number) as [number, number];
+  if (!isBookYear(year)) return;
+  const isQuarterly = companyOfBooks()?.ivaPeriodicity === "trimestrale";
+  Object.assign(appState, {
+    vatPeriodMode: isQuarterly ? "quarter" : "month",
+    vatYear: year,
+    vatMonth: month,
+    vatQuarter: Math.ceil(month / 3),
+  } satisfies Partial<typeof appState>);
 }
 
 function columns(company: Company): Column<VatLiquidation>[] {

@@ -1,5 +1,6 @@
 import type { Company } from "../../shared/contracts";
-import { companyOfBooks } from "../records/active-client";
+import { visibleCompanies } from "../records/access";
+import { activeStudioCompany, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
 import { emptyState, panel, tabs, type ViewTab } from "../ui/components";
@@ -26,6 +27,11 @@ export function openVat({ tab }: Arguments): void {
   if (tab) openVatTab(tab);
 }
 
+/** Users who see several companies side by side are told whose VAT this is. */
+function sharesView(company: Company): boolean {
+  return company !== activeStudioCompany() && visibleCompanies().length > 1;
+}
+
 export function renderVatView(): Markup {
   const company = companyOfBooks();
   if (!company) {
@@ -42,7 +48,7 @@ export function renderVatView(): Markup {
       id: "vat-workspace",
       title: tabNames[current],
       tabs: tabs("IVA", tabNames, current, (tab) => html`data-vat-tab="${tab}"`),
-      description,
+      description: sharesView(company) ? `${company.ragioneSociale}. ${description}` : description,
       tools,
       content,
     })}`;
