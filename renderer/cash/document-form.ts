@@ -1,6 +1,7 @@
 import { todayUtc } from "../../shared/dates";
+import { showsSeveralCompanies } from "../records/access";
 import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeCompanyCustomers, activeCompanyInvoices, scopeToBooks } from "../records/active-client";
+import { activeCompanyCustomers, activeCompanyInvoices, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { catalogOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
@@ -109,7 +110,7 @@ function renderDocumentFields(isF24: boolean): Markup {
       ${select("Direzione", "direction", options(directions, "uscita"))}
       ${field({ label: "Data" }, html`<input name="date" type="date" required value="${todayUtc()}">`)}
       ${field(
-        { label: "Descrizione", width: "wide" },
+        { label: "Descrizione", width: "wide", hint: booksHint() },
         html`<input name="description" required placeholder="Descrizione operazione" value="${isF24 && "Versamento tramite modello F24"}">`,
       )}
       ${select("Tipo soggetto", "subjectType", options(subjectTypes, isF24 ? "altro" : "fornitore"))}
@@ -140,6 +141,11 @@ function renderDocumentFields(isF24: boolean): Markup {
         html`<input name="notes" placeholder="Annotazioni operative o controllo richiesto">`,
       )}`,
   });
+}
+
+/** Whoever sees several companies is told in whose books he writes. */
+function booksHint(): string | false {
+  return showsSeveralCompanies() && `Nella contabilita di ${companyOfBooks()?.ragioneSociale}`;
 }
 
 function renderPaymentFields(isF24: boolean): Markup {

@@ -4,7 +4,7 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { showsSeveralCompanies } from "../records/access";
 import { activeCompanyCashDocuments } from "../records/active-client";
 import { accountDescription, companyDisplayName, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
 import { cashDocumentTotals } from "../records/movements";
@@ -247,10 +247,9 @@ const columns: Column<CashLedgerDocument>[] = [
   {
     title: "Soggetto",
     cell: ({ subjectName, description, companyId }) => {
-      const severalCompanies = !isStudioOnlyUser() && visibleCompanies().length > 1;
       return twoLines(
         subjectName,
-        severalCompanies ? `${description} - ${companyDisplayName(companyId)}` : description,
+        showsSeveralCompanies() ? `${description} - ${companyDisplayName(companyId)}` : description,
       );
     },
     order: ({ subjectName }) => subjectName,

@@ -1,6 +1,6 @@
 import type { CashLedgerDocument } from "../../shared/contracts";
+import { showInList } from "../records/list-places";
 import { appState } from "../records/state";
-import { showInList } from "../shell/lists";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
 import { filteredCashDocuments } from "./documents";

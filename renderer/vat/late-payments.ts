@@ -195,7 +195,7 @@ export async function exportLatePayment(): Promise<void> {
 export async function createF24(): Promise<void> {
   const { id } = await telvara.command("ravvedimento.createF24", calculatedInput());
   navigateToView("cash");
-  appState.notice = "F24 precompilato creato dal ravvedimento corrente e collegato allo storico.";
   await loadAppData({ sync: false, silent: true });
   openEntityDetail("cash-document", id);
+  appState.notice = "F24 precompilato creato dal ravvedimento corrente e collegato allo storico.";
 }

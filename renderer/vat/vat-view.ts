@@ -1,6 +1,6 @@
 import type { Company } from "../../shared/contracts";
-import { visibleCompanies } from "../records/access";
-import { activeStudioCompany, companyOfBooks } from "../records/active-client";
+import { showsSeveralCompanies } from "../records/access";
+import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
 import { emptyState, panel, tabs, type ViewTab } from "../ui/components";
@@ -27,11 +27,6 @@ export function openVat({ tab }: Arguments): void {
   if (tab) openVatTab(tab);
 }
 
-/** Users who see several companies side by side are told whose VAT this is. */
-function sharesView(company: Company): boolean {
-  return company !== activeStudioCompany() && visibleCompanies().length > 1;
-}
-
 export function renderVatView(): Markup {
   const company = companyOfBooks();
   if (!company) {
@@ -48,7 +43,7 @@ export function renderVatView(): Markup {
       id: "vat-workspace",
       title: tabNames[current],
       tabs: tabs("IVA", tabNames, current, (tab) => html`data-vat-tab="${tab}"`),
-      description: sharesView(company) ? `${company.ragioneSociale}. ${description}` : description,
+      description: showsSeveralCompanies() ? `${company.ragioneSociale}. ${description}` : description,
       tools,
       content,
     })}`;

@@ -98,6 +98,7 @@ test("a late payment is worked out and becomes one F24 form and a statement, bot
   for (let time = 0; time < 2; time += 1) {
     await press(page, "Crea F24 precompilato");
     await page.getByRole("dialog", { name: "F24 - Agenzia delle Entrate" }).waitFor();
+    await page.getByText("F24 precompilato creato dal ravvedimento corrente").waitFor();
     await page.keyboard.press("Escape");
   }
   await press(page, "Scarica prospetto corrente");
