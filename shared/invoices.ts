@@ -38,6 +38,11 @@ export function acceptsNotes({ state, sdiState }: Pick<Invoice, "state" | "sdiSt
   return ["inviata", "consegnata"].includes(sdiState) && !["bozza", "scartata", "archiviata"].includes(state);
 }
 
+/** Still to be issued or sent. A received document is delivered from the start: it waits only for its posting. */
+export function isUnfinished({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
+  return ["bozza", "validata", "xml_generato"].includes(state) && sdiState !== "consegnata";
+}
+
 /** Why an issued invoice cannot go to the exchange system now; nothing when it can. */
 export function sdiQueueBlocker(invoice: Invoice): string | undefined {
   const { state, sdiState } = invoice;

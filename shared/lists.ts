@@ -30,3 +30,8 @@ export function groupBy<Item, GroupKey>(items: readonly Item[], key: (item: Item
   }
   return groups;
 }
+
+/** What is said once of all items together; nothing when there are none. */
+export function ifAny<Item, Said>(items: readonly Item[], say: (count: number, first: Item) => Said): Said[] {
+  return items.length > 0 ? [say(items.length, items[0]!)] : [];
+}

@@ -9,18 +9,6 @@ async function refuse(): Promise<never> {
 /** What the areas that are still to come answer. An area that arrives takes its lines out. */
 export const pendingRequests = {
   queries: {
-    // Studio
-    "work.today": () => ({
-      profile: "cliente",
-      generatedAt: new Date().toISOString(),
-      totals: { critical: 0, high: 0, medium: 0, low: 0 },
-      items: [],
-    }),
-    "studio.reviewDocuments": none,
-    "studio.closureTasks": none,
-    "studio.closureSummaries": none,
-    "studio.clientReports": none,
-
     // Assistant
     "ai.messages": none,
     "ai.settings": (snapshot) => snapshot.aiSettings,
@@ -32,13 +20,6 @@ export const pendingRequests = {
     "support.knowledge": none,
   },
   operations: {
-    // Studio
-    "studio.generateClosureChecklist": refuse,
-    "studio.updateClosureTaskStatus": refuse,
-    "studio.finalizeClosure": refuse,
-    "studio.reopenClosure": refuse,
-    "studio.exportClientReport": refuse,
-
     // Assistant
     "ai.ask": refuse,
     "ai.clear": refuse,

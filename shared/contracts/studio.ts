@@ -12,7 +12,7 @@ export interface WorkItem extends CompanyItem {
   impact: string;
   actionLabel: string;
   actionView: string;
-  entityType?: string;
+  entityType?: "company" | "invoice" | "vat";
   entityId?: string;
   dueDate?: string;
 }
@@ -357,7 +357,7 @@ export interface StudioClosureTask {
   dueDate?: string;
   assignedTo: OperationalRole;
   generated: boolean;
-  linkedEntityType?: string;
+  linkedEntityType?: "company" | "invoice" | "vat" | "balance";
   linkedEntityId?: string;
   createdAt: string;
   updatedAt?: string;
@@ -408,7 +408,7 @@ export interface StudioClientReport {
     openIssues: number;
   };
   sections: { title: string; status: "ok" | "warning" | "critical"; detail: string }[];
-  pdfPath?: string;
+  pdfPath: string;
 }
 
 type PeriodSelection = CompanySelection & { period?: string };

@@ -23,12 +23,3 @@ export type Check = (data: Checked, company: Company) => Finding[];
 export function differs(one: number, other: number): boolean {
   return cents(one) !== cents(other);
 }
-
-/** One finding for all records of a kind; nothing when there are none. */
-export function ifAny<Item>(
-  records: readonly Item[],
-  finding: (count: number, first: Item) => Finding | undefined,
-): Finding[] {
-  const found = records.length > 0 && finding(records.length, records[0]!);
-  return found ? [found] : [];
-}

@@ -1,11 +1,12 @@
-import { type Check, ifAny } from "./check";
+import { ifAny } from "../../../shared/lists";
+import type { Check, Finding } from "./check";
 import { lacksAttachment } from "./studio-queue";
 
 /** Whether documents are kept with their evidence. */
 export const checkConservation: Check = ({ invoices, cashLedgerDocuments }, company) => [
   ...ifAny(
     invoices.filter(({ sdiState, xmlHash }) => sdiState === "consegnata" && !xmlHash),
-    (count, { id }) => ({
+    (count, { id }): Finding => ({
       severity: "critical",
       title: "Documento consegnato senza hash XML",
       detail: `${count} fatture consegnate non hanno hash XML locale.`,
@@ -15,15 +16,18 @@ export const checkConservation: Check = ({ invoices, cashLedgerDocuments }, comp
       entityId: id,
     }),
   ),
-  ...ifAny(cashLedgerDocuments.filter(lacksAttachment), (count, { id }) => ({
-    severity: "warning",
-    title: "Allegati prima nota incompleti",
-    detail: `${count} documenti prima nota non hanno allegato.`,
-    impact: "Per controlli futuri manca evidenza documentale.",
-    action: "Carica file o nota giustificativa per ogni documento.",
-    entityType: "cash",
-    entityId: id,
-  })),
+  ...ifAny(
+    cashLedgerDocuments.filter(lacksAttachment),
+    (count, { id }): Finding => ({
+      severity: "warning",
+      title: "Allegati prima nota incompleti",
+      detail: `${count} documenti prima nota non hanno allegato.`,
+      impact: "Per controlli futuri manca evidenza documentale.",
+      action: "Carica file o nota giustificativa per ogni documento.",
+      entityType: "cash",
+      entityId: id,
+    }),
+  ),
   {
     severity: "warning",
     title: "Conservazione a norma da completare",

@@ -1,5 +1,7 @@
 import type { Company, PecMailboxSettings } from "../../../shared/contracts";
-import { type Check, type Finding, ifAny } from "./check";
+import { ifAny } from "../../../shared/lists";
+import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
+import type { Check, Finding } from "./check";
 
 /** Whether receipts arrive by certified mail and find their invoices. */
 export const checkPec: Check = ({ pecMailboxSettings, pecMessages, invoices }, company) => {
@@ -9,11 +11,8 @@ export const checkPec: Check = ({ pecMailboxSettings, pecMessages, invoices }, c
   return [
     ...checkMailbox(company, pecMailboxSettings[0]),
     ...ifAny(
-      pecMessages.filter(
-        ({ status, receiptType }) =>
-          status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna",
-      ),
-      (count, { id }) => ({
+      pecMessages.filter(isCriticalPecMessage),
+      (count, { id }): Finding => ({
         severity: "critical",
         title: "PEC con messaggi critici",
         detail: `${count} messaggi PEC indicano scarto, mancata consegna o attenzione.`,
@@ -24,10 +23,8 @@ export const checkPec: Check = ({ pecMailboxSettings, pecMessages, invoices }, c
       }),
     ),
     ...ifAny(
-      pecMessages.filter(
-        ({ receiptType, linkedInvoiceId }) => receiptType && receiptType !== "altro" && !linkedInvoiceId,
-      ),
-      (count, { id }) => ({
+      pecMessages.filter((message) => isPecReceipt(message) && !message.linkedInvoiceId),
+      (count, { id }): Finding => ({
         severity: "warning",
         title: "Ricevute PEC non collegate",
         detail: `${count} ricevute PEC non sono collegate a una fattura.`,
@@ -41,7 +38,7 @@ export const checkPec: Check = ({ pecMailboxSettings, pecMessages, invoices }, c
       invoices.filter(
         ({ id, cycle, sdiState }) => cycle === "attiva" && sdiState === "consegnata" && !received.has(id),
       ),
-      (count, { id }) => ({
+      (count, { id }): Finding => ({
         severity: "warning",
         title: "Fatture consegnate senza ricevuta PEC collegata",
         detail: `${count} fatture consegnate non hanno una ricevuta PEC di consegna collegata.`,

@@ -8,12 +8,12 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { ascending, compareItalian, groupBy } from "../../../shared/lists";
+import { ascending, groupBy } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { sha256 } from "../../sha256";
 import { canManageStudioWorkflow } from "../common/access";
 import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
-import { companyFigures, joined } from "../common/figures";
+import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { checkAccounting } from "./accounting";
 import { checkAssistant } from "./assistant";
 import { checkBalance } from "./balance";
@@ -54,22 +54,14 @@ export const companyIssues = companyFigures(checkedCollections, (data, companyId
       ...finding,
     })),
   );
-  return withoutRepeatedIds(issues.sort(ascending(({ domain }) => domain)).sort(bySeverity));
+  // The same mistake in several lines of a document is told once.
+  const once = new Map(issues.map((issue) => [issue.id, issue]));
+  return [...once.values()].sort(ascending(({ domain }) => domain)).sort(bySeverity);
 });
 
 /** Made of what is found, not of its place: who has dealt with an issue is not told of it again. */
 function issueId(companyId: string, domain: AuditDomain, { title, entityType, entityId, detail }: Finding): string {
   return `${domain}-${companyId}-${sha256(JSON.stringify([title, entityType, entityId, detail])).slice(0, 16)}`;
-}
-
-/** Two lines of a movement may have the same mistake. */
-function withoutRepeatedIds(issues: AuditIssue[]): AuditIssue[] {
-  const times = new Map<string, number>();
-  return issues.map((issue) => {
-    const time = (times.get(issue.id) ?? 0) + 1;
-    times.set(issue.id, time);
-    return time === 1 ? issue : { ...issue, id: `${issue.id}-${time}` };
-  });
 }
 
 // Who sees what
@@ -128,10 +120,6 @@ const reportOn = joined((companies: AuditIssue[][]): DataAuditReport => {
     issues,
   };
 });
-
-function byCompanyName([one]: AuditIssue[], [other]: AuditIssue[]): number {
-  return compareItalian(one?.companyName ?? "", other?.companyName ?? "");
-}
 
 function countsOf(issues: AuditIssue[], ok: number): AuditCounts {
   const critical = issues.filter(({ severity }) => severity === "critical").length;

@@ -1,8 +1,9 @@
 import type { FileAttachment, Invoice, StudioDocumentRequest } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
+import { ifAny } from "../../../shared/lists";
 import { isDocumentSettled } from "../../../shared/studio";
 import { hasAttachment } from "../common/attachments";
-import { type Check, type Checked, type Finding, ifAny } from "./check";
+import type { Check, Checked, Finding } from "./check";
 
 const complexTypes = ["TD04", "TD16", "TD17", "TD18", "TD19", "TD20", "TD21", "TD28", "TD29"];
 
@@ -15,7 +16,7 @@ export const checkStudioQueue: Check = (data, company) => {
   return [
     ...ifAny(
       cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde"),
-      (count, { id }) => ({
+      (count, { id }): Finding => ({
         severity: "warning",
         title: "Documenti prima nota da validare",
         detail: `${count} documenti cassa/F24/banca hanno semaforo giallo o rosso.`,
@@ -25,18 +26,21 @@ export const checkStudioQueue: Check = (data, company) => {
         entityId: id,
       }),
     ),
-    ...ifAny(invoices.filter(isComplex), (count, { id }) => ({
-      severity: "critical",
-      title: "Fatture complesse in coda",
-      detail: `${count} fatture richiedono verifica professionale per TD/Natura IVA complessi.`,
-      impact: "Reverse charge, estero, note credito e autofatture non vanno chiusi automaticamente.",
-      action: "Apri il caso in coda commercialista.",
-      entityType: "invoice",
-      entityId: id,
-    })),
+    ...ifAny(
+      invoices.filter(isComplex),
+      (count, { id }): Finding => ({
+        severity: "critical",
+        title: "Fatture complesse in coda",
+        detail: `${count} fatture richiedono verifica professionale per TD/Natura IVA complessi.`,
+        impact: "Reverse charge, estero, note credito e autofatture non vanno chiusi automaticamente.",
+        action: "Apri il caso in coda commercialista.",
+        entityType: "invoice",
+        entityId: id,
+      }),
+    ),
     ...ifAny(
       cashLedgerDocuments.filter(({ professionalControls }) => professionalControls?.length),
-      (count, { id }) => ({
+      (count, { id }): Finding => ({
         severity: "critical",
         title: "Prima nota con casi fiscali speciali",
         detail: `${count} documenti hanno reverse charge, split payment, ritenute, cespiti o estero.`,
@@ -47,33 +51,42 @@ export const checkStudioQueue: Check = (data, company) => {
         entityId: id,
       }),
     ),
-    ...ifAny(studioDocumentRequests.filter(isOverdue), (count) => ({
-      severity: "warning",
-      title: "Richieste documenti scadute",
-      detail: `${count} richieste documenti sono scadute e non ancora verificate.`,
-      impact: "La chiusura periodo puo restare ferma o basarsi su dati incompleti.",
-      action: "Sollecita il cliente o chiudi la richiesta se non piu necessaria.",
-      ...onCompany,
-    })),
-    ...ifAny(handedIn, (count) => ({
-      severity: "warning",
-      title: "Documenti cliente da verificare",
-      detail: `${count} richieste risultano caricate o in verifica.`,
-      impact: "Serve conferma dello studio prima di usarle per IVA, prima nota o report.",
-      action: "Apri Clienti studio e segna verificato/respinto.",
-      ...onCompany,
-    })),
-    ...ifAny(handedIn.filter(lacksAttachment), (count) => ({
-      severity: "warning",
-      title: "Richieste senza file archiviato",
-      detail: `${count} richieste sono segnate come caricate/in verifica ma non hanno allegato nel fascicolo.`,
-      impact: "Il controllo documentale non ha evidenza consultabile.",
-      action: "Carica il file nella richiesta oppure respingila con nota al cliente.",
-      ...onCompany,
-    })),
+    ...ifAny(
+      studioDocumentRequests.filter(isOverdue),
+      (count): Finding => ({
+        severity: "warning",
+        title: "Richieste documenti scadute",
+        detail: `${count} richieste documenti sono scadute e non ancora verificate.`,
+        impact: "La chiusura periodo puo restare ferma o basarsi su dati incompleti.",
+        action: "Sollecita il cliente o chiudi la richiesta se non piu necessaria.",
+        ...onCompany,
+      }),
+    ),
+    ...ifAny(
+      handedIn,
+      (count): Finding => ({
+        severity: "warning",
+        title: "Documenti cliente da verificare",
+        detail: `${count} richieste risultano caricate o in verifica.`,
+        impact: "Serve conferma dello studio prima di usarle per IVA, prima nota o report.",
+        action: "Apri Clienti studio e segna verificato/respinto.",
+        ...onCompany,
+      }),
+    ),
+    ...ifAny(
+      handedIn.filter(lacksAttachment),
+      (count): Finding => ({
+        severity: "warning",
+        title: "Richieste senza file archiviato",
+        detail: `${count} richieste sono segnate come caricate/in verifica ma non hanno allegato nel fascicolo.`,
+        impact: "Il controllo documentale non ha evidenza consultabile.",
+        action: "Carica il file nella richiesta oppure respingila con nota al cliente.",
+        ...onCompany,
+      }),
+    ),
     ...ifAny(
       cashLedgerDocuments.filter((document) => document.type === "f24" && lacksAttachment(document)),
-      (count, { id }) => ({
+      (count, { id }): Finding => ({
         severity: "critical",
         title: "F24 senza quietanza/allegato",
         detail: `${count} F24 non hanno file allegato o quietanza nel fascicolo.`,
@@ -85,7 +98,7 @@ export const checkStudioQueue: Check = (data, company) => {
     ),
     ...ifAny(
       cashLedgerDocuments.filter(({ paymentStatus, movementId }) => paymentStatus === "pagato" && !movementId),
-      (count, { id }) => ({
+      (count, { id }): Finding => ({
         severity: "warning",
         title: "Pagamenti non riconciliati in prima nota",
         detail: `${count} pagamenti/incassi risultano pagati ma senza movimento contabile collegato.`,
@@ -95,22 +108,28 @@ export const checkStudioQueue: Check = (data, company) => {
         entityId: id,
       }),
     ),
-    ...ifAny(blocked, (count) => ({
-      severity: "critical",
-      title: "Checklist chiusura bloccata",
-      detail: `${count} controlli di chiusura sono bloccati.`,
-      impact: "Non consegnare report o liquidazioni definitive finche il blocco resta aperto.",
-      action: "Apri checklist cliente, risolvi il blocco e completa la voce.",
-      ...onCompany,
-    })),
-    ...ifAny(blocked.length > 0 ? [] : studioClosureTasks.filter(({ status }) => status !== "completata"), (count) => ({
-      severity: "warning",
-      title: "Checklist chiusura non completata",
-      detail: `${count} controlli di chiusura periodo sono ancora aperti.`,
-      impact: "Lo studio non ha ancora tracciato la chiusura professionale del periodo.",
-      action: "Completa la checklist prima del report cliente.",
-      ...onCompany,
-    })),
+    ...ifAny(
+      blocked,
+      (count): Finding => ({
+        severity: "critical",
+        title: "Checklist chiusura bloccata",
+        detail: `${count} controlli di chiusura sono bloccati.`,
+        impact: "Non consegnare report o liquidazioni definitive finche il blocco resta aperto.",
+        action: "Apri checklist cliente, risolvi il blocco e completa la voce.",
+        ...onCompany,
+      }),
+    ),
+    ...ifAny(
+      blocked.length > 0 ? [] : studioClosureTasks.filter(({ status }) => status !== "completata"),
+      (count): Finding => ({
+        severity: "warning",
+        title: "Checklist chiusura non completata",
+        detail: `${count} controlli di chiusura periodo sono ancora aperti.`,
+        impact: "Lo studio non ha ancora tracciato la chiusura professionale del periodo.",
+        action: "Completa la checklist prima del report cliente.",
+        ...onCompany,
+      }),
+    ),
     ...checkReport(data).map((finding) => ({ ...finding, ...onCompany })),
   ];
 };

@@ -3,9 +3,10 @@ import { isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
+import { ifAny } from "../../../shared/lists";
 import { vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
-import { type Check, type Checked, differs, type Finding, ifAny } from "./check";
+import { type Check, type Checked, differs, type Finding } from "./check";
 
 const supportedVatRates = [0, 4, 5, 10, 22];
 

@@ -1,5 +1,6 @@
-import type { CollectionKey, CompanySelection, Snapshot } from "../../../shared/contracts";
+import type { CollectionKey, CompanyItem, CompanySelection, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
+import { compareItalian } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
@@ -86,6 +87,11 @@ export function joined<Figures extends object, Result>(
 ): (figures: Figures[]) => Result {
   const known = remembered((...figures: [Figures, ...Figures[]]) => join(figures));
   return ([first, ...others]) => (first ? known(first, ...others) : join([]));
+}
+
+/** Orders lists of single companies by their names. */
+export function byCompanyName([one]: CompanyItem[], [other]: CompanyItem[]): number {
+  return compareItalian(one?.companyName ?? "", other?.companyName ?? "");
 }
 
 /** A list over the companies that a scope reaches, or the requested one of them, in one order. */

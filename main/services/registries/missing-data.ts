@@ -8,6 +8,11 @@ export function lacksName({ ragioneSociale }: Company): boolean {
   return !ragioneSociale || ragioneSociale === example.ragioneSociale;
 }
 
+/** Whether it has no VAT number, or only that of a new installation. */
+export function lacksVatNumber({ partitaIva }: Company): boolean {
+  return !partitaIva || partitaIva === example.partitaIva;
+}
+
 export function lacksSeat({ indirizzo, cap, comune, provincia }: Company): boolean {
   return !(indirizzo && cap && comune && provincia);
 }
@@ -15,6 +20,22 @@ export function lacksSeat({ indirizzo, cap, comune, provincia }: Company): boole
 /** Without either, no electronic invoice finds the company. */
 export function lacksChannel({ codiceSdi, pec }: Company): boolean {
   return !codiceSdi && !pec;
+}
+
+/** What invoices and automatic postings need of a company. */
+export function missingProfileData(company: Company, channelName: string): string[] {
+  return namesOfMissing({
+    "ragione sociale reale": lacksName(company),
+    "partita IVA reale": lacksVatNumber(company),
+    ATECO: !company.ateco,
+    "sede completa": lacksSeat(company),
+    recapito: !company.email && !company.telefono,
+    IBAN: !company.iban,
+    "conto IVA": !company.defaultVatAccount,
+    "conto clienti": !company.defaultCustomerAccount,
+    "conto fornitori": !company.defaultSupplierAccount,
+    [channelName]: lacksChannel(company),
+  });
 }
 
 /** The names of what is missing. */

@@ -9,6 +9,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
+import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
@@ -112,7 +113,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
   const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
   const unfinished = data.invoices.filter(
-    ({ state, issueDate }) => ["bozza", "validata", "xml_generato"].includes(state) && issueDate.slice(0, 7) <= period,
+    (invoice) => isUnfinished(invoice) && invoice.issueDate.slice(0, 7) <= period,
   ).length;
   const label = vatPeriodLabel(company, period);
   const common = {

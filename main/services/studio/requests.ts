@@ -1,5 +1,14 @@
 import type { AreaRequests } from "../requests";
 import { computeStudioAging } from "./aging";
+import { exportStudioClientReport, listStudioClientReports } from "./client-report";
+import { listStudioClosureSummaries } from "./closure-summary";
+import {
+  finalizeStudioClosure,
+  generateStudioClosureChecklist,
+  listStudioClosureTasks,
+  reopenStudioClosure,
+  updateStudioClosureTaskStatus,
+} from "./closures";
 import { computeFiscalDeadlines, updateFiscalDeadlineStatus, upsertFiscalDeadline } from "./deadlines";
 import {
   listStudioDocumentRequests,
@@ -11,20 +20,27 @@ import { confirmStudioF24Payment } from "./f24-payments";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
 import { acknowledgeNormativeRadar, computeNormativeRadarForScope } from "./radar";
 import { computeStudioBankReconciliation } from "./reconciliation";
+import { computeStudioReviewDocuments } from "./reviews";
 import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./settlements";
+import { getWorkQueue } from "./work-queue";
 import { computeStudioTeamWorkload } from "./workload";
 import { recordStudioAudit } from "./workspace-audit";
 
 export const studioRequests = {
   queries: {
+    "work.today": getWorkQueue,
     "studio.deadlines": computeFiscalDeadlines,
+    "studio.reviewDocuments": computeStudioReviewDocuments,
     "studio.notes": listProfessionalNotes,
     "studio.documentRequests": listStudioDocumentRequests,
+    "studio.closureTasks": listStudioClosureTasks,
+    "studio.closureSummaries": listStudioClosureSummaries,
     "studio.normativeRadar": computeNormativeRadarForScope,
     "studio.aging": computeStudioAging,
     "studio.bankReconciliation": computeStudioBankReconciliation,
     "studio.f24Workflows": computeF24OperationalItems,
     "studio.teamWorkload": computeStudioTeamWorkload,
+    "studio.clientReports": listStudioClientReports,
   },
   changes: {
     "studio.recordAudit": recordStudioAudit,
@@ -33,9 +49,16 @@ export const studioRequests = {
     "studio.updateDeadlineStatus": updateFiscalDeadlineStatus,
     "studio.upsertDocumentRequest": upsertStudioDocumentRequest,
     "studio.updateDocumentRequestStatus": updateStudioDocumentRequestStatus,
+    "studio.generateClosureChecklist": generateStudioClosureChecklist,
+    "studio.updateClosureTaskStatus": updateStudioClosureTaskStatus,
+    "studio.finalizeClosure": finalizeStudioClosure,
+    "studio.reopenClosure": reopenStudioClosure,
     "studio.acknowledgeNormativeRadar": acknowledgeNormativeRadar,
     "studio.confirmF24Payment": confirmStudioF24Payment,
     "studio.confirmReconciliation": confirmStudioReconciliation,
     "studio.confirmReconciliationBatch": confirmStudioReconciliationBatch,
+  },
+  operations: {
+    "studio.exportClientReport": exportStudioClientReport,
   },
 } satisfies AreaRequests;

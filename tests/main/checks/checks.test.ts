@@ -98,12 +98,7 @@ const mistakes: [what: string, change: Change, findings: string[]][] = [
   [
     "an unknown account and amounts below zero",
     movement(line(-5, 0, "999"), line(0, -5)),
-    [
-      "critical Movimenti fuori piano dei conti",
-      "critical Conto non presente",
-      "critical Riga Dare/Avere incoerente",
-      "critical Riga Dare/Avere incoerente",
-    ],
+    ["critical Movimenti fuori piano dei conti", "critical Conto non presente", "critical Riga Dare/Avere incoerente"],
   ],
   [
     "a lost posting",

@@ -59,7 +59,7 @@ test("what is critical comes first, client by client, and weighs most", async ()
   expect([score, totals]).toEqual([100 - 5 * 3, { ok: 5, warning: 5, critical: 0 }]);
 });
 
-test("an issue keeps its id whatever else is found, and shares it with no other", () => {
+test("an issue keeps its id whatever else is found, and is told once", () => {
   const data = mistaken();
   const before = companyIssues(data, "alfa");
   const after = companyIssues(

@@ -1,15 +1,18 @@
 import { expect, test } from "vitest";
+import { checksRequests } from "../../../main/services/checks/requests";
+import { kanbanRequests } from "../../../main/services/kanban/requests";
 import { studioRequests } from "../../../main/services/studio/requests";
 import type { Scope, Snapshot } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 
+const queries = { ...studioRequests.queries, ...checksRequests.queries, ...kanbanRequests.queries };
 type Query = (data: Snapshot, scope: Scope, payload: object) => unknown;
 
 const busy = (companyId: string, other: string) => ({
   invoices: [invoice({ id: `${companyId}-late`, companyId, dueDate: "2026-05-01", sdiState: "scartata" })],
   cashLedgerDocuments: [
-    { id: `${companyId}-f24`, companyId, type: "f24", date: "2026-07-16", total: 132, risk: { message: "" } },
+    { id: `${companyId}-f24`, companyId, type: "f24", date: "2026-07-16", total: 132, risk: { level: "giallo" } },
     {
       id: `${companyId}-bank`,
       companyId,
@@ -17,6 +20,7 @@ const busy = (companyId: string, other: string) => ({
       direction: "entrata",
       date: "2026-07-16",
       total: 1220,
+      risk: { level: "verde" },
     },
   ],
   manualFiscalDeadlines: [{ id: `${companyId}-imu`, companyId, type: "tributi_locali", dueDate: "2026-06-16" }],
@@ -45,7 +49,7 @@ test("nothing of one client appears in another's lists or changes them", () => {
   };
   const alone = withClients(busy("alfa", "beta"));
   const beside = withClients(busy("alfa", "beta"), busy("beta", "alfa"));
-  for (const [name, query] of Object.entries(studioRequests.queries) as [string, Query][]) {
+  for (const [name, query] of Object.entries(queries) as [string, Query][]) {
     const answer = query(alone, { ...partner, companyIds: ["alfa"] }, {});
     expect(JSON.stringify(answer), name).not.toContain('"companyId":"beta"');
     expect(query(beside, { ...partner, companyIds: ["alfa"] }, {}), name).toEqual(answer);

@@ -1,0 +1,203 @@
+import { randomUUID } from "node:crypto";
+import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import type {
+  Commands,
+  Company,
+  CompanySelection,
+  InvoiceCycle,
+  ManagementItem,
+  Scope,
+  Snapshot,
+  StudioClientReport,
+} from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { descending } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
+import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio";
+import { recordsOfCompany } from "../../storage/remember";
+import type { AppServices } from "../app-services";
+import { assertStudioWorkflowAccess } from "../common/access";
+import { appendOperationalAudit, userName } from "../common/audit";
+import { primaryCompany, reachedRecords } from "../common/company-scope";
+import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
+import { buildAccountingTablePdf } from "../documents/pdf-writer";
+import { entriesForVatPeriod, vatTotals } from "../vat/registers";
+import { companyAging } from "./aging";
+import { periodOf } from "./closures";
+import { companyDeadlines } from "./deadlines";
+import { companyF24Items } from "./f24";
+import { leaveNote } from "./notes";
+import { companyReconciliation } from "./reconciliation";
+import { companyReviews } from "./reviews";
+
+export function listStudioClientReports(
+  data: Snapshot,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): StudioClientReport[] {
+  return reachedRecords(data.studioClientReports, scope, companyId).sort(descending(({ generatedAt }) => generatedAt));
+}
+
+/** Writes down for a client how he stands, as a PDF, and keeps the report with the path of its file. */
+export async function exportStudioClientReport(
+  services: AppServices,
+  scope: Scope,
+  request: Commands["studio.exportClientReport"]["payload"],
+): Promise<{ path: string; report: StudioClientReport }> {
+  assertStudioWorkflowAccess(scope);
+  const data = await services.store.load();
+  const company = primaryCompany(data, scope, request.companyId);
+  const period = request.period || periodOf(data, company.id);
+  const content = buildStudioClientReport(data, company, period, scope);
+  const path = await writeExport(
+    services.store.getBaseDir(),
+    ["studio"],
+    `report-studio-${company.ragioneSociale}-${period}-${timestampForFile()}.pdf`,
+    buildStudioClientReportPdf(content, company),
+  );
+
+  const report = { ...content, pdfPath: path };
+  await services.store.mutate((draft) => storeReport(draft, scope, report, company));
+  return { path, report };
+}
+
+function storeReport(draft: Snapshot, scope: Scope, report: StudioClientReport, { ragioneSociale }: Company): void {
+  const { id, companyId, period, metrics } = report;
+  draft.studioClientReports.unshift(report);
+  leaveNote(draft, scope, {
+    companyId,
+    category: "gestionale",
+    visibility: "studio",
+    status: "chiusa",
+    title: `Report cliente generato: ${period}`,
+    content: `Report periodico generato e salvato in PDF. Margine ${formatEuro(metrics.margin)}, criticita aperte ${metrics.openIssues}. ${noteMarker("studio-report", id)}`,
+  });
+  appendOperationalAudit(
+    draft,
+    scope,
+    "studio.exportClientReport",
+    companyId,
+    "studioClientReport",
+    id,
+    `Report Studio ${period} generato in PDF per ${ragioneSociale}.`,
+  );
+}
+
+type ReportContent = Omit<StudioClientReport, "pdfPath">;
+type Section = StudioClientReport["sections"][number];
+
+function buildStudioClientReport(data: Snapshot, company: Company, period: string, scope: Scope): ReportContent {
+  const { id: companyId, ragioneSociale } = company;
+  const { revenues, costs } = trendOf(data, companyId, period);
+  const margin = roundMoney(revenues - costs);
+  const { balance: vatBalance } = vatTotals(entriesForVatPeriod(data, company, period));
+  const aging = companyAging(data, companyId);
+  const deadlines = companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+  const reviews = companyReviews(data, companyId);
+  const f24 = companyF24Items(data, companyId).filter(({ status }) => status !== "confermato");
+  const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");
+  const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(({ date }) => date.startsWith(period));
+  const openIssues = deadlines.length + reviews.length + f24.length + bank.length;
+
+  const isBlocked =
+    f24.some(({ status }) => status === "bloccato") || bank.some(({ status }) => status === "pagamento_scaduto");
+  const isUrgent = reviews.some(({ priority }) => priority === "critical" || priority === "high");
+  const sections: Section[] = [
+    {
+      title: "Andamento economico",
+      status: revenues > 0 && margin < 0 ? "critical" : "ok",
+      detail: `Ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}.`,
+    },
+    {
+      title: "IVA e fiscalita",
+      status: vatBalance > 0 || deadlines.length > 0 ? "warning" : "ok",
+      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}. Scadenze aperte: ${deadlines.length}.`,
+    },
+    {
+      title: "Crediti e debiti",
+      status: aging.overdueReceivables > 0 || aging.overduePayables > 0 ? "warning" : "ok",
+      detail: `Crediti ${formatEuro(aging.receivablesTotal)}, debiti ${formatEuro(aging.payablesTotal)}, scaduto clienti ${formatEuro(aging.overdueReceivables)}.`,
+    },
+    {
+      title: "Banca e F24",
+      status: isBlocked ? "critical" : f24.length + bank.length > 0 ? "warning" : "ok",
+      detail: `${f24.length} F24 da completare, ${bank.length} movimenti/documenti da riconciliare.`,
+    },
+    {
+      title: "Documenti e review",
+      status: isUrgent ? "critical" : reviews.length > 0 ? "warning" : "ok",
+      detail: `${reviews.length} documenti da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
+    },
+  ];
+  return {
+    id: randomUUID(),
+    companyId,
+    period,
+    title: `Report studio ${ragioneSociale} - ${period}`,
+    summary:
+      openIssues > 0
+        ? `Report generato con ${openIssues} punti operativi aperti da gestire prima della chiusura definitiva.`
+        : "Report generato senza criticita operative aperte rilevate dai dati disponibili.",
+    generatedByUserId: scope.id,
+    generatedByName: userName(data, scope.id),
+    generatedAt: new Date().toISOString(),
+    metrics: {
+      revenues,
+      costs,
+      margin,
+      vatBalance,
+      receivables: aging.receivablesTotal,
+      payables: aging.payablesTotal,
+      openIssues,
+    },
+    sections,
+  };
+}
+
+/** What a month's invoices and management items have brought in and cost. */
+function trendOf(data: Snapshot, companyId: string, period: string): { revenues: number; costs: number } {
+  const invoices = recordsOfCompany(data.invoices, companyId).filter(
+    (invoice) => invoice.issueDate.startsWith(period) && isEconomicallyRelevantInvoice(invoice),
+  );
+  const items = recordsOfCompany(data.costRevenueItems, companyId).filter(({ date }) => date.startsWith(period));
+  const total = (cycle: InvoiceCycle, type: ManagementItem["type"]) =>
+    roundMoney(
+      sumMoney(
+        invoices.filter((invoice) => invoice.cycle === cycle),
+        (invoice) => invoice.imponibile * invoiceAccountingSign(invoice),
+      ) +
+        sumMoney(
+          items.filter((item) => item.type === type),
+          ({ amount }) => amount,
+        ),
+    );
+  return { revenues: total("attiva", "ricavo"), costs: total("passiva", "costo") };
+}
+
+const outcomes: Record<Section["status"], string> = {
+  ok: "Ok",
+  warning: "Da controllare",
+  critical: "Da risolvere",
+};
+
+function buildStudioClientReportPdf(report: ReportContent, company: Company): Iterable<Buffer> {
+  const { revenues, costs, margin, vatBalance, receivables, payables, openIssues } = report.metrics;
+  return buildAccountingTablePdf({
+    title: report.title.toUpperCase(),
+    company,
+    period: `${report.period} | Generato da ${report.generatedByName}`,
+    columns: [
+      { label: "Esito", width: 80 },
+      { label: "Area di controllo", width: 180 },
+      { label: "Evidenza e prossima azione", width: 490 },
+    ],
+    rows: report.sections.map(({ status, title, detail }) => [outcomes[status], title, detail]),
+    totals: [
+      `Ricavi ${formatPdfAmount(revenues)} | Costi ${formatPdfAmount(costs)} | Margine ${formatPdfAmount(margin)}`,
+      `IVA stimata ${formatPdfAmount(vatBalance)} | Crediti ${formatPdfAmount(receivables)} | Debiti ${formatPdfAmount(payables)}`,
+      `Punti aperti ${openIssues}`,
+      `Sintesi: ${report.summary}`,
+    ],
+    note: "Report operativo sui dati presenti in Telvara Nimbra. Verificare dati, allegati e normativa prima di invii fiscali o dichiarativi.",
+  });
+}

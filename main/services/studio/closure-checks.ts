@@ -1,0 +1,225 @@
+import { canPostInvoiceAccounting } from "../../../shared/amounts";
+import { isVatNumber, noVatNumber } from "../../../shared/companies";
+import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { roundMoney } from "../../../shared/money";
+import { isDocumentSettled, isFiscalDeadlineClosedStatus } from "../../../shared/studio";
+import { recordsOfCompany } from "../../storage/remember";
+import { accountCodes } from "../common/accounts";
+import { onlyCompany } from "../common/company-scope";
+import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
+import { settlesSamePeriod } from "../vat/liquidations";
+import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
+import { companyAging } from "./aging";
+import { companyDeadlines } from "./deadlines";
+import { companyReconciliation } from "./reconciliation";
+import { computeStudioTeamWorkload } from "./workload";
+
+// What must be in order before a month is closed.
+
+/** One company's month, and the moment at which it is looked at. */
+interface Closing {
+  data: Snapshot;
+  company: Company;
+  period: string;
+  now: string;
+}
+
+type Outcome = Pick<StudioClosureTask, "status" | "priority" | "detail" | "linkedEntityType" | "linkedEntityId">;
+
+const checks: Record<ClosureArea, [title: string, check: (closing: Closing) => Outcome]> = {
+  setup: ["Setup fiscale e contabile", checkSetup],
+  documenti: ["Documenti del periodo", checkDocuments],
+  fatture: ["Ciclo fatture e SDI", checkExchange],
+  prima_nota: ["Registrazioni prima nota", checkPostings],
+  iva: ["Registri e liquidazione IVA", checkVat],
+  f24: ["F24 e pagamenti fiscali", checkF24],
+  bilancio: ["Margini e conto economico", checkMargins],
+  banca: ["Riconciliazione banca", checkBank],
+  crediti_debiti: ["Crediti/debiti e scaduto", checkOverdue],
+  fiscale: ["Scadenziario fiscale esteso", checkDeadlines],
+  team: ["Carico collaboratori", checkTeam],
+  report: ["Report cliente e decisioni professionali", checkReport],
+};
+
+/** The checklist of a month as the data stand now. */
+export function closureTasks(closing: Closing): StudioClosureTask[] {
+  const { company, period, now } = closing;
+  return (Object.keys(checks) as ClosureArea[]).map((area) => {
+    const [title, check] = checks[area];
+    return {
+      id: `closure-${company.id}-${period}-${area}`,
+      companyId: company.id,
+      period,
+      area,
+      title,
+      ...check(closing),
+      dueDate: area === "setup" ? undefined : vatDueDate(company, period),
+      assignedTo: "commercialista",
+      generated: true,
+      createdAt: now,
+    };
+  });
+}
+
+function inOrder(detail: string): Outcome {
+  return { status: "completata", priority: "low", detail };
+}
+
+function toDo(detail: string, priority: Outcome["priority"] = "high"): Outcome {
+  return { status: "da_fare", priority, detail };
+}
+
+function blocked(detail: string): Outcome {
+  return { status: "bloccata", priority: "critical", detail };
+}
+
+/** The records of the company in its month. */
+function ofPeriod<Item extends { companyId: string }>(
+  records: Item[],
+  { company, period }: Closing,
+  dateOf: (record: Item) => string,
+): Item[] {
+  return recordsOfCompany(records, company.id).filter((record) => dateOf(record).startsWith(period));
+}
+
+function invoicesOf(closing: Closing) {
+  return ofPeriod(closing.data.invoices, closing, ({ issueDate }) => issueDate);
+}
+
+function liquidationOf({ data, company, period }: Closing) {
+  return data.vatLiquidations.find((liquidation) => settlesSamePeriod(company, liquidation, period));
+}
+
+function checkSetup({ data, company }: Closing): Outcome {
+  const missing = companySetupMissingAreas(company, accountCodes(data.accounts));
+  const outcome =
+    missing.length > 0
+      ? blocked(`Prima di chiudere correggere: ${missing.join(", ")}.`)
+      : inOrder("Dati azienda, conti predefiniti e dati professionista presenti.");
+  return { ...outcome, linkedEntityType: "company", linkedEntityId: company.id };
+}
+
+function companySetupMissingAreas(company: Company, chart: ReadonlySet<string>): string[] {
+  const { partitaIva, accountantName, accountantEmail, accountantFiscalCode } = company;
+  return namesOfMissing({
+    "ragione sociale reale": lacksName(company),
+    "partita IVA reale": !isVatNumber(partitaIva) || partitaIva === noVatNumber || lacksVatNumber(company),
+    "codice fiscale": !company.codiceFiscale,
+    "regime contabile": !company.accountingRegime,
+    "periodicita IVA": !company.ivaPeriodicity,
+    ATECO: !company.ateco,
+    "sede completa": lacksSeat(company),
+    IBAN: !company.iban,
+    "conto IVA valido": !chart.has(company.defaultVatAccount),
+    "conto clienti valido": !chart.has(company.defaultCustomerAccount),
+    "conto fornitori valido": !chart.has(company.defaultSupplierAccount),
+    "dati professionista": !(accountantName && accountantEmail && accountantFiscalCode),
+    "canale SDI/PEC": lacksChannel(company),
+  });
+}
+
+function checkDocuments(closing: Closing): Outcome {
+  const requests = recordsOfCompany(closing.data.studioDocumentRequests, closing.company.id);
+  const open = requests.filter(({ status }) => !isDocumentSettled(status)).length;
+  if (open > 0) return toDo(`${open} richieste documento ancora aperte verso cliente/studio.`);
+  const invoices = invoicesOf(closing);
+  const passive = invoices.filter(({ cycle }) => cycle === "passiva").length;
+  const documents = ofPeriod(closing.data.cashLedgerDocuments, closing, ({ date }) => date).length;
+  return inOrder(
+    `${passive} passive, ${documents} documenti prima nota e ${invoices.length - passive} attive nel periodo.`,
+  );
+}
+
+function checkExchange(closing: Closing): Outcome {
+  const open = invoicesOf(closing).filter(
+    ({ cycle, sdiState }) => cycle === "attiva" && ["non_inviata", "scartata", "in_coda"].includes(sdiState),
+  );
+  if (open.length === 0) return inOrder("Fatture attive del periodo senza blocchi SDI rilevati.");
+  const outcome = blocked(`${open.length} fatture attive non hanno ancora ciclo SDI chiuso.`);
+  return { ...outcome, linkedEntityType: "invoice", linkedEntityId: open[0]!.id };
+}
+
+function checkPostings(closing: Closing): Outcome {
+  const unposted = invoicesOf(closing).filter(canPostInvoiceAccounting);
+  if (unposted.length === 0) {
+    const movements = ofPeriod(closing.data.movements, closing, ({ date }) => date).length;
+    return inOrder(`${movements} movimenti contabili presenti nel periodo.`);
+  }
+  const outcome = toDo(`${unposted.length} documenti registrabili non sono ancora in prima nota.`);
+  return { ...outcome, linkedEntityType: "invoice", linkedEntityId: unposted[0]!.id };
+}
+
+function checkVat(closing: Closing): Outcome {
+  return { ...vatOutcome(closing), linkedEntityType: "vat" };
+}
+
+/** A month without operations is settled by its liquidation of nothing. */
+function vatOutcome(closing: Closing): Outcome {
+  const { data, company, period } = closing;
+  if (company.accountingRegime === "forfettario") {
+    return inOrder("Regime forfettario: la liquidazione IVA ordinaria non e prevista.");
+  }
+  const liquidation = liquidationOf(closing);
+  const entries = entriesForVatPeriod(data, company, period).length;
+  if (entries === 0 && !liquidation) {
+    return blocked("Registri IVA assenti: controllare import XML, fatture attive/passive e regime fiscale.");
+  }
+  const detail = `Registri IVA con ${entries} righe. Liquidazione: ${liquidation?.status ?? "non generata"}.`;
+  return liquidation ? { status: "in_corso", priority: "medium", detail } : toDo(detail);
+}
+
+function checkF24(closing: Closing): Outcome {
+  const liquidation = liquidationOf(closing);
+  const status = liquidation?.status === "chiusa" ? "in_corso" : "da_fare";
+  const balance = liquidation?.balance ?? 0;
+  const outcome =
+    balance > 0
+      ? toDo(`Saldo IVA a debito ${formatEuro(balance)}: predisporre/controllare F24 dopo quadratura.`)
+      : toDo("Nessun debito IVA chiaro da F24 nel periodo oppure liquidazione non ancora definitiva.", "medium");
+  return { ...outcome, status, linkedEntityType: "vat" };
+}
+
+function checkMargins(): Outcome {
+  const detail = "Controllare che costi, ricavi, conti e centri siano coerenti prima del report al cliente.";
+  return { ...toDo(detail, "medium"), linkedEntityType: "balance" };
+}
+
+function checkBank({ data, company }: Closing): Outcome {
+  const open = companyReconciliation(data, company.id).filter(({ status }) => status !== "riconciliato");
+  if (open.length === 0) return inOrder("Banca, prima nota e allegati risultano allineati sui dati disponibili.");
+  const isOverdue = open.some(({ status }) => status === "pagamento_scaduto");
+  return toDo(`${open.length} movimenti/documenti da riconciliare o senza allegato.`, isOverdue ? "critical" : "high");
+}
+
+function checkOverdue({ data, company }: Closing): Outcome {
+  const { overdueReceivables, overduePayables } = companyAging(data, company.id);
+  const overdue = roundMoney(overdueReceivables + overduePayables);
+  return overdue > 0
+    ? toDo(`Scaduto aperto clienti/fornitori per ${formatEuro(overdue)}.`)
+    : inOrder("Nessuno scaduto rilevante nello scadenzario clienti/fornitori.");
+}
+
+function checkDeadlines({ data, company, now }: Closing): Outcome {
+  const open = companyDeadlines(data, company.id).filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+  if (open.length === 0) return inOrder("Scadenziario fiscale senza adempimenti aperti.");
+  return toDo(
+    `${open.length} adempimenti fiscali aperti tra LIPE, CU, 770, Redditi, ritenute, INPS e F24.`,
+    open.some(({ dueDate }) => dueDate < now.slice(0, 10)) ? "critical" : "high",
+  );
+}
+
+function checkTeam({ data, company }: Closing): Outcome {
+  const team = computeStudioTeamWorkload(data, onlyCompany(company.id), {});
+  const overloaded = team.filter(({ loadScore }) => loadScore >= 12).length;
+  if (overloaded === 0) return inOrder("Carico operativo studio sostenibile sui dati assegnati.");
+  const detail = `${overloaded} collaboratori con carico alto o scadenze ravvicinate.`;
+  return { status: "in_corso", priority: "medium", detail };
+}
+
+function checkReport(): Outcome {
+  return toDo(
+    "Preparare riepilogo chiaro: cosa e stato chiuso, cosa manca, imposte/F24, rischi e prossime azioni.",
+    "medium",
+  );
+}

@@ -1,0 +1,274 @@
+import type {
+  Commands,
+  Company,
+  CompanySelection,
+  ProfessionalNote,
+  Scope,
+  Snapshot,
+  StudioClosureSummary,
+  StudioClosureTask,
+  StudioWorkflowRecord,
+} from "../../../shared/contracts";
+import { isValidPeriod } from "../../../shared/dates";
+import { ascending } from "../../../shared/lists";
+import { noteMarker, priorityWeight } from "../../../shared/studio";
+import { reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
+import { assertStudioWorkflowAccess } from "../common/access";
+import { appendOperationalAudit, userName } from "../common/audit";
+import { primaryCompany, reachedRecord, reachedRecords } from "../common/company-scope";
+import { closureTasks } from "./closure-checks";
+import { closureEntityId, closureSnapshotHash, companyClosure, currentPeriod } from "./closure-summary";
+import { leaveNote } from "./notes";
+import { activeStudioWorkflow, recordStudioWorkflow } from "./workflows";
+
+// Every month the firm closes the books of each client: it works through a checklist, and records that all was in order.
+
+const statusOrder: StudioClosureTask["status"][] = ["bloccata", "da_fare", "in_corso", "completata"];
+
+export function listStudioClosureTasks(
+  data: Snapshot,
+  scope: Scope,
+  { companyId, period }: CompanySelection & { period?: string },
+): StudioClosureTask[] {
+  return reachedRecords(data.studioClosureTasks, scope, companyId)
+    .filter((task) => !period || task.period === period)
+    .sort(
+      ascending(
+        ({ status }) => statusOrder.indexOf(status),
+        ({ priority }) => -priorityWeight(priority),
+        ({ area }) => area,
+      ),
+    );
+}
+
+/** The checklist of a month, made anew from the data. What was completed stays so, unless it has come undone. */
+export function generateStudioClosureChecklist(
+  draft: Snapshot,
+  scope: Scope,
+  request: Commands["studio.generateClosureChecklist"]["payload"],
+): StudioClosureTask[] {
+  assertStudioWorkflowAccess(scope);
+  const company = reading(primaryCompany(draft, scope, request.companyId));
+  const period = request.period || periodOf(draft, company.id);
+  assertPeriod(period);
+
+  const now = new Date().toISOString();
+  const tasks = closureTasks({ data: reading(draft), company, period, now });
+  const added = tasks.filter((task) => !updateTask(draft, task));
+  draft.studioClosureTasks.unshift(...added);
+  auditClosure(
+    draft,
+    scope,
+    "closureChecklistGenerated",
+    company,
+    period,
+    `Checklist ${period} generata o aggiornata: ${tasks.length} controlli.`,
+  );
+  return tasksOf(draft, company.id, period);
+}
+
+export function periodOf(data: Snapshot, companyId: string): string {
+  return currentPeriod({
+    invoices: recordsOfCompany(data.invoices, companyId),
+    costRevenueItems: recordsOfCompany(data.costRevenueItems, companyId),
+  });
+}
+
+function assertPeriod(period: string): void {
+  if (!isValidPeriod(period)) throw new Error("Periodo di chiusura non valido.");
+}
+
+function tasksOf(data: Snapshot, companyId: string, period: string): StudioClosureTask[] {
+  return recordsOfCompany(data.studioClosureTasks, companyId).filter((task) => task.period === period);
+}
+
+/** Whether the task was there. */
+function updateTask(draft: Snapshot, computed: StudioClosureTask): boolean {
+  const stored = recordById(draft.studioClosureTasks, computed.id);
+  if (!stored) return false;
+  const { status, detail, priority, createdAt, completedAt } = stored;
+  const wasCompleted = status === "completata";
+  const hasChanged = detail !== computed.detail || priority !== computed.priority;
+  const reopens = wasCompleted && hasChanged && computed.status !== "completata";
+  Object.assign(stored, {
+    ...computed,
+    status: wasCompleted && !reopens ? "completata" : computed.status,
+    createdAt,
+    completedAt: reopens ? undefined : completedAt,
+    updatedAt: computed.createdAt,
+  } satisfies StudioClosureTask);
+  return true;
+}
+
+export function updateStudioClosureTaskStatus(
+  draft: Snapshot,
+  scope: Scope,
+  { taskId, status }: Commands["studio.updateClosureTaskStatus"]["payload"],
+): StudioClosureTask {
+  assertStudioWorkflowAccess(scope);
+  const task = reachedRecord(draft.studioClosureTasks, scope, taskId, "Checklist di chiusura non trovata.");
+  const now = new Date().toISOString();
+  if (status === "completata" && task.generated) assertNotBlocked(draft, scope, task, now);
+
+  const previous = task.status;
+  Object.assign(task, { status, updatedAt: now, completedAt: status === "completata" ? now : undefined });
+  if (status === "completata") {
+    leaveClosedNote(draft, scope, {
+      companyId: task.companyId,
+      category:
+        task.area === "iva" || task.area === "f24" ? "fiscale" : task.area === "report" ? "gestionale" : "contabile",
+      title: `Checklist completata: ${task.title}`,
+      content: `Controllo di chiusura periodo ${task.period} completato dal professionista. ${task.detail} ${noteMarker("closure-task", task.id)}`,
+    });
+  }
+  appendOperationalAudit(
+    draft,
+    scope,
+    "studio.closureTaskStatusChanged",
+    task.companyId,
+    "studioClosureTask",
+    task.id,
+    `${task.title}: ${previous} -> ${status}.`,
+  );
+  return task;
+}
+
+function assertNotBlocked(
+  data: Snapshot,
+  scope: Scope,
+  { id, companyId, period }: StudioClosureTask,
+  now: string,
+): void {
+  const company = reading(primaryCompany(data, scope, companyId));
+  const computed = closureTasks({ data: reading(data), company, period, now }).find((task) => task.id === id);
+  if (computed?.status === "bloccata") throw new Error(`Controllo ancora bloccato: ${computed.detail}`);
+}
+
+/** Closes a month whose checklist is done, and keeps the fingerprint of the data that it was closed on. */
+export function finalizeStudioClosure(
+  draft: Snapshot,
+  scope: Scope,
+  { companyId, period, declaration }: Commands["studio.finalizeClosure"]["payload"],
+): StudioClosureSummary {
+  assertStudioWorkflowAccess(scope);
+  if (!declaration) {
+    throw new Error("Conferma di aver verificato evidenze e controlli prima di chiudere il periodo.");
+  }
+  const company = reading(primaryCompany(draft, scope, companyId));
+  assertPeriod(period);
+  const now = new Date().toISOString();
+  const blocked = closureTasks({ data: reading(draft), company, period, now }).filter(
+    ({ status }) => status === "bloccata",
+  );
+  if (blocked.length > 0) {
+    throw new Error(`Chiusura bloccata: ${titlesOf(blocked)}. Risolvi i controlli indicati e rigenera la checklist.`);
+  }
+  const tasks = tasksOf(draft, company.id, period);
+  if (tasks.length === 0) throw new Error("Genera prima la checklist di chiusura del periodo.");
+  const unfinished = tasks.filter(({ status }) => status !== "completata");
+  if (unfinished.length > 0) {
+    throw new Error(`Completa prima ${unfinished.length} controlli: ${titlesOf(unfinished.slice(0, 3))}.`);
+  }
+
+  if (!activeStudioWorkflow(draft, "period_closure", closureEntityId(company.id, period))) {
+    recordClosure(draft, scope, company, period, tasks);
+  }
+  return companyClosure(draft, company.id, period);
+}
+
+function titlesOf(tasks: StudioClosureTask[]): string {
+  return tasks.map(({ title }) => title).join(", ");
+}
+
+function recordClosure(
+  draft: Snapshot,
+  scope: Scope,
+  company: Company,
+  period: string,
+  tasks: StudioClosureTask[],
+): void {
+  recordStudioWorkflow(draft, scope, {
+    companyId: company.id,
+    kind: "period_closure",
+    entityId: closureEntityId(company.id, period),
+    period,
+    snapshotHash: closureSnapshotHash(draft, company.id, period),
+    relatedEntityIds: tasks.map(({ id }) => id),
+    metadata: { declaration: true, taskCount: tasks.length },
+  });
+  leaveClosedNote(draft, scope, {
+    companyId: company.id,
+    category: "contabile",
+    title: `Chiusura operativa completata: ${period}`,
+    content: `Checklist, evidenze e controlli operativi del periodo risultano completati. Chiusura gestionale interna: non sostituisce dichiarazioni, bilanci civilistici o validazioni fiscali definitive. ${noteMarker("studio-close", company.id, period)}`,
+  });
+  auditClosure(
+    draft,
+    scope,
+    "closureFinalized",
+    company,
+    period,
+    `Periodo ${period} finalizzato con ${tasks.length} controlli completati.`,
+  );
+}
+
+/** Takes a closing back, for a reason. The checklist stays as it is. */
+export function reopenStudioClosure(
+  draft: Snapshot,
+  scope: Scope,
+  request: Commands["studio.reopenClosure"]["payload"],
+): StudioWorkflowRecord {
+  assertStudioWorkflowAccess(scope);
+  const { period } = request;
+  assertPeriod(period);
+  const reason = request.reason?.trim() ?? "";
+  if (reason.length < 8) {
+    throw new Error("Indica una motivazione chiara di almeno 8 caratteri per riaprire il periodo.");
+  }
+  const company = reading(primaryCompany(draft, scope, request.companyId));
+  const entityId = closureEntityId(company.id, period);
+  const closure = recordById(draft.studioWorkflowRecords, activeStudioWorkflow(draft, "period_closure", entityId)?.id);
+  if (!closure) throw new Error("Non risulta una chiusura attiva per il periodo selezionato.");
+
+  Object.assign(closure, {
+    status: "annullato",
+    annulledAt: new Date().toISOString(),
+    annulledByName: userName(draft, scope.id),
+  } satisfies Partial<StudioWorkflowRecord>);
+  const reopening = recordStudioWorkflow(draft, scope, {
+    companyId: company.id,
+    kind: "period_reopen",
+    entityId,
+    period,
+    relatedEntityIds: [closure.id],
+    metadata: { reason, closedVersion: closure.version },
+  });
+  leaveClosedNote(draft, scope, {
+    companyId: company.id,
+    category: "contabile",
+    title: `Periodo riaperto: ${period}`,
+    content: `${reason} ${noteMarker("studio-reopen", company.id, period, reopening.version)}`,
+  });
+  auditClosure(draft, scope, "closureReopened", company, period, `Periodo ${period} riaperto. Motivo: ${reason}`);
+  return reopening;
+}
+
+function leaveClosedNote(
+  draft: Snapshot,
+  scope: Scope,
+  note: Pick<ProfessionalNote, "companyId" | "category" | "title" | "content">,
+): void {
+  leaveNote(draft, scope, { ...note, visibility: "studio", status: "chiusa" });
+}
+
+function auditClosure(
+  draft: Snapshot,
+  scope: Scope,
+  action: string,
+  { id }: Company,
+  period: string,
+  message: string,
+): void {
+  appendOperationalAudit(draft, scope, `studio.${action}`, id, "studioClosure", closureEntityId(id, period), message);
+}

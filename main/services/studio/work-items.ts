@@ -1,0 +1,338 @@
+import { canPostInvoiceAccounting, sidesOf } from "../../../shared/amounts";
+import type {
+  Company,
+  Snapshot,
+  StudioClosureTask,
+  StudioDocumentRequest,
+  WorkItem,
+  WorkProfile,
+} from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { ifAny } from "../../../shared/lists";
+import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
+import { isDocumentSettled } from "../../../shared/studio";
+import { latestActivityMonth } from "../common/activity";
+import { onlyCompany } from "../common/company-scope";
+import { bookCollections } from "../common/figures";
+import { calculateDashboardFromData } from "../dashboard/dashboard";
+import { missingProfileData } from "../registries/missing-data";
+import { settlesSamePeriod } from "../vat/liquidations";
+import { computeVatRegisters, vatTotals } from "../vat/registers";
+
+// What there is to do for one company, and whose work it is.
+
+export const workCollections = [
+  ...bookCollections,
+  "pecMessages",
+  "studioDocumentRequests",
+  "studioClosureTasks",
+] as const;
+
+type Sources = Pick<Snapshot, (typeof workCollections)[number]>;
+type Work = Omit<WorkItem, "companyId" | "companyName">;
+
+export function workOn(data: Sources, company: Company, profile: WorkProfile, seesPrivate: boolean): Work[] {
+  const requests = data.studioDocumentRequests.filter(
+    ({ status, visibility }) => !isDocumentSettled(status) && (visibility !== "solo_studio" || seesPrivate),
+  );
+  const closureTasks = profile === "commercialista" ? data.studioClosureTasks : [];
+  return [
+    ...requests.map((request) => requestedDocument(request, profile)),
+    ...closureTasks.filter(({ status }) => status !== "completata").map(closureTask),
+    ...exchange(data, company),
+    ...receipts(data, company),
+    ...bookkeeping(data, company),
+    ...vatPeriod(data, company),
+    ...margin(data, company),
+    ...profileData(company),
+    ...purchases(data, company),
+    ...journal(data, company),
+  ];
+}
+
+function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile): Work {
+  const { id, companyId, title, description, status, category, priority, dueDate } = request;
+  const isClient = profile === "cliente";
+  const isHandedIn = status === "caricata" || status === "in_verifica";
+  return {
+    id: `doc-request-${id}`,
+    role: isHandedIn && !isClient ? "commercialista" : "cliente",
+    area: category === "iva" || category === "f24" ? "iva" : "contabilita",
+    priority,
+    title: `${isClient ? "Documento richiesto" : "Richiesta documento"}: ${title}`,
+    detail: isHandedIn
+      ? "Il cliente ha caricato o segnalato il documento: va controllato e chiuso dallo studio."
+      : description || "Richiesta documento aperta per completare il fascicolo cliente.",
+    impact: "Senza documento verificato il periodo non puo essere chiuso in modo affidabile.",
+    actionLabel: isClient ? "Apri richiesta" : "Verifica richiesta",
+    actionView: "studio",
+    entityType: "company",
+    entityId: companyId,
+    dueDate,
+  };
+}
+
+function closureTask({ id, companyId, area, priority, title, detail, dueDate }: StudioClosureTask): Work {
+  return {
+    id: `closure-${id}`,
+    role: "commercialista",
+    area: area === "iva" || area === "f24" ? "iva" : area === "bilancio" ? "bilancio" : "contabilita",
+    priority,
+    title: `Checklist chiusura: ${title}`,
+    detail,
+    impact: "Controllo necessario per consegnare al cliente una chiusura periodo pulita e difendibile.",
+    actionLabel: "Apri checklist",
+    actionView: "studio",
+    entityType: "company",
+    entityId: companyId,
+    dueDate,
+  };
+}
+
+/** Invoices on their way to the exchange system. */
+function exchange({ invoices }: Sources, company: Company): Work[] {
+  const active = invoices.filter(({ cycle }) => cycle === "attiva");
+  return [
+    ...ifAny(
+      active.filter(({ state }) => state === "bozza"),
+      (count): Work => ({
+        id: `drafts-${company.id}`,
+        role: "cliente",
+        area: "fatture",
+        priority: count > 3 ? "high" : "medium",
+        title: `${count} fatture in bozza da chiudere`,
+        detail:
+          "Le fatture in bozza non entrano nel flusso fiscale/SDI e non alimentano correttamente scadenze e controllo.",
+        impact: "Ricavi, IVA e incassi possono risultare sottostimati.",
+        actionLabel: "Apri fatture",
+        actionView: "invoices",
+      }),
+    ),
+    ...ifAny(
+      active.filter(({ sdiState }) => sdiState === "scartata"),
+      (count, { id }): Work => ({
+        id: `sdi-rejected-${company.id}`,
+        role: "contabile",
+        area: "sdi",
+        priority: "critical",
+        title: `${count} scarti SDI da correggere`,
+        detail:
+          "Una fattura scartata va corretta e ritrasmessa: fiscalmente non va trattata come documento regolarmente consegnato.",
+        impact: "Rischio di mancata emissione nei termini e dati IVA non affidabili.",
+        actionLabel: "Controlla SDI",
+        actionView: "sdi",
+        entityType: "invoice",
+        entityId: id,
+      }),
+    ),
+    ...ifAny(
+      active.filter(({ sdiState }) => sdiState === "in_coda"),
+      (count): Work => ({
+        id: `sdi-queued-${company.id}`,
+        role: "contabile",
+        area: "sdi",
+        priority: "medium",
+        title: `${count} invii SDI in attesa`,
+        detail: "Gli invii in coda vanno monitorati fino a ricevuta, scarto o notifica.",
+        impact: "Senza ricevuta non hai certezza dello stato del documento.",
+        actionLabel: "Apri SDI",
+        actionView: "sdi",
+      }),
+    ),
+    ...ifAny(
+      active.filter(
+        ({ state, sdiState }) => !["bozza", "archiviata", "scartata"].includes(state) && sdiState === "non_inviata",
+      ),
+      (count, { id }): Work => ({
+        id: `sdi-not-sent-${company.id}`,
+        role: "cliente",
+        area: "sdi",
+        priority: "high",
+        title: `${count} fatture da inviare allo SDI`,
+        detail:
+          "Le fatture attive emesse ma non inviate non devono ancora essere considerate registrazioni contabili definitive.",
+        impact: "Ricavi, IVA e incasso restano operativi finche non completi invio/esportazione e ricevute.",
+        actionLabel: "Invia SDI",
+        actionView: "invoices",
+        entityType: "invoice",
+        entityId: id,
+      }),
+    ),
+  ];
+}
+
+function receipts({ pecMessages }: Sources, company: Company): Work[] {
+  return [
+    ...ifAny(
+      pecMessages.filter(isCriticalPecMessage),
+      (count, { linkedInvoiceId }): Work => ({
+        id: `pec-critical-${company.id}`,
+        role: "cliente",
+        area: "pec",
+        priority: "critical",
+        title: `${count} messaggi PEC critici`,
+        detail: "Sono presenti scarti, mancate consegne o messaggi PEC da verificare subito.",
+        impact: "Una fattura potrebbe non essere consegnata o fiscalmente valida.",
+        actionLabel: "Apri PEC",
+        actionView: "pec",
+        entityType: "invoice",
+        entityId: linkedInvoiceId,
+      }),
+    ),
+    ...ifAny(
+      pecMessages.filter((message) => isPecReceipt(message) && !message.linkedInvoiceId),
+      (count): Work => ({
+        id: `pec-unlinked-${company.id}`,
+        role: "contabile",
+        area: "pec",
+        priority: "medium",
+        title: `${count} ricevute PEC non collegate`,
+        detail: "Le ricevute riconosciute devono essere collegate alla fattura corretta.",
+        impact: "Il ciclo documento-ricevuta resta incompleto.",
+        actionLabel: "Apri PEC",
+        actionView: "pec",
+      }),
+    ),
+  ];
+}
+
+/** What keeps invoices from counting in the books as they should. */
+function bookkeeping({ invoices }: Sources, company: Company): Work[] {
+  const unclassified = invoices.flatMap(({ id, lines }) =>
+    lines.filter(({ accountCode, costCenterCode }) => !accountCode || !costCenterCode).map(() => id),
+  );
+  return [
+    ...ifAny(
+      unclassified,
+      (count, invoiceId): Work => ({
+        id: `classification-${company.id}`,
+        role: "contabile",
+        area: "controllo",
+        priority: count > 10 ? "high" : "medium",
+        title: `${count} righe senza conto o centro`,
+        detail:
+          "Ogni riga dovrebbe avere conto contabile e centro/progetto per rendere leggibili margine, bilancio e controllo.",
+        impact: "Conto economico e analisi per commessa diventano poco affidabili.",
+        actionLabel: "Apri automazioni",
+        actionView: "automation",
+        entityType: "invoice",
+        entityId: invoiceId,
+      }),
+    ),
+    ...ifAny(
+      invoices.filter(canPostInvoiceAccounting),
+      (count, { id }): Work => ({
+        id: `unposted-${company.id}`,
+        role: "contabile",
+        area: "contabilita",
+        priority: "high",
+        title: `${count} fatture da registrare in prima nota`,
+        detail: "Le fatture emesse devono alimentare partita doppia, clienti, ricavi e IVA.",
+        impact: "Bilancio, IVA e scadenziario possono non quadrare.",
+        actionLabel: "Registra contabilita",
+        actionView: "invoices",
+        entityType: "invoice",
+        entityId: id,
+      }),
+    ),
+  ];
+}
+
+/** The last month with documents, until its VAT is settled. */
+function vatPeriod(data: Sources, company: Company): Work[] {
+  const period = latestActivityMonth(data.invoices, data.costRevenueItems) ?? todayUtc().slice(0, 7);
+  if (data.vatLiquidations.some((liquidation) => settlesSamePeriod(company, liquidation, period))) return [];
+  const entries = computeVatRegisters(data, onlyCompany(company.id)).filter(({ date }) => date.startsWith(period));
+  const { balance } = vatTotals(entries);
+  return ifAny(
+    entries,
+    (count): Work => ({
+      id: `vat-${company.id}-${period}`,
+      role: "commercialista",
+      area: "iva",
+      priority: balance === 0 ? "medium" : "high",
+      title: `Liquidazione IVA ${period} da controllare`,
+      detail: `Saldo stimato ${formatEuro(balance)} su ${count} righe registro.`,
+      impact:
+        "Prima di chiudere il periodo servono controllo fatture passive, note di credito e quadratura prima nota.",
+      actionLabel: "Apri IVA",
+      actionView: "vat",
+      entityType: "vat",
+      entityId: period,
+    }),
+  );
+}
+
+function margin(data: Sources, company: Company): Work[] {
+  const { grossMargin } = calculateDashboardFromData(data, onlyCompany(company.id));
+  if (grossMargin >= 0) return [];
+  return [
+    {
+      id: `margin-negative-${company.id}`,
+      role: "cliente",
+      area: "controllo",
+      priority: "high",
+      title: "Margine gestionale negativo",
+      detail: `Margine stimato ${formatEuro(grossMargin)} nel periodo letto.`,
+      impact: "Serve capire se dipende da costi diretti, costi indiretti, prezzi o ricavi non ancora fatturati.",
+      actionLabel: "Apri controllo",
+      actionView: "management",
+    },
+  ];
+}
+
+function profileData(company: Company): Work[] {
+  const missing = missingProfileData(company, "SDI/PEC");
+  if (missing.length === 0) return [];
+  return [
+    {
+      id: `company-profile-${company.id}`,
+      role: "cliente",
+      area: "anagrafiche",
+      priority: "medium",
+      title: "Profilo azienda da completare",
+      detail: `Dati mancanti: ${missing.join(", ")}.`,
+      impact: "La fatturazione e le registrazioni automatiche diventano meno affidabili.",
+      actionLabel: "Apri azienda",
+      actionView: "companies",
+      entityType: "company",
+      entityId: company.id,
+    },
+  ];
+}
+
+function purchases({ invoices }: Sources, company: Company): Work[] {
+  if (invoices.length === 0 || invoices.some(({ cycle }) => cycle === "passiva")) return [];
+  return [
+    {
+      id: `passive-missing-${company.id}`,
+      role: "cliente",
+      area: "contabilita",
+      priority: "medium",
+      title: "Fatture passive non ancora caricate",
+      detail: "Nel perimetro corrente ci sono ricavi ma nessuna fattura passiva importata.",
+      impact: "Costi, IVA a credito e margine possono essere sovrastimati.",
+      actionLabel: "Carica XML passivo",
+      actionView: "invoices",
+    },
+  ];
+}
+
+function journal({ movements }: Sources, company: Company): Work[] {
+  const { debit, credit } = sidesOf(movements.flatMap(({ lines }) => lines));
+  if (debit === credit) return [];
+  return [
+    {
+      id: `accounting-unbalanced-${company.id}`,
+      role: "contabile",
+      area: "contabilita",
+      priority: "critical",
+      title: "Prima nota non quadrata",
+      detail: `Totale Dare ${formatEuro(debit)}, totale Avere ${formatEuro(credit)}.`,
+      impact: "Bilancio e report contabili non sono utilizzabili finche la quadratura non torna.",
+      actionLabel: "Apri contabilita",
+      actionView: "accounting",
+    },
+  ];
+}

@@ -1,0 +1,78 @@
+import { hasRole, sessionHasPermission } from "../../../shared/authorization";
+import type {
+  CompanySelection,
+  Priority,
+  Scope,
+  Snapshot,
+  WorkItem,
+  WorkProfile,
+  WorkQueue,
+} from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
+import { priorityWeight } from "../../../shared/studio";
+import { canSeeStudioPrivate } from "../common/access";
+import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
+import { byCompanyName, companyFigures, joined } from "../common/figures";
+import { workCollections, workOn } from "./work-items";
+
+/** What there is to do today for whoever asks, at the companies that he works for. */
+export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: CompanySelection): WorkQueue {
+  const selected = scopeForCompanySelection(data, scope, companyId);
+  const profile = workProfile(selected);
+  const seesPrivate = canSeeStudioPrivate(selected);
+  return queues[profile](scopedCompanyIds(data, selected).map((id) => companyWork(data, id, profile, seesPrivate)));
+}
+
+function workProfile(scope: Scope): WorkProfile {
+  if (scope.scope === "platform") return "amministratore";
+  if (hasRole(scope, "role-studio")) return "commercialista";
+  const keepsBooks = hasRole(scope, "role-accountant") || sessionHasPermission(scope, "accounting:manage");
+  return keepsBooks ? "contabile" : "cliente";
+}
+
+/** Whose work each profile sees, and in which order. */
+const visibleRoles: Record<WorkProfile, { [Role in WorkProfile]?: number }> = {
+  amministratore: { cliente: 1, contabile: 2, commercialista: 2 },
+  commercialista: { commercialista: 1, contabile: 2, cliente: 3 },
+  contabile: { contabile: 1, cliente: 2 },
+  cliente: { cliente: 1 },
+};
+
+const companyWork = companyFigures(
+  workCollections,
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean): WorkItem[] => {
+    const [company] = data.companies;
+    if (!company) return [];
+    return workOn(data, company, profile, seesPrivate)
+      .filter(({ role }) => visibleRoles[profile][role])
+      .map((item) => ({ ...item, companyId, companyName: company.ragioneSociale }));
+  },
+);
+
+function queueOf(profile: WorkProfile) {
+  return joined((companies: WorkItem[][]): WorkQueue => {
+    const items = companies
+      .toSorted(byCompanyName)
+      .flat()
+      .sort(
+        ascending(
+          ({ priority }) => -priorityWeight(priority),
+          ({ role }) => visibleRoles[profile][role] ?? 0,
+        ),
+      );
+    const count = (priority: Priority) => items.filter((item) => item.priority === priority).length;
+    return {
+      profile,
+      generatedAt: new Date().toISOString(),
+      totals: { critical: count("critical"), high: count("high"), medium: count("medium"), low: count("low") },
+      items,
+    };
+  });
+}
+
+const queues: Record<WorkProfile, ReturnType<typeof queueOf>> = {
+  amministratore: queueOf("amministratore"),
+  commercialista: queueOf("commercialista"),
+  contabile: queueOf("contabile"),
+  cliente: queueOf("cliente"),
+};

@@ -1,0 +1,55 @@
+import { readFileSync } from "node:fs";
+import { basename } from "node:path";
+import { expect, test } from "vitest";
+import { applyChange } from "../../../main/storage/changes";
+import type { ManagementItem } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { firmOn, unpaid } from "../../support/firm";
+import { readPdf } from "../../support/pdf";
+import { application } from "../../support/requests";
+
+test("a client is told how he stands, on paper and in his file", async () => {
+  const data = applyChange(unpaid(firmOn("2026-06-12"), "alfa-attiva-3"), (draft) => {
+    const note = { id: "n", type: "TD04", number: "N1", imponibile: 100, issueDate: "2026-05-31", companyId: "alfa" };
+    draft.invoices.push(
+      invoice({ ...note, relatedInvoiceId: "alfa-attiva-5", state: "consegnata", sdiState: "consegnata" }),
+    );
+    draft.invoices.push(
+      invoice({ id: "d", companyId: "alfa", issueDate: "2026-05-31", state: "bozza", sdiState: "non_inviata" }),
+    );
+    draft.costRevenueItems.push({
+      companyId: "alfa",
+      date: "2026-05-02",
+      type: "costo",
+      amount: 800,
+    } as ManagementItem);
+    draft.companies[0]!.ragioneSociale = "Alfa/Delta";
+  }).next;
+  const app = application(data);
+  const ask = { companyId: "alfa", period: "2026-05" };
+  const { path, report } = await app.command("partner", "studio.exportClientReport", ask);
+  expect(report.sections.map(({ status, detail }) => `${status}: ${detail.replaceAll("\u00a0", " ")}`)).toEqual([
+    "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
+    "warning: Saldo IVA stimato -88,00 €. Scadenze aperte: 27.",
+    "warning: Crediti 2.440,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
+    "critical: 13 F24 da completare, 1 movimenti/documenti da riconciliare.",
+    "critical: 16 documenti da revisionare. Documenti prima nota nel periodo: 0.",
+  ]);
+  expect(report.metrics.openIssues).toBe(27 + 13 + 1 + 16);
+  expect(app.data.professionalNotes[0]).toMatchObject({
+    companyId: "alfa",
+    title: "Report cliente generato: 2026-05",
+    content: expect.stringContaining(`criticita aperte 57. [studio-report:${report.id}]`),
+  });
+
+  expect(basename(path)).toBe("report-studio-Alfa-Delta-2026-05-2026-06-12T08-00-00-000Z.pdf");
+  const { texts } = readPdf(readFileSync(path)).pages[0]!;
+  expect(texts).toContain("REPORT STUDIO ALFA/DELTA - 2026-05");
+  expect(texts).toContain("Ricavi 900,00 | Costi 1.200,00 | Margine -300,00");
+  expect(texts).toContain("Crediti 2.440,00 EUR, debiti 488,00 EUR, scaduto clienti 1.220,00 EUR.");
+
+  await app.command("partner", "studio.exportClientReport", { companyId: "alfa" });
+  const reports = await app.ask("partner", "studio.clientReports", { companyId: "alfa" });
+  expect(reports.map(({ period }) => period).sort()).toEqual(["2026-05", "2026-06"]);
+  await expect(app.command("clerk", "studio.exportClientReport", ask)).rejects.toThrow("Permesso insufficiente");
+});

@@ -1,0 +1,179 @@
+import { expect, test } from "vitest";
+import { closureSnapshotHash } from "../../../main/services/studio/closure-summary";
+import { sha256 } from "../../../main/sha256";
+import { applyChange } from "../../../main/storage/changes";
+import type { ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { firmOn } from "../../support/firm";
+import { application } from "../../support/requests";
+
+const period = "2026-05";
+
+/** The partner at work on the closing of May, on the morning of 12 June unless a day is given. */
+function closing(companyId = "alfa", data: Snapshot = firmOn("2026-06-12")) {
+  const app = application(data);
+  const month = { companyId, period };
+  const summary = async (client = companyId) => {
+    const [only] = await app.ask("partner", "studio.closureSummaries", { companyId: client, period });
+    return only!;
+  };
+  return {
+    app,
+    summary,
+    generate: () => app.command("partner", "studio.generateClosureChecklist", month),
+    complete: async () => {
+      const tasks = await app.ask("partner", "studio.closureTasks", month);
+      for (const { id: taskId, status } of tasks) {
+        if (status === "completata") continue;
+        await app.command("partner", "studio.updateClosureTaskStatus", { taskId, status: "completata" });
+      }
+    },
+    finalize: () => app.command("partner", "studio.finalizeClosure", { ...month, declaration: true }),
+    reopen: (reason: string) => app.command("partner", "studio.reopenClosure", { ...month, reason }),
+  };
+}
+
+test("a month is closed, changed, and closed again", async () => {
+  const { app, summary, generate, complete, finalize, reopen } = closing();
+  expect((await summary()).status).toBe("non_avviata");
+  await expect(finalize()).rejects.toThrow("Genera prima la checklist di chiusura del periodo.");
+
+  await generate();
+  expect(await summary()).toMatchObject({ status: "in_lavorazione", completionPercentage: 58, blockers: [] });
+  await expect(finalize()).rejects.toThrow(
+    "Completa prima 5 controlli: Registri e liquidazione IVA, F24 e pagamenti fiscali, Margini e conto economico.",
+  );
+  await complete();
+  expect((await summary()).status).toBe("pronta");
+
+  const other = await summary("beta");
+  const closed = await finalize();
+  expect(closed).toMatchObject({ status: "chiusa", closureVersion: 1, closedByName: "Paola Conti" });
+  const records = app.data.studioWorkflowRecords.length;
+  expect(await finalize()).toEqual(closed);
+  expect(app.data.studioWorkflowRecords).toHaveLength(records);
+
+  const lines = [
+    { accountCode: "630.002", description: "Spese", debit: 5, credit: 0 },
+    { accountCode: "100.001", description: "Banca", debit: 0, credit: 5 },
+  ];
+  const movement = { companyId: "alfa", date: "2026-05-31", cause: "BANCA", description: "Commissioni", lines };
+  await app.command("partner", "accounting.createMovement", movement);
+  const changed = await summary();
+  expect(changed).toMatchObject({ status: "in_lavorazione", changedAfterClose: true, closureVersion: 1 });
+  expect(changed.warnings[0]).toContain("cambiati dopo la chiusura");
+
+  await expect(reopen("  Errore ")).rejects.toThrow("almeno 8 caratteri");
+  expect(await reopen("Commissioni dimenticate")).toMatchObject({ version: 1, metadata: { closedVersion: 1 } });
+  expect(await summary()).toMatchObject({ status: "pronta", changedAfterClose: false });
+  await expect(reopen("Ancora una volta")).rejects.toThrow("Non risulta una chiusura attiva");
+  const again = await finalize();
+  expect(again).toMatchObject({ status: "chiusa", closureVersion: 2 });
+  expect(again.closedSnapshotHash).not.toBe(closed.closedSnapshotHash);
+  expect(await summary("beta")).toEqual(other);
+});
+
+test("what is blocked keeps a month open", async () => {
+  const unsent = invoice({ companyId: "alfa", issueDate: "2026-05-31", state: "bozza", sdiState: "non_inviata" });
+  const data = applyChange(firmOn("2026-06-12"), (draft) => {
+    draft.invoices.unshift(unsent);
+    Object.assign(draft.companies[0]!, { ragioneSociale: "Azienda iniziale S.r.l.", partitaIva: "12345678901" });
+  }).next;
+  const { app, summary, generate, finalize } = closing("alfa", data);
+  await generate();
+  const { status, blockers } = await summary();
+  expect([status, blockers.map(({ detail }) => detail)]).toEqual([
+    "bloccata",
+    [
+      "Prima di chiudere correggere: ragione sociale reale, partita IVA reale.",
+      "1 fatture attive non hanno ancora ciclo SDI chiuso.",
+    ],
+  ]);
+  const taskId = "closure-alfa-2026-05-fatture";
+  await expect(
+    app.command("partner", "studio.updateClosureTaskStatus", { taskId, status: "completata" }),
+  ).rejects.toThrow("Controllo ancora bloccato: 1 fatture attive");
+  await expect(finalize()).rejects.toThrow(
+    "Chiusura bloccata: Setup fiscale e contabile, Ciclo fatture e SDI. Risolvi",
+  );
+});
+
+test("a company without VAT closes, and so does a month without operations", async () => {
+  const flatRate = closing("delta");
+  const tasks = await flatRate.generate();
+  expect(tasks.find(({ area }) => area === "iva")).toMatchObject({
+    status: "completata",
+    priority: "low",
+    detail: "Regime forfettario: la liquidazione IVA ordinaria non e prevista.",
+  });
+  await flatRate.complete();
+  expect((await flatRate.finalize()).status).toBe("chiusa");
+
+  const data = firmOn("2026-06-12");
+  const quiet = closing("alfa", {
+    ...data,
+    invoices: data.invoices.filter(({ issueDate }) => !issueDate.startsWith(period)),
+  });
+  await quiet.generate();
+  expect((await quiet.summary()).blockers.map(({ area }) => area)).toEqual(["iva"]);
+  await quiet.app.command("partner", "vat.generateLiquidation", { companyId: "alfa", period });
+  await quiet.generate();
+  await quiet.complete();
+  expect((await quiet.finalize()).status).toBe("chiusa");
+});
+
+test("a checklist made anew keeps what is done, and opens again what has come undone", async () => {
+  const { app, generate, complete } = closing();
+  await generate();
+  await complete();
+  await app.command("partner", "studio.updateClosureTaskStatus", {
+    taskId: "closure-alfa-2026-05-report",
+    status: "in_corso",
+  });
+  const request = { title: "Estratto conto", description: "", category: "banca", priority: "high" } as const;
+  await app.command("partner", "studio.upsertDocumentRequest", {
+    ...request,
+    companyId: "alfa",
+    visibility: "cliente_studio",
+  });
+  const open = (await generate()).filter(({ status }) => status !== "completata");
+  expect(open.map(({ area, status, completedAt }) => [area, status, completedAt])).toEqual([
+    ["documenti", "da_fare", undefined],
+    ["report", "da_fare", undefined],
+  ]);
+});
+
+test("a month closed before closings were recorded is known by its note", async () => {
+  const note = {
+    ...{ id: "old", companyId: "alfa", authorName: "Paola Conti", createdAt: "2026-06-01T08:00:00.000Z" },
+    content: "Chiusura. [studio-close:alfa:2026-05]",
+  } as ProfessionalNote;
+  const { summary, reopen } = closing("alfa", { ...firmOn("2026-06-12"), professionalNotes: [note] });
+  expect(await summary()).toMatchObject({ status: "chiusa", closedAt: note.createdAt, closedByName: "Paola Conti" });
+  await expect(reopen("Fattura arrivata tardi")).rejects.toThrow("Non risulta una chiusura attiva");
+});
+
+test("the fingerprint of a month is the same on every workstation and in every version", () => {
+  const data = firmOn("2026-05-10");
+  const none = '"invoices":[],"movements":[],"cashDocuments":[],"vatRegisters":[]';
+  expect(closureSnapshotHash(data, "alfa", "2025-12")).toBe(sha256(`{${none},"requests":[],"settlements":[]}`));
+
+  const [posting, collection, payment] = data.movements.filter(
+    ({ companyId, date }) => companyId === "alfa" && date >= "2026-05",
+  );
+  expect(payment).toBeUndefined();
+  const [sale] = data.invoices.filter(({ id }) => id === "alfa-attiva-5");
+  const movements = [
+    `["${posting!.id}","2026-05-10",[["100.001",1220,0],["120.001",0,1220]]]`,
+    `["${collection!.id}","2026-05-10",[["120.001",1220,0],["705.002",0,1000],["260.001",0,220]]]`,
+  ];
+  const content = [
+    `"invoices":[["alfa-attiva-5","${sale!.updatedAt}","consegnata","consegnata",1220,"${sale!.accountingMovementId}"]]`,
+    `"movements":[${movements.sort().join()}]`,
+    '"cashDocuments":[],"vatRegisters":[]',
+    '"requests":[["r1","richiesta",""]],"settlements":[]',
+  ];
+  const request = { id: "r1", companyId: "alfa", status: "richiesta" } as StudioDocumentRequest;
+  const asked = { ...data, studioDocumentRequests: [request] };
+  expect(closureSnapshotHash(asked, "alfa", period)).toBe(sha256(`{${content.join()}}`));
+});

@@ -1,0 +1,107 @@
+import { expect, test } from "vitest";
+import { applyChange } from "../../../main/storage/changes";
+import type { Snapshot } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { firmOn } from "../../support/firm";
+import { application } from "../../support/requests";
+
+const line = { id: "1", description: "", quantity: 1, unitPrice: 100, vatRate: 22 };
+
+/** Alfa with work of each kind, Beta with a document that it has handed in. */
+function busyFirm(): Snapshot {
+  return applyChange(firmOn("2026-06-12"), (draft) => {
+    const add = (parts: Parameters<typeof invoice>[0], times = 1) => {
+      for (let time = 0; time < times; time += 1) {
+        draft.invoices.unshift(
+          invoice({
+            id: `new-${draft.invoices.length}`,
+            companyId: "alfa",
+            issueDate: "2026-06-11",
+            lines: [line],
+            ...parts,
+          }),
+        );
+      }
+    };
+    add({ state: "bozza", sdiState: "non_inviata" }, 4);
+    add({ state: "emessa", sdiState: "non_inviata", lines: [] });
+    add({ sdiState: "scartata", lines: [] });
+    add({ sdiState: "in_coda", cycle: "attiva", lines: [] });
+    add({ cycle: "passiva", imponibile: 5000 });
+    Object.assign(draft.companies[0]!, { iban: "", email: "", telefono: "" });
+    draft.movements[0]!.lines[0]!.debit += 0.01;
+    draft.movements[0]!.companyId = "alfa";
+    const requests = [
+      {
+        id: "r1",
+        companyId: "alfa",
+        status: "richiesta",
+        priority: "low",
+        title: "Contratto",
+        visibility: "cliente_studio",
+      },
+      { id: "r2", companyId: "alfa", status: "richiesta", priority: "low", title: "Parere", visibility: "solo_studio" },
+      {
+        id: "r3",
+        companyId: "beta",
+        status: "caricata",
+        priority: "low",
+        title: "Bilancio",
+        visibility: "cliente_studio",
+      },
+    ];
+    draft.studioDocumentRequests.push(...(requests as never[]));
+    draft.pecMessages.push({ id: "p1", companyId: "alfa", receiptType: "scarto" } as never);
+    draft.studioClosureTasks.push({
+      id: "c1",
+      companyId: "alfa",
+      status: "da_fare",
+      priority: "low",
+      title: "Report",
+    } as never);
+  }).next;
+}
+
+test("everybody sees his own work first, and none that isn't his", async () => {
+  const app = application(busyFirm());
+  const workOf = async (userId: string, companyId?: string) => {
+    const { profile, items } = await app.ask(userId, "work.today", { companyId });
+    return [profile, ...items.map((item) => `${item.priority} ${item.companyName.slice(0, 4)}: ${item.title}`)];
+  };
+  const [, ...forPartner] = await workOf("partner");
+  expect(forPartner).toEqual([
+    "critical Alfa: 1 scarti SDI da correggere",
+    "critical Alfa: Prima nota non quadrata",
+    "critical Alfa: 1 messaggi PEC critici",
+    "high Alfa: Liquidazione IVA 2026-06 da controllare",
+    "high Beta: Liquidazione IVA 2026-06 da controllare",
+    "high Epsi: Liquidazione IVA 2026-06 da controllare",
+    "high Gamm: Liquidazione IVA 2026-06 da controllare",
+    "high Alfa: 2 fatture da registrare in prima nota",
+    "high Alfa: 4 fatture in bozza da chiudere",
+    "high Alfa: 1 fatture da inviare allo SDI",
+    "high Alfa: Margine gestionale negativo",
+    "medium Alfa: 1 invii SDI in attesa",
+    "medium Alfa: 1 ricevute PEC non collegate",
+    "medium Alfa: 5 righe senza conto o centro",
+    "medium Alfa: Profilo azienda da completare",
+    "low Alfa: Checklist chiusura: Report",
+    "low Beta: Richiesta documento: Bilancio",
+    "low Alfa: Richiesta documento: Contratto",
+    "low Alfa: Richiesta documento: Parere",
+  ]);
+  const forStudio = /Liquidazione|Checklist|Beta/;
+  expect(await workOf("bookkeeper")).toEqual(["contabile", ...forPartner.filter((work) => !forStudio.test(work))]);
+  expect(await workOf("clerk")).toEqual([
+    "cliente",
+    "critical Alfa: 1 messaggi PEC critici",
+    "high Alfa: 4 fatture in bozza da chiudere",
+    "high Alfa: 1 fatture da inviare allo SDI",
+    "high Alfa: Margine gestionale negativo",
+    "medium Alfa: Profilo azienda da completare",
+    "low Alfa: Documento richiesto: Contratto",
+  ]);
+  expect((await workOf("user-admin")).slice(0, 2)).toEqual(["amministratore", "critical Alfa: 1 messaggi PEC critici"]);
+  expect((await workOf("user-admin", "alfa"))[0]).toBe("contabile");
+  await expect(workOf("bookkeeper", "beta")).rejects.toThrow("Accesso negato");
+});
