@@ -68,17 +68,23 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
   keys: readonly [Key, ...Key[]],
   compute: (data: Collections<Key>, companyId: string, ...options: Options) => Result,
 ): (data: Collections<Key>, companyId: string, ...options: Options) => Result {
-  const known = remembered((...inputs: [object, ...unknown[]]) => {
+  const ofRecords = remembered((...inputs: [object, ...unknown[]]) => {
     const lists = inputs.slice(0, keys.length);
-    const [companyId, _today, ...options] = inputs.slice(keys.length) as [string, string, ...Options];
+    const [companyId, _today, ...options] = inputs.slice(keys.length) as [string, number, ...Options];
     const data = Object.fromEntries(keys.map((key, place) => [key, lists[place]]));
     return compute(data as Collections<Key>, companyId, ...options);
   });
-  return (data, companyId, ...options) => {
-    const whole = reading(data) as Collections<CollectionKey>;
-    const [first, ...others] = keys.map((key) => narrowed(whole, key, companyId));
-    return known(first!, ...others, companyId, todayUtc(), ...options);
-  };
+  // While the document is the same, nobody has to look for the company's records in it.
+  const ofDocument = remembered((whole: object, companyId: string, today: number, ...options: Options) => {
+    const [first, ...others] = keys.map((key) => narrowed(whole as Collections<CollectionKey>, key, companyId));
+    return ofRecords(first!, ...others, companyId, today, ...options);
+  });
+  return (data, companyId, ...options) => ofDocument(reading(data), companyId, today(), ...options);
+}
+
+/** The number of the day in UTC. */
+function today(): number {
+  return Math.floor(Date.now() / 86_400_000);
 }
 
 /** What the figures of several companies say together, put together anew only when those of one have changed. */

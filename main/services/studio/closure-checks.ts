@@ -4,11 +4,11 @@ import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../..
 import { formatEuro } from "../../../shared/format";
 import { roundMoney } from "../../../shared/money";
 import { isDocumentSettled, isFiscalDeadlineClosedStatus } from "../../../shared/studio";
+import { settlesSamePeriod } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
 import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
-import { settlesSamePeriod } from "../vat/liquidations";
 import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
 import { companyAging } from "./aging";
 import { companyDeadlines } from "./deadlines";

@@ -16,7 +16,8 @@ import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { primaryCompany, reachedRecord, reachedRecords } from "../common/company-scope";
+import { primaryCompany, reachedRecord } from "../common/company-scope";
+import { listOverCompanies } from "../common/figures";
 import { closureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure, currentPeriod } from "./closure-summary";
 import { leaveNote } from "./notes";
@@ -26,20 +27,22 @@ import { activeStudioWorkflow, recordStudioWorkflow } from "./workflows";
 
 const statusOrder: StudioClosureTask["status"][] = ["bloccata", "da_fare", "in_corso", "completata"];
 
+const inOrder = listOverCompanies(
+  (data: Pick<Snapshot, "studioClosureTasks">, companyId) => recordsOfCompany(data.studioClosureTasks, companyId),
+  ascending(
+    ({ status }) => statusOrder.indexOf(status),
+    ({ priority }) => -priorityWeight(priority),
+    ({ area }) => area,
+  ),
+);
+
 export function listStudioClosureTasks(
   data: Snapshot,
   scope: Scope,
   { companyId, period }: CompanySelection & { period?: string },
 ): StudioClosureTask[] {
-  return reachedRecords(data.studioClosureTasks, scope, companyId)
-    .filter((task) => !period || task.period === period)
-    .sort(
-      ascending(
-        ({ status }) => statusOrder.indexOf(status),
-        ({ priority }) => -priorityWeight(priority),
-        ({ area }) => area,
-      ),
-    );
+  const tasks = inOrder(data, scope, { companyId });
+  return period ? tasks.filter((task) => task.period === period) : tasks;
 }
 
 /** The checklist of a month, made anew from the data. What was completed stays so, unless it has come undone. */

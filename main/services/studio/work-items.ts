@@ -12,13 +12,13 @@ import { formatEuro } from "../../../shared/format";
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
+import { settlesSamePeriod, vatTotals } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { missingProfileData } from "../registries/missing-data";
-import { settlesSamePeriod } from "../vat/liquidations";
-import { computeVatRegisters, vatTotals } from "../vat/registers";
+import { computeVatRegisters } from "../vat/registers";
 
 // What there is to do for one company, and whose work it is.
 

@@ -1,15 +1,18 @@
 import type {
   CompanySelection,
+  KanbanCard,
   OperationalRole,
   Role,
   Snapshot,
+  StudioClosureTask,
+  StudioDocumentRequest,
   TeamWorkloadRow,
   UserAccount,
 } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { compareItalian } from "../../../shared/lists";
 import { isDocumentSettled, isKanbanClosed } from "../../../shared/studio";
-import { recordsById } from "../../storage/remember";
+import { recordsById, remembered } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures } from "../common/figures";
 
@@ -19,27 +22,39 @@ export function computeStudioTeamWorkload(
   scope: Reach,
   { companyId }: CompanySelection,
 ): TeamWorkloadRow[] {
-  const covered = new Set(reachedCompanyIds(data, scope, companyId));
-  return data.users
-    .map((user) => ({ user, companyIds: user.companyIds.filter((id) => covered.has(id)) }))
-    .filter(({ user, companyIds }) => user.active && companyIds.length > 0)
-    .map(({ user, companyIds }) => workloadOf(data, user, companyIds))
-    .sort((one, other) => other.loadScore - one.loadScore || compareItalian(one.userName, other.userName));
+  const work = reachedCompanyIds(data, scope, companyId).map((id) => openWork(data, id));
+  return workloads(data.users, data.roles, ...work);
 }
 
 /** The open work of one company, each piece with whom it waits for. */
+interface OpenWork {
+  companyId: string;
+  requests: StudioDocumentRequest[];
+  cards: KanbanCard[];
+  tasks: StudioClosureTask[];
+}
+
 const openWork = companyFigures(
   ["studioDocumentRequests", "kanbanCards", "studioClosureTasks"],
-  ({ studioDocumentRequests, kanbanCards, studioClosureTasks }) => ({
+  ({ studioDocumentRequests, kanbanCards, studioClosureTasks }, companyId): OpenWork => ({
+    companyId,
     requests: studioDocumentRequests.filter(({ status }) => !isDocumentSettled(status)),
     cards: kanbanCards.filter(({ status }) => !isKanbanClosed(status)),
     tasks: studioClosureTasks.filter(({ status }) => status !== "completata"),
   }),
 );
 
-function workloadOf(data: Snapshot, user: UserAccount, companyIds: string[]): TeamWorkloadRow {
-  const role = mainRoleForUser(data, user);
-  const work = companyIds.map((companyId) => openWork(data, companyId));
+const workloads = remembered((users: UserAccount[], roles: Role[], ...companies: OpenWork[]) => {
+  const byCompany = new Map(companies.map((work) => [work.companyId, work]));
+  return users
+    .map((user) => ({ user, work: user.companyIds.flatMap((id) => byCompany.get(id) ?? []) }))
+    .filter(({ user, work }) => user.active && work.length > 0)
+    .map(({ user, work }) => workloadOf(user, roles, work))
+    .sort((one, other) => other.loadScore - one.loadScore || compareItalian(one.userName, other.userName));
+});
+
+function workloadOf(user: UserAccount, roles: Role[], work: OpenWork[]): TeamWorkloadRow {
+  const role = mainRoleForUser(roles, user);
   const requests = work.flatMap((one) => one.requests.filter(({ assignedUserId }) => assignedUserId === user.id));
   const cards = work.flatMap((one) =>
     one.cards.filter(({ assignedUserId, assignee }) => assignedUserId === user.id || assignee === role),
@@ -53,8 +68,8 @@ function workloadOf(data: Snapshot, user: UserAccount, companyIds: string[]): Te
   return {
     userId: user.id,
     userName: user.fullName,
-    roleLabel: roleNamesForUser(data, user).join(", ") || "Collaboratore",
-    companyIds,
+    roleLabel: roleNamesForUser(roles, user).join(", ") || "Collaboratore",
+    companyIds: work.map(({ companyId }) => companyId),
     assignedRequests: requests.length,
     openKanbanCards: cards.length,
     openClosureTasks: tasks.length,
@@ -65,11 +80,9 @@ function workloadOf(data: Snapshot, user: UserAccount, companyIds: string[]): Te
   };
 }
 
-type Roles = { roles: Role[] };
-
-function roleNamesForUser(data: Roles, { roleIds }: UserAccount): string[] {
-  const roles = recordsById(data.roles);
-  return roleIds.flatMap((id) => roles.get(id)?.name || []);
+function roleNamesForUser(roles: Role[], { roleIds }: UserAccount): string[] {
+  const known = recordsById(roles);
+  return roleIds.flatMap((id) => known.get(id)?.name || []);
 }
 
 const mainRoles: [word: string, role: OperationalRole][] = [
@@ -81,7 +94,7 @@ const mainRoles: [word: string, role: OperationalRole][] = [
 ];
 
 /** As whom a user takes up what waits for a role: the first of these that the names of his roles speak of. */
-function mainRoleForUser(data: Roles, user: UserAccount): OperationalRole {
-  const names = roleNamesForUser(data, user).join(" ").toLowerCase();
+function mainRoleForUser(roles: Role[], user: UserAccount): OperationalRole {
+  const names = roleNamesForUser(roles, user).join(" ").toLowerCase();
   return mainRoles.find(([word]) => names.includes(word))?.[1] ?? "nessuno";
 }
