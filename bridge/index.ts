@@ -61,7 +61,7 @@ async function query<Result>(name: string, payload: unknown): Promise<Result> {
   const added = frozen((contents as unknown[][]).flat());
   const answer = rebuildList(list.from === undefined ? [] : last!.list, { pieces: list.pieces, added });
   lists.set(key, { list: Object.freeze(answer), edition: list.edition });
-  return answer as Result;
+  return (list.isOne ? answer[0] : answer) as Result;
 }
 
 /** Lists outlive their load, so a change in place, which would stay for good, fails at once. */

@@ -69,7 +69,7 @@ async function answerChannel(channel: IpcChannel, handle: RequestHandler, body: 
   if (rest !== undefined) return nextMessage(rest);
 
   const answer = await handle(channel, envelope).then(
-    (result) => (channel === ipcChannels.query && Array.isArray(result) ? listAnswer(envelope, result) : { result }),
+    (result) => (channel === ipcChannels.query && isObject(result) ? listAnswer(envelope, result) : { result }),
     (error): Answer => ({ head: { error: messageOf(error) } }),
   );
   answers += 1;
@@ -94,15 +94,24 @@ function nextMessage(answer: number): PageAnswer {
   return { status: 200, type: "text/plain; charset=utf-8", body: Buffer.from(message.text) };
 }
 
-/** Says of a list only what is new in it, when the page still has the last one. */
-function listAnswer({ name, payload, edition: known }: IpcEnvelope, list: readonly unknown[]): Answer {
+function isObject(result: unknown): result is object {
+  return typeof result === "object" && result !== null;
+}
+
+/**
+ * Says of a list only what is new in it, when the page still has the last one. Any other object is a list of one: while
+ * it is the same, it is not sent again.
+ */
+function listAnswer({ name, payload, edition: known }: IpcEnvelope, answer: object): Answer {
+  const isOne = !Array.isArray(answer) || undefined;
+  const list: readonly unknown[] = isOne ? [answer] : (answer as unknown[]);
   const query = JSON.stringify([name, payload]);
   const last = sent.lists.get(query);
   const from = last?.edition === known ? known : undefined;
   const edition = (last?.edition ?? 0) + 1;
   sent.lists.set(query, { list, edition });
   const { pieces, added } = describeList(from === undefined ? [] : last!.list, list);
-  return { head: { list: { edition, from, pieces } }, records: added };
+  return { head: { list: { edition, from, pieces, isOne } }, records: added };
 }
 
 async function fileAnswer(folder: string, name: string): Promise<PageAnswer> {

@@ -105,7 +105,13 @@ export interface IpcMessage {
   /** In place of everything else: why the request has failed. */
   error?: string;
   /** The records are what is new in a list, which is put together from them and from the edition that the page has. */
-  list?: { edition: number; from?: number; pieces: ListChange["pieces"] };
+  list?: {
+    edition: number;
+    from?: number;
+    pieces: ListChange["pieces"];
+    /** The result is not the list, but the one object in it. */
+    isOne?: boolean;
+  };
   /** The JSON goes on in the next message. */
   isCut?: boolean;
   /** The next message is to be had by this number. */

@@ -87,6 +87,16 @@ test("a list is sent once in a session, then only what has changed in it", async
   expect(again).toBeGreaterThan(whole / 2);
 });
 
+test("what is no list is sent again once it says something else", async () => {
+  let report = { score: 88, issues: Array.from({ length: 100 }, (_, id) => ({ id })) };
+  const { telvara, sizes } = connected(async () => report);
+  const first = await telvara.query("audit.report");
+  expect(await telvara.query("audit.report")).toBe(first);
+  expect(sizes[1]).toBeLessThan(100);
+  report = { ...report, score: 100 };
+  expect((await telvara.query("audit.report")).score).toBe(100);
+});
+
 test("an answer of any length comes whole, in messages that the browser can take", async () => {
   const invoices = Array.from({ length: 20_000 }, (_, id) => ({ id, causale: "Perché no? ".repeat(50) }));
   const xml = `<a>${"😀".repeat(20_000_000)}</a>`;

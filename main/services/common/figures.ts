@@ -1,5 +1,4 @@
 import type { CollectionKey, CompanyItem, CompanySelection, Snapshot } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
 import { compareItalian } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
