@@ -29,29 +29,48 @@ export function renderPostingPanels(): Markup {
   const { ready, blocked, registered } = postingQueue(activeCompanyInvoices());
   return html`
     <section id="accounting-documents" class="thirds" aria-label="Stato documenti contabili">
-      ${group("Documenti da registrare", "Nessun documento pronto.", ready.slice(0, 5), (invoice) =>
-        renderPostAccountingButton(invoice, "button small", "Registra"),
-      )}
-      ${group(
-        "Da classificare o verificare",
-        "Nessun documento bloccato.",
-        blocked.slice(0, 4),
-        ({ id }) =>
+      ${renderGroup({
+        title: "Documenti da registrare",
+        invoices: ready,
+        most: 5,
+        end: (invoice) => renderPostAccountingButton(invoice, "button small", "Registra"),
+        empty: "Nessun documento pronto.",
+      })}
+      ${renderGroup({
+        title: "Da classificare o verificare",
+        invoices: blocked,
+        most: 4,
+        end: ({ id }) =>
           html`<button type="button" class="button small" data-detail="invoice-document" data-id="${id}">Apri e completa</button>`,
-      )}
-      ${group("Documenti registrati", "Nessun documento registrato.", registered.slice(0, 4), () =>
-        pill("green", "Registrato"),
-      )}
+        empty: "Nessun documento bloccato.",
+      })}
+      ${renderGroup({
+        title: "Documenti registrati",
+        invoices: registered,
+        most: 4,
+        end: () => pill("green", "Registrato"),
+        empty: "Nessun documento registrato.",
+      })}
     </section>`;
 }
 
-function group(title: string, empty: string, invoices: Invoice[], end: (invoice: Invoice) => Markup): Markup {
+interface Group {
+  title: string;
+  invoices: Invoice[];
+  /** So many are shown; what is done with one makes room for the next. */
+  most: number;
+  end: (invoice: Invoice) => Markup;
+  empty: string;
+}
+
+function renderGroup({ title, invoices, most, end, empty }: Group): Markup {
+  const shown = invoices.slice(0, most);
   return panel({
     title,
-    tools: html`<span class="muted">${invoices.length}</span>`,
+    tools: html`<span class="muted">${shown.length} di ${invoices.length}</span>`,
     content: items(
       title,
-      invoices.map((invoice) => ({
+      shown.map((invoice) => ({
         key: invoice.id,
         title: invoicePartyName(invoice),
         note: `${invoiceTitle(invoice)} - ${formatDate(invoice.dueDate)} - ${formatEuro(invoice.totale)} - ${status(invoice)}`,

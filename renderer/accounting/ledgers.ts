@@ -26,7 +26,7 @@ interface LedgerRow {
 }
 
 /** The lines of the chosen account, the oldest first. They count from zero: what was there before is in the export. */
-export const ledgerRows = remembered((shown: AccountingMovement[], filters: JournalFilters): LedgerRow[] => {
+const ledgerRows = remembered((shown: AccountingMovement[], filters: JournalFilters): LedgerRow[] => {
   const { accountCode } = filters;
   if (!accountCode) return [];
   const movements = shown.toSorted(

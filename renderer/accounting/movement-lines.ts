@@ -3,7 +3,7 @@ import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
 
 /** A line of the editor as it was typed; an amount that is no number is missing. */
-export interface TypedLine extends Pick<MovementLine, "accountCode" | "description"> {
+interface TypedLine extends Pick<MovementLine, "accountCode" | "description"> {
   debit: number | undefined;
   credit: number | undefined;
 }

@@ -116,15 +116,18 @@ test("a supplier's ledger runs through the filters and is exported under his nam
     const payment = { date: "2026-04-01", amount: 220, accountCode: "100.001" };
     await command("accountant", "accounting.settleInvoice", { invoiceId: "f2", ...payment });
   });
-  await tab(page, "Mastrini");
-  await page.getByLabel("Conto contabile").selectOption("220.001");
+  await press(page, "Clienti e fornitori");
+  await tab(page, "Fornitori");
+  await press(page, "Mastrino fornitore");
+  expect(await page.getByLabel("Conto contabile").inputValue()).toBe("220.001");
+  expect(await figure(page, "Partitario")).toBe("Verdi Srl");
   await expect.poll(() => rows(page).count()).toBe(2);
   expect(await rows(page).last().textContent()).toContain(formatEuro(-1000));
   expect(await figure(page, "Saldo finale")).toBe(formatEuro(-1000));
 
   await page.getByLabel("Al", { exact: true }).fill("2026-03-31");
-  await page.getByText("Altri filtri").click();
-  await page.getByLabel("Cliente / Fornitore").selectOption("verdi");
+  await page.getByText("Altri filtri (1)").click();
+  await page.getByLabel("Origine").selectOption("fattura");
   expect(await rows(page).count()).toBe(2);
   await press(page, "Applica filtri");
   await expect.poll(() => rows(page).count()).toBe(1);
