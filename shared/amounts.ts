@@ -95,12 +95,14 @@ export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts 
   return Math.max(0, roundMoney(invoicePayableAmount(invoice) - paid - credited));
 }
 
-/** An instalment is settled by what was paid on it by name: it may look open while the invoice is settled as a whole. */
+/** An instalment is settled by what was paid on it by name, or with its invoice as a whole. */
 export function openInstallmentAmount(
+  invoice: Invoice,
   { id, amount }: InvoiceInstallment,
-  { installments }: SettledAmounts = nothingSettled,
+  settled: SettledAmounts = nothingSettled,
 ): number {
-  return Math.max(0, roundMoney(amount - (installments[id] ?? 0)));
+  const own = Math.max(0, roundMoney(amount - (settled.installments[id] ?? 0)));
+  return Math.min(own, openAmount(invoice, settled));
 }
 
 const nothingSettled: SettledAmounts = { paid: 0, credited: 0, installments: {} };

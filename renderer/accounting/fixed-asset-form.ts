@@ -1,3 +1,4 @@
+import { accounts } from "../../shared/accounts";
 import type { Counterparty, FixedAsset, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
@@ -84,9 +85,9 @@ export function renderFixedAssetForm(): Markup {
         ${field({ label: "Aliquota ammortamento" }, numberInput("depreciationRate", 20, html`min="0.01" max="100" required`))}
         ${field({ label: "Fondo iniziale" }, amountInput("accumulatedDepreciation", 0, html`min="0"`))}
         ${date("Inizio ammortamento", "depreciationStartDate")}
-        ${account("Conto cespite", "assetAccountCode", "attivo", "150.230")}
-        ${account("Conto ammortamento", "depreciationAccountCode", "costo", "660.001")}
-        ${account("Fondo ammortamento", "fundAccountCode", "passivo", "250.900")}
+        ${account("Conto cespite", "assetAccountCode", "attivo", accounts.hardware)}
+        ${account("Conto ammortamento", "depreciationAccountCode", "costo", accounts.depreciation)}
+        ${account("Fondo ammortamento", "fundAccountCode", "passivo", accounts.depreciationFund)}
         ${field({ label: "Centro / Commessa" }, html`<select name="costCenterCode">${costCenterOptions()}</select>`)}
         ${field({ label: "Progetto" }, html`<input name="projectCode" placeholder="Codice progetto facoltativo">`)}
         ${field({ label: "Stato" }, html`<select name="status">${options(statuses, "attivo")}</select>`)}

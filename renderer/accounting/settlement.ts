@@ -56,7 +56,7 @@ export function renderSettlementForm(): Markup {
   }
   const open = invoice.installments.filter((installment) => installmentResidual(invoice, installment) > 0);
   const installment = recordById(open, appState.settlementInstallmentId) ?? open[0];
-  const amount = amountToSettle(invoice, installment);
+  const amount = installment ? installmentResidual(invoice, installment) : invoiceResidual(invoice);
   const collects = invoice.cycle === "attiva";
   return html`
     <form id="settlement-${invoice.id}-${installment?.id}" class="form" data-form="settlement">
@@ -113,19 +113,13 @@ export function renderSettlementForm(): Markup {
     </form>`;
 }
 
-/** A credit note lowers what is open of the invoice, and of none of its instalments. */
-function amountToSettle(invoice: Invoice, installment: InvoiceInstallment | undefined): number {
-  const residual = invoiceResidual(invoice);
-  return installment ? Math.min(residual, installmentResidual(invoice, installment)) : residual;
-}
-
 /** There may be thousands: they are written once for the same data. */
 const invoiceOptions = remembered((invoices: Invoice[], _settled: object, _names: object, chosen: string): Markup => {
   const choices = invoices.map((invoice): [string, string] => {
-    const { id, cycle, number, year } = invoice;
+    const { id, cycle } = invoice;
     const action = cycle === "attiva" ? "Da incassare" : "Da pagare";
     const residual = formatEuro(invoiceResidual(invoice));
-    return [id, `${action} - ${number}/${year} - ${invoicePartyName(invoice)} - residuo ${residual}`];
+    return [id, `${action} - ${documentName(invoice)} - ${invoicePartyName(invoice)} - residuo ${residual}`];
   });
   return options(choices, chosen);
 });

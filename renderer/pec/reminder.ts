@@ -51,9 +51,8 @@ export function renderPaymentReminderForm(): Markup {
   const { email = "", pec = "" } = customer ?? {};
   const number = documentName(invoice);
   const residual = invoiceResidual(invoice);
-  // The invoice may be settled as a whole while its instalments look open.
   const open = invoice.installments
-    .map((installment) => ({ ...installment, residual: Math.min(residual, installmentResidual(invoice, installment)) }))
+    .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
     .filter(({ residual }) => residual > 0);
   const installments = open.map(({ id, dueDate, residual }, index): [string, string] => [
     id,

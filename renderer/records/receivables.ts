@@ -27,7 +27,7 @@ export function invoiceResidual(invoice: Invoice): number {
 }
 
 export function installmentResidual(invoice: Invoice, installment: InvoiceInstallment): number {
-  return openInstallmentAmount(installment, settledOf(invoice));
+  return openInstallmentAmount(invoice, installment, settledOf(invoice));
 }
 
 const openRegistered = remembered((invoices: Invoice[], _settled: SettledInvoice[]) =>

@@ -91,7 +91,7 @@ export function invoiceResidual(data: Settled, invoice: Invoice): number {
 }
 
 export function installmentResidual(data: Settled, invoice: Invoice, installment: InvoiceInstallment): number {
-  return openInstallmentAmount(installment, settledAmounts(data, invoice.id));
+  return openInstallmentAmount(invoice, installment, settledAmounts(data, invoice.id));
 }
 
 const settledInvoices = companyFigures(["invoices", "movements", "studioSettlements"], (data) =>

@@ -70,16 +70,12 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
   };
 }
 
-/** What is still to collect. An invoice may be settled as a whole while its instalments look open. */
+/** What is still to collect. */
 function openItem(data: Snapshot, invoice: Invoice, installmentId: string | undefined) {
-  const residual = invoiceResidual(data, invoice);
-  if (!installmentId) return { residual, dueDate: invoice.dueDate };
+  if (!installmentId) return { residual: invoiceResidual(data, invoice), dueDate: invoice.dueDate };
   const installment = invoice.installments.find(({ id }) => id === installmentId);
   if (!installment) throw new Error("Rata selezionata non trovata.");
-  return {
-    residual: Math.min(residual, installmentResidual(data, invoice, installment)),
-    dueDate: installment.dueDate,
-  };
+  return { residual: installmentResidual(data, invoice, installment), dueDate: installment.dueDate };
 }
 
 function chooseRecipient(customer: Counterparty, { recipient, channel }: ReminderRequest): string {
