@@ -40,6 +40,7 @@ export function renderSdiChannelView(): Markup {
       title: "Ricevute e notifiche",
       tools: html`
         ${pill("blue", "In attesa provider")}
+        ${active ? pill("green", "Provider attivo") : pill("amber", "Da configurare")}
         <button type="button" class="button small" data-action="unfold" data-id="sdi-channel">Canale</button>`,
       content: list<SdiLogEntry>({
         id: "sdi-log",
@@ -56,7 +57,6 @@ export function renderSdiChannelView(): Markup {
     ${folded({
       id: "sdi-channel",
       title: "Invio SDI",
-      tools: active ? pill("green", "Provider attivo") : pill("amber", "Da configurare"),
       open: !active,
       content: panelBody(html`
         ${renderChannelForm(sdiProvider)}
