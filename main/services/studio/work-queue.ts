@@ -23,7 +23,8 @@ export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: Compan
   return queues[profile](scopedCompanyIds(data, selected).map((id) => companyWork(data, id, profile, seesPrivate)));
 }
 
-function workProfile(scope: Scope): WorkProfile {
+/** Whose work a user sees. */
+export function workProfile(scope: Scope): WorkProfile {
   if (scope.scope === "platform") return "amministratore";
   if (hasRole(scope, "role-studio")) return "commercialista";
   const keepsBooks = hasRole(scope, "role-accountant") || sessionHasPermission(scope, "accounting:manage");

@@ -1,0 +1,180 @@
+import { sessionHasPermission } from "../../../shared/authorization";
+import type {
+  AccountingMovement,
+  AiOperationalRole,
+  AiSettings,
+  AreaModule,
+  BalanceReport,
+  BankReconciliationItem,
+  CashLedgerDocument,
+  CompanyAging,
+  CompanySelection,
+  DashboardFigures,
+  DataAuditReport,
+  F24OperationalItem,
+  FiscalDeadline,
+  Invoice,
+  KanbanCard,
+  ManagementItem,
+  NormativeRadarImpact,
+  PecMessage,
+  ProfessionalNote,
+  Scope,
+  SdiLogEntry,
+  SecurityEvent,
+  SecuritySettings,
+  Snapshot,
+  StudioClientReport,
+  StudioClosureSummary,
+  StudioClosureTask,
+  StudioDocumentRequest,
+  StudioReviewDocument,
+  VatLiquidation,
+  VatRegisterEntry,
+  WorkItem,
+  WorkProfile,
+} from "../../../shared/contracts";
+import { computeBalanceFromMovements } from "../balance/balance";
+import { getAuditReport } from "../checks/report";
+import { canSeeProfessionalNote } from "../common/access";
+import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/company-scope";
+import { calculateDashboardFromData } from "../dashboard/dashboard";
+import { listSecurityEvents } from "../security/security";
+import { computeStudioAging } from "../studio/aging";
+import { companyClosure } from "../studio/closure-summary";
+import { computeFiscalDeadlines } from "../studio/deadlines";
+import { computeF24OperationalItems } from "../studio/f24";
+import { computeNormativeRadarForScope } from "../studio/radar";
+import { computeStudioBankReconciliation } from "../studio/reconciliation";
+import { computeStudioReviewDocuments } from "../studio/reviews";
+import { getWorkQueue, workProfile } from "../studio/work-queue";
+import { computeVatRegisters } from "../vat/registers";
+import { aiOperationalRole, usableAreas } from "./roles";
+import { normalizeAiSettings } from "./settings";
+
+/**
+ * All that an answer may speak of: the data that the user may see, of the company he asks about or of all that he works
+ * for. Nothing else of the document reaches an answer or a model. A list of an area that is closed to him is empty.
+ */
+export interface AiContext {
+  companyId: string;
+  companyName: string;
+  /** Of how many companies the data are. */
+  companyCount: number;
+  profile: WorkProfile;
+  operationalRole: AiOperationalRole;
+  /** The areas that his permissions let him use. */
+  enabledModules: AreaModule[];
+  invoices: Invoice[];
+  movements: AccountingMovement[];
+  costRevenueItems: ManagementItem[];
+  kpis: DashboardFigures;
+  /** This year's, of a single company. */
+  balance?: BalanceReport;
+  workItems: WorkItem[];
+  auditReport: DataAuditReport;
+  deadlines: FiscalDeadline[];
+  reviewDocuments: StudioReviewDocument[];
+  professionalNotes: ProfessionalNote[];
+  cashDocuments: CashLedgerDocument[];
+  vatRegisters: VatRegisterEntry[];
+  vatLiquidations: VatLiquidation[];
+  sdiLogs: SdiLogEntry[];
+  pecMessages: PecMessage[];
+  kanbanCards: KanbanCard[];
+  documentRequests: StudioDocumentRequest[];
+  closureTasks: StudioClosureTask[];
+  closureSummaries: StudioClosureSummary[];
+  normativeRadar: NormativeRadarImpact[];
+  aging: CompanyAging[];
+  bankReconciliation: BankReconciliationItem[];
+  f24Items: F24OperationalItem[];
+  studioReports: StudioClientReport[];
+  security?: { settings: SecuritySettings; recentEvents: SecurityEvent[] };
+  core: CoreState;
+  aiSettings: AiSettings;
+}
+
+/** Where the document lives. */
+export interface CoreState {
+  connected: boolean;
+  revision?: number;
+}
+
+/** Gathers what the answer to one question may rest on. */
+export function aiContext(snapshot: Snapshot, session: Scope, selection: CompanySelection, core: CoreState): AiContext {
+  const role = aiOperationalRole(session);
+  const main = primaryCompany(snapshot, session, selection.companyId);
+  const worksForSeveral = role === "commercialista" || role === "super_admin";
+  const companyIds = worksForSeveral && !selection.companyId ? scopedCompanyIds(snapshot, session) : [main.id];
+  const isOne = companyIds.length === 1;
+
+  // An administrator keeps his rights when he asks about one company: what is narrowed is what there is to see.
+  const data = isOne ? { ...snapshot, companies: [main] } : snapshot;
+  const { id, roleIds, permissionCodes, enabledModules } = session;
+  const scope: Scope = { id, scope: session.scope, companyIds, roleIds, permissionCodes, enabledModules };
+  const reach = { scope: isOne ? ("company" as const) : session.scope, companyIds };
+  const ofCompanies = <Item extends { companyId?: string }>(records: Item[]) => scopedByCompany(data, records, reach);
+
+  const areas = usableAreas(session);
+  const canUse = (area: AreaModule) => role === "super_admin" || areas.includes(area);
+  const seesPrivate = (role === "contabile" || worksForSeveral) && canUse("studio");
+  const isVisible = ({ visibility }: { visibility: string }) => visibility !== "solo_studio" || seesPrivate;
+  const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
+
+  const invoices = only(canUse("fatture"), () => ofCompanies(data.invoices));
+  const closureTasks = only(seesPrivate, () => ofCompanies(data.studioClosureTasks));
+  return {
+    companyId: main.id,
+    companyName: isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`,
+    companyCount: companyIds.length,
+    profile: workProfile(session),
+    operationalRole: role,
+    enabledModules: areas,
+    invoices,
+    movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),
+    costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
+    kpis: calculateDashboardFromData(data, scope),
+    balance:
+      isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,
+    workItems: getWorkQueue(data, scope, {}).items,
+    auditReport: getAuditReport(data, scope, {}),
+    deadlines: only(canUse("studio") || canUse("iva"), () => computeFiscalDeadlines(data, scope)),
+    reviewDocuments: only(seesPrivate, () => computeStudioReviewDocuments(data, scope)),
+    professionalNotes: only(seesPrivate, () =>
+      ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
+    ),
+    cashDocuments: only(canUse("cash"), () => ofCompanies(data.cashLedgerDocuments)),
+    vatRegisters: only(canUse("iva"), () => computeVatRegisters(data, scope)),
+    vatLiquidations: only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
+    sdiLogs: only(canUse("sdi"), () => logsOf(data.sdiLogs, invoices)),
+    pecMessages: only(canUse("pec"), () => ofCompanies(data.pecMessages)),
+    kanbanCards: ofCompanies(data.kanbanCards).filter(isVisible),
+    documentRequests: only(canUse("studio"), () => ofCompanies(data.studioDocumentRequests).filter(isVisible)),
+    closureTasks,
+    closureSummaries: companyIds.flatMap((companyId) => closuresOf(data, companyId, closureTasks)),
+    normativeRadar: only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
+    aging: only(seesPrivate, () => computeStudioAging(data, scope, {})),
+    bankReconciliation: only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
+    f24Items: only(canUse("cash"), () => computeF24OperationalItems(data, scope)),
+    studioReports: only(seesPrivate, () => ofCompanies(data.studioClientReports)),
+    security: sessionHasPermission(session, "security:manage")
+      ? { settings: data.securitySettings, recentEvents: listSecurityEvents(data, scope).slice(0, 50) }
+      : undefined,
+    core,
+    aiSettings: normalizeAiSettings(data.aiSettings),
+  };
+}
+
+const groupNames: Record<Scope["scope"], string> = { company: "Studio", platform: "Piattaforma" };
+
+function logsOf(logs: SdiLogEntry[], invoices: Invoice[]): SdiLogEntry[] {
+  const ids = new Set(invoices.map(({ id }) => id));
+  return logs.filter(({ invoiceId }) => ids.has(invoiceId));
+}
+
+/** Each month that a company has a checklist for. */
+function closuresOf(data: Snapshot, companyId: string, tasks: StudioClosureTask[]): StudioClosureSummary[] {
+  const periods = tasks.filter((task) => task.companyId === companyId).map(({ period }) => period);
+  return [...new Set(periods)].map((period) => companyClosure(data, companyId, period));
+}

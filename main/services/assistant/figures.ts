@@ -1,0 +1,34 @@
+import { calculateTotals, sidesOf } from "../../../shared/amounts";
+import type { AccountingMovement, Invoice, InvoiceLine } from "../../../shared/contracts";
+import { agree } from "../../../shared/money";
+
+// What several parts of the assistant read off the data.
+
+/** An issued invoice that the exchange system has not delivered yet. */
+export function isOpenActiveInvoice({ cycle, state, sdiState }: Invoice): boolean {
+  const isIssued = cycle === "attiva" && !["bozza", "archiviata", "scartata"].includes(state);
+  return isIssued && ["non_inviata", "in_coda", "inviata"].includes(sdiState);
+}
+
+export function countOpenActiveInvoices(invoices: readonly Invoice[]): number {
+  return invoices.filter(isOpenActiveInvoice).length;
+}
+
+/** Whether an invoice states other totals than its lines, its pension fund and its stamp duty add up to. */
+export function hasInvoiceTotalsMismatch(invoice: Invoice): boolean {
+  const { lines, bolloVirtuale, bolloAmount, pensionFund } = invoice;
+  const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  return (["imponibile", "imposta", "totale"] as const).some((total) => !agree(expected[total], invoice[total]));
+}
+
+/** The lines that lack their account or their cost centre. */
+export function unclassifiedLines(invoices: readonly Invoice[]): InvoiceLine[] {
+  return invoices.flatMap(({ lines }) =>
+    lines.filter(({ accountCode, costCenterCode }) => !accountCode || !costCenterCode),
+  );
+}
+
+/** What a journal adds up to on each side. */
+export function journalSides(movements: readonly AccountingMovement[]): { debit: number; credit: number } {
+  return sidesOf(movements.flatMap(({ lines }) => lines));
+}

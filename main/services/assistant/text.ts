@@ -1,0 +1,34 @@
+import { withoutAccents } from "../../../shared/text";
+
+/** A question as its words are looked for: "Com'è l'IVA?" as "com e l iva". */
+export function normalizeQuestion(question: string): string {
+  return withoutAccents(question)
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, " ")
+    .trim();
+}
+
+/** Whether a normalised text holds a phrase as whole words. The phrase may be given as it is written. */
+export function holdsPhrase(text: string, phrase: string): boolean {
+  const words = normalizeQuestion(phrase);
+  return words !== "" && ` ${text} `.includes(` ${words} `);
+}
+
+/** The lines of an answer; one that is absent or blank is left out. */
+export function conciseAnswer(lines: readonly (string | undefined)[]): string {
+  return lines.filter((line) => line?.trim()).join("\n");
+}
+
+/** The parts of an answer, an empty text between two of them being an empty line. */
+export function compactAnswer(parts: readonly (string | undefined)[]): string {
+  return parts
+    .filter((part) => part !== undefined)
+    .join("\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
+}
+
+/** The day of an ISO date or time as "05/03/2026"; any other text as it stands. */
+export function formatIsoDate(date: string): string {
+  return date.replace(/^(\d{4})-(\d{2})-(\d{2}).*$/s, "$3/$2/$1");
+}
