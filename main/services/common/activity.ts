@@ -1,5 +1,6 @@
 import type { Invoice, ManagementItem } from "../../../shared/contracts";
-import { isValidPeriod } from "../../../shared/dates";
+import { isValidPeriod, todayUtc } from "../../../shared/dates";
+import { companyFigures } from "./figures";
 
 function latestDate(invoices: Invoice[], items: ManagementItem[], fits: (date: string) => boolean): string | undefined {
   let latest: string | undefined;
@@ -15,6 +16,12 @@ function latestDate(invoices: Invoice[], items: ManagementItem[], fits: (date: s
 export function latestActivityMonth(invoices: Invoice[], items: ManagementItem[]): string | undefined {
   return latestDate(invoices, items, (date) => isValidPeriod(date.slice(0, 7)))?.slice(0, 7);
 }
+
+/** The month that a company's documents have reached; without any the current one. */
+export const currentPeriod = companyFigures(
+  ["invoices", "costRevenueItems"],
+  ({ invoices, costRevenueItems }) => latestActivityMonth(invoices, costRevenueItems) ?? todayUtc().slice(0, 7),
+);
 
 export function latestActivityYear(invoices: Invoice[], items: ManagementItem[]): number | undefined {
   const latest = latestDate(invoices, items, (date) => /^\d{4}-/.test(date));

@@ -18,13 +18,13 @@ import { vatTotals } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { assertStudioWorkflowAccess } from "../common/access";
+import { currentPeriod } from "../common/activity";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
-import { periodOf } from "./closures";
 import { companyDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { leaveNote } from "./notes";
@@ -48,7 +48,7 @@ export async function exportStudioClientReport(
   assertStudioWorkflowAccess(scope);
   const data = await services.store.load();
   const company = primaryCompany(data, scope, request.companyId);
-  const period = request.period || periodOf(data, company.id);
+  const period = request.period || currentPeriod(data, company.id);
   const content = buildStudioClientReport(data, company, period, scope);
   const path = await writeExport(
     services.store.getBaseDir(),

@@ -9,13 +9,12 @@ import type {
   StudioClosureSummary,
   StudioClosureTask,
 } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { ascending, descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { isDocumentSettled, noteMarker } from "../../../shared/studio";
 import { sha256 } from "../../sha256";
-import { latestActivityMonth } from "../common/activity";
+import { currentPeriod } from "../common/activity";
 import { reachedCompanyIds } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { f24Collections } from "./f24";
@@ -274,15 +273,10 @@ const companyClosures = companyFigures(
   summaryCollections,
   (data, companyId, requested?: string): StudioClosureSummary[] => {
     const started = [...new Set(data.studioClosureTasks.map(({ period }) => period))];
-    const periods = requested ? [requested] : started.length > 0 ? started : [currentPeriod(data)];
+    const periods = requested ? [requested] : started.length > 0 ? started : [currentPeriod(data, companyId)];
     return periods.map((period) => companyClosure(data, companyId, period));
   },
 );
-
-/** The month that a company's documents have reached. */
-export function currentPeriod({ invoices, costRevenueItems }: Pick<Snapshot, "invoices" | "costRevenueItems">): string {
-  return latestActivityMonth(invoices, costRevenueItems) ?? todayUtc().slice(0, 7);
-}
 
 export function listStudioClosureSummaries(
   data: Snapshot,

@@ -15,11 +15,12 @@ import { noteMarker, priorityWeight } from "../../../shared/studio";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { assertStudioWorkflowAccess } from "../common/access";
+import { currentPeriod } from "../common/activity";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecord } from "../common/company-scope";
 import { listOverCompanies } from "../common/figures";
 import { closureTasks } from "./closure-checks";
-import { closureEntityId, closureSnapshotHash, companyClosure, currentPeriod } from "./closure-summary";
+import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
 import { leaveNote } from "./notes";
 import { activeStudioWorkflow, recordStudioWorkflow } from "./workflows";
 
@@ -53,7 +54,7 @@ export function generateStudioClosureChecklist(
 ): StudioClosureTask[] {
   assertStudioWorkflowAccess(scope);
   const company = reading(primaryCompany(draft, scope, request.companyId));
-  const period = request.period || periodOf(draft, company.id);
+  const period = request.period || currentPeriod(draft, company.id);
   assertPeriod(period);
 
   const now = new Date().toISOString();
@@ -71,13 +72,6 @@ export function generateStudioClosureChecklist(
   return tasksOf(draft, company.id, period);
 }
 
-export function periodOf(data: Snapshot, companyId: string): string {
-  return currentPeriod({
-    invoices: recordsOfCompany(data.invoices, companyId),
-    costRevenueItems: recordsOfCompany(data.costRevenueItems, companyId),
-  });
-}
-
 function assertPeriod(period: string): void {
   if (!isValidPeriod(period)) throw new Error("Periodo di chiusura non valido.");
 }
@@ -86,7 +80,7 @@ function tasksOf(data: Snapshot, companyId: string, period: string): StudioClosu
   return recordsOfCompany(data.studioClosureTasks, companyId).filter((task) => task.period === period);
 }
 
-/** Whether the task was there. */
+/** Brings a stored task up to date. Answers whether there is one. */
 function updateTask(draft: Snapshot, computed: StudioClosureTask): boolean {
   const stored = recordById(draft.studioClosureTasks, computed.id);
   if (!stored) return false;

@@ -7,13 +7,12 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
 import { settlesSamePeriod, vatTotals } from "../../../shared/vat";
-import { latestActivityMonth } from "../common/activity";
+import { currentPeriod } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
@@ -241,7 +240,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
 
 /** The last month with documents, until its VAT is settled. */
 function vatPeriod(data: Sources, company: Company): Work[] {
-  const period = latestActivityMonth(data.invoices, data.costRevenueItems) ?? todayUtc().slice(0, 7);
+  const period = currentPeriod(data, company.id);
   if (data.vatLiquidations.some((liquidation) => settlesSamePeriod(company, liquidation, period))) return [];
   const entries = computeVatRegisters(data, onlyCompany(company.id)).filter(({ date }) => date.startsWith(period));
   const { balance } = vatTotals(entries);

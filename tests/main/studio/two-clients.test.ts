@@ -34,7 +34,7 @@ const busy = (companyId: string, other: string) => ({
     companyId,
     status: "chiusa",
     createdAt: "2026-07-01",
-    content: `[${work}-${other}-2026-Q2] [${work}-${other}-2026-07] [normative-radar:radar-${other}-lipe-open:nuovo]`,
+    content: `[${work}-${other}-2026-Q2] [${work}-${other}-2026-07] [normative-radar:radar-${other}-lipe-open:nuovo] [studio-close:${other}:2026-07]`,
   })),
 });
 

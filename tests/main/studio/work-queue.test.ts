@@ -62,6 +62,34 @@ function busyFirm(): Snapshot {
   }).next;
 }
 
+test("the VAT of the month that has last brought documents waits for its liquidation", async () => {
+  const cases: [day: string, alfa: string, quarterlyBeta: string][] = [
+    ["2026-06-01", "2026-05: 132,00 € su 2", "2026-05: 132,00 € su 2"],
+    ["2026-06-30", "2026-06: 132,00 € su 2", "2026-06: 132,00 € su 2"],
+    ["2026-08-16", "", "2026-08: 220,00 € su 1"],
+    ["2026-08-20", "", "2026-08: 132,00 € su 2"],
+  ];
+  for (const [day, ...expected] of cases) {
+    const app = application(firmOn(day));
+    if (day >= "2026-08") {
+      // June settles Beta's second quarter; August belongs to the third.
+      await app.command("partner", "vat.generateLiquidation", { companyId: "alfa", period: "2026-08" });
+      await app.command("partner", "vat.generateLiquidation", { companyId: "beta", period: "2026-06" });
+    }
+    const waiting = async (companyId: string) => {
+      const { items } = await app.ask("partner", "work.today", { companyId });
+      const vat = items.find(({ area }) => area === "iva");
+      return vat
+        ? `${vat.entityId}: ${vat.detail.slice("Saldo stimato ".length, -" righe registro.".length)}`.replace(
+            "\u00a0",
+            " ",
+          )
+        : "";
+    };
+    expect([await waiting("alfa"), await waiting("beta")], day).toEqual(expected);
+  }
+});
+
 test("everybody sees his own work first, and none that isn't his", async () => {
   const app = application(busyFirm());
   const workOf = async (userId: string, companyId?: string) => {
