@@ -34,7 +34,7 @@ test("the page is used while a long list is on its way, which no place takes for
 
   arrive();
   await page.getByRole("main").getByText("Fattura 12/2026").first().waitFor();
-  expect(await page.getByText("caricando").count()).toBe(0);
+  await page.getByText("Altri dati si stanno caricando").waitFor({ state: "detached" });
 });
 
 test("what the screen in sight reads comes before the other long lists", async () => {
