@@ -17,13 +17,13 @@ import {
   subjectTypes,
   types,
 } from "./document-choices";
-import { showCashDocument } from "./navigation";
+import { showSavedDocument } from "./navigation";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   const attachment = await readAttachment(form);
   const document = await telvara.command("cash.createDocument", { ...readDocument(form), ...attachment });
   clearPersistedDraft(form);
-  showCashDocument(document);
+  showSavedDocument(document);
   await loadAppData();
 }
 

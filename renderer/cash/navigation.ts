@@ -1,5 +1,6 @@
 import type { CashLedgerDocument } from "../../shared/contracts";
 import { showInList } from "../records/list-places";
+import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
@@ -14,20 +15,28 @@ export function showCashDocuments(filter: string): void {
   appState.cashFilter = filter as typeof appState.cashFilter;
 }
 
-/** A link may name a tab, or the documents that it is about. */
-export function openCash({ tab, filter }: Arguments): void {
-  if (tab) openCashTab(tab);
-  if (filter) showCashDocuments(filter);
-}
-
-/** Leads to a document that has just been saved. Filters that would hide it are taken back. */
-export function showCashDocument(document: CashLedgerDocument): void {
-  navigateToView("cash", { tab: "documents" });
+/** Opens the list where this document stands. Filters that would hide it are taken back. */
+function showInArchive(document: CashLedgerDocument): void {
+  appState.cashTab = "documents";
   if (filteredCashDocuments([document]).length === 0) {
     appState.cashFilter = "all";
     appState.globalSearch = "";
   }
   showInList("cash-documents", document.id);
+}
+
+/** A link may name a tab, the documents that it is about, or one of them. */
+export function openCash({ tab, filter, documentId }: Arguments): void {
+  if (tab) openCashTab(tab);
+  if (filter) showCashDocuments(filter);
+  const document = documentId && recordById(appState.cashDocuments, documentId);
+  if (document) showInArchive(document);
+}
+
+/** Leads to a document that has just been saved. */
+export function showSavedDocument(document: CashLedgerDocument): void {
+  navigateToView("cash");
+  showInArchive(document);
   appState.notice = document.managementItemId
     ? "Documento salvato: prima nota e costo/ricavo sono stati creati e sincronizzati nel Core."
     : "Documento salvato e sincronizzato nel Core.";

@@ -27,6 +27,8 @@ interface OperationalNotification {
   title: string;
   detail: string;
   view: ViewId;
+  /** What the view shows of its records. */
+  filter?: string;
   tone: "red" | "amber";
 }
 
@@ -95,7 +97,13 @@ function flaggedCash(): Notice {
   const flagged = canUseCash() ? activeCompanyCashDocuments().filter(({ risk }) => risk.level !== "verde").length : 0;
   if (flagged === 0) return false;
   const detail = `${counted(flagged, "documento", "documenti")} con semaforo giallo/rosso.`;
-  return { title: "Prima nota da controllare", detail, view: "cash", tone: flagged > 2 ? "red" : "amber" };
+  return {
+    title: "Prima nota da controllare",
+    detail,
+    view: "cash",
+    filter: "review",
+    tone: flagged > 2 ? "red" : "amber",
+  };
 }
 
 function certifiedMail(): Notice {
@@ -152,8 +160,8 @@ export function renderNotificationPanel(notifications: OperationalNotification[]
           </button>
         </header>
         ${notifications.map(
-          ({ title, detail, view, tone }) => html`
-            <button type="button" class="notification ${tone}" data-view="${view}" data-search="">
+          ({ title, detail, view, filter, tone }) => html`
+            <button type="button" class="notification ${tone}" data-view="${view}" data-search="" ${filter && html`data-filter="${filter}"`}>
               <span class="dot ${tone}" aria-hidden="true"></span><strong>${title}</strong><small>${detail}</small>
             </button>`,
         )}

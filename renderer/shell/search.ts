@@ -32,6 +32,7 @@ interface Hit {
   detail: string;
   tone: Tone;
   invoiceId?: string;
+  documentId?: string;
 }
 
 interface Source<Item extends object> {
@@ -96,10 +97,11 @@ const cashDocuments: Source<CashLedgerDocument> = {
     total,
     risk.level,
   ],
-  hit: ({ type, subjectName, total, risk }) => ({
+  hit: ({ id, type, subjectName, total, risk }) => ({
     title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
     detail: `${formatEuro(total)} - ${risk.level}`,
     tone: riskLevelTone(risk.level),
+    documentId: id,
   }),
 };
 
@@ -207,8 +209,8 @@ function renderGlobalSearchResults(typed: string): Markup {
         <button type="button" class="link-button" data-action="clear-search">Pulisci</button>
       </header>
       ${results.map(
-        ({ type, title, detail, view, tone, invoiceId }) => html`
-          <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`}>
+        ({ type, title, detail, view, tone, invoiceId, documentId }) => html`
+          <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`} ${documentId && html`data-document-id="${documentId}"`}>
             ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
           </button>`,
       )}

@@ -1,8 +1,8 @@
+import { onlyMovesMoney } from "../../../shared/cash";
 import { accountingRegimeOn, isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, RegimeControl } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
-import { onlyMovesMoney } from "../cash/amounts";
 import type { Books } from "../common/figures";
 
 /** Whether a year's documents fit the tax regime that the company declares. */

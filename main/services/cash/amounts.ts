@@ -47,11 +47,6 @@ export function isSelfCharged({ direction, reverseCharge, foreignDocument }: Omi
   return direction !== "entrata" && Boolean(reverseCharge || foreignDocument);
 }
 
-/** F24 forms and bank statements are no cost and no revenue, and bear no VAT. */
-export function onlyMovesMoney({ type }: Pick<CashLedgerPayload, "type">): boolean {
-  return type === "f24" || type === "estratto_conto";
-}
-
 /** What a document flagged for it is taken to have withheld; the real rate is for the professional to check. */
 export function estimatedWithholding(amount: number): number {
   return roundMoney(amount * 0.2);

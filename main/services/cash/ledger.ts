@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { counterpartyOperationalKind, largestAttachment } from "../../../shared/cash";
+import { counterpartyOperationalKind, largestAttachment, onlyMovesMoney } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
@@ -15,7 +15,7 @@ import { storeMovement } from "../accounting/movements";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
-import { cashLedgerAmounts, onlyMovesMoney } from "./amounts";
+import { cashLedgerAmounts } from "./amounts";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
 

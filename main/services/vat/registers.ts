@@ -5,6 +5,7 @@ import {
   isVatRelevantInvoice,
   pensionFundLines,
 } from "../../../shared/amounts";
+import { onlyMovesMoney } from "../../../shared/cash";
 import { isFlatRate } from "../../../shared/companies";
 import type {
   CashLedgerDocument,
@@ -21,7 +22,7 @@ import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
-import { cashLedgerAmounts, cashLedgerVat, isSelfCharged, onlyMovesMoney } from "../cash/amounts";
+import { cashLedgerAmounts, cashLedgerVat, isSelfCharged } from "../cash/amounts";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 

@@ -118,6 +118,12 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   expect(unpaid).toMatchObject({ type: "f24", paymentStatus: "non_pagato", deductible: "da_verificare" });
   expect(unpaid?.paidAt).toBeUndefined();
 
+  // A document that was found by its total is shown, whatever was filtered and whichever tab was open.
+  await page.getByRole("tab", { name: "Ravvedimento operoso" }).click();
+  await page.getByLabel("Ricerca globale").fill("300");
+  await page.locator(".search-hit", { hasText: "F24 - Agenzia delle Entrate" }).click();
+  await page.getByRole("cell", { name: "-300,00 €" }).waitFor();
+
   await page.getByLabel("Vista").selectOption("unlinked");
   await page.getByText("1-1 di 1").waitFor();
   await page.getByText("Uscite filtrate 200,00 €").waitFor();
