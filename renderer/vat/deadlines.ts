@@ -3,7 +3,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { settlesSamePeriod, vatPeriodMonths, vatTotals } from "../../shared/vat";
+import { settlesSamePeriod, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
 import { lipeDeadline } from "../records/invoices";
 import { appState } from "../records/state";
@@ -11,6 +11,7 @@ import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, vatPaymentDueDate } from "./periods";
+import { entriesBetween, totalsOf } from "./registers";
 
 // What is due to the tax office for the period that the chosen days begin in, whatever registers are shown.
 
@@ -21,8 +22,8 @@ const f24Forms = remembered((documents: CashLedgerDocument[]) =>
 
 function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
-  const entries = scopeToBooks(appState.vatRegisters).filter(({ date }) => months.includes(date.slice(0, 7)));
-  const { balance } = vatTotals(entries);
+  const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
+  const { balance } = totalsOf(entries);
   const due = vatPaymentDueDate(period, company);
   const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
   const isLate = balance > 0 && due.date < todayUtc() && liquidation?.status !== "chiusa";

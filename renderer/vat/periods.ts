@@ -8,7 +8,7 @@ interface PeriodRange extends Required<DateRange> {
   label: string;
 }
 
-/** The days that the filters choose. */
+/** The days that the filters choose. Where a bound has been emptied, that of the year counts. */
 export function resolveVatPeriod(): PeriodRange {
   const { vatPeriodMode, vatYear, vatMonth, vatQuarter, vatFromDate, vatToDate } = appState;
   switch (vatPeriodMode) {
@@ -16,12 +16,11 @@ export function resolveVatPeriod(): PeriodRange {
       return { ...monthsRange(vatYear, 1, 12), label: String(vatYear) };
     case "quarter":
       return { ...monthsRange(vatYear, vatQuarter * 3 - 2, vatQuarter * 3), label: `${vatYear} Q${vatQuarter}` };
-    case "custom":
-      return {
-        fromDate: vatFromDate,
-        toDate: vatToDate,
-        label: `${formatDate(vatFromDate)} - ${formatDate(vatToDate)}`,
-      };
+    case "custom": {
+      const fromDate = vatFromDate || `${vatYear}-01-01`;
+      const toDate = vatToDate || `${vatYear}-12-31`;
+      return { fromDate, toDate, label: `${formatDate(fromDate)} - ${formatDate(toDate)}` };
+    }
     case "month":
       return { ...monthsRange(vatYear, vatMonth), label: `${String(vatMonth).padStart(2, "0")}/${vatYear}` };
   }

@@ -44,12 +44,15 @@ const sectionals: VatRegisterEntry["sectional"][] = [
   "corrispettivi",
 ];
 
-const shownEntries = remembered(
+/** The entries of some days, in all registers or in one. */
+export const entriesBetween = remembered(
   (entries: VatRegisterEntry[], fromDate: string, toDate: string, sectional: typeof appState.vatSectional) =>
     entries.filter(
       ({ date, sectional: own }) => date >= fromDate && date <= toDate && (sectional === "all" || own === sectional),
     ),
 );
+
+export const totalsOf = remembered(vatTotals);
 
 const yearsOf = remembered((entries: VatRegisterEntry[]) => [...new Set(entries.map(({ date }) => date.slice(0, 4)))]);
 
@@ -60,7 +63,7 @@ export function offeredYears(): string[] {
 
 export function renderRegistersTab(): ViewTab {
   const { fromDate, toDate, label } = resolveVatPeriod();
-  const entries = shownEntries(scopeToBooks(appState.vatRegisters), fromDate, toDate, appState.vatSectional);
+  const entries = entriesBetween(scopeToBooks(appState.vatRegisters), fromDate, toDate, appState.vatSectional);
   return {
     description: `Movimenti IVA ${label} con origine documentale e imponibili verificabili.`,
     tools: html`
@@ -85,7 +88,7 @@ export function renderRegistersTab(): ViewTab {
 
 function renderFilters(entries: VatRegisterEntry[]): Markup {
   const { vatPeriodMode, vatYear, vatMonth, vatQuarter, vatFromDate, vatToDate, vatSectional } = appState;
-  const { salesVat, purchaseVat, balance } = vatTotals(entries);
+  const { salesVat, purchaseVat, balance } = totalsOf(entries);
   const numbered = (names: readonly string[]) =>
     names.map((name, place): [string, string] => [String(place + 1), name]);
   const registers = sectionals.map((code): [string, string] => [code, humanizeCode(code)]);

@@ -24,7 +24,7 @@ test("VAT is due on the first working day from its own date on", () => {
 test("a period reaches from its first to its last day", () => {
   Object.assign(appState, { vatYear: 2028, vatMonth: 2, vatQuarter: 4 });
   const ranges = (["month", "quarter", "year", "custom"] as const).map((vatPeriodMode) => {
-    Object.assign(appState, { vatPeriodMode, vatFromDate: "2026-01-15", vatToDate: "2026-02-15" });
+    Object.assign(appState, { vatPeriodMode, vatFromDate: "2028-01-15", vatToDate: "" });
     const { fromDate, toDate, label } = resolveVatPeriod();
     return `${label}: ${fromDate} ${toDate}`;
   });
@@ -32,6 +32,6 @@ test("a period reaches from its first to its last day", () => {
     "02/2028: 2028-02-01 2028-02-29",
     "2028 Q4: 2028-10-01 2028-12-31",
     "2028: 2028-01-01 2028-12-31",
-    "15/1/2026 - 15/2/2026: 2026-01-15 2026-02-15",
+    "15/1/2028 - 31/12/2028: 2028-01-15 2028-12-31",
   ]);
 });
