@@ -109,6 +109,7 @@ function renderDocumentFields(isF24: boolean): Markup {
       ${select("Tipo documento", "type", options(types, isF24 ? "f24" : "scontrino"))}
       ${select("Direzione", "direction", options(directions, "uscita"))}
       ${field({ label: "Data" }, html`<input name="date" type="date" required value="${todayUtc()}">`)}
+      ${isF24 && renderCategory("F24 tributi")}
       ${field(
         { label: "Descrizione", width: "wide", hint: booksHint() },
         html`<input name="description" required placeholder="Descrizione operazione" value="${isF24 && "Versamento tramite modello F24"}">`,
@@ -125,12 +126,7 @@ function renderDocumentFields(isF24: boolean): Markup {
         { label: "Soggetto manuale", width: "wide" },
         html`<input name="subjectName" placeholder="Denominazione soggetto" value="${isF24 && "Agenzia delle Entrate"}">`,
       )}
-      ${field(
-        { label: "Categoria" },
-        html`
-          <input name="category" required list="cash-categories" autocomplete="off" placeholder="Es. carburante, F24" value="${isF24 && "F24 tributi"}">
-          <datalist id="cash-categories">${usualCategories.map((category) => html`<option value="${category}"></option>`)}</datalist>`,
-      )}
+      ${!isF24 && renderCategory()}
       ${field(
         { label: "Allegato", width: "wide" },
         html`<input name="attachmentFile" type="file" accept=".pdf,.jpg,.jpeg,.png,.csv,.txt,.xml,application/pdf,image/*,text/*">`,
@@ -141,6 +137,15 @@ function renderDocumentFields(isF24: boolean): Markup {
         html`<input name="notes" placeholder="Annotazioni operative o controllo richiesto">`,
       )}`,
   });
+}
+
+function renderCategory(usual = ""): Markup {
+  return field(
+    { label: "Categoria" },
+    html`
+      <input name="category" required list="cash-categories" autocomplete="off" placeholder="Es. carburante, F24" value="${usual}">
+      <datalist id="cash-categories">${usualCategories.map((category) => html`<option value="${category}"></option>`)}</datalist>`,
+  );
 }
 
 /** Whoever sees several companies is told in whose books he writes. */

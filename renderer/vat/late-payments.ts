@@ -10,6 +10,7 @@ import { activeStudioCompanyId, scopeToActiveCompany } from "../records/active-c
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { openEntityDetail } from "../shell/detail";
+import { drawSafely } from "../shell/guidance";
 import { loadAppData } from "../shell/loader";
 import { navigateToView } from "../shell/navigation";
 import {
@@ -38,7 +39,7 @@ export function renderLatePaymentsTab(): ViewTab {
       <button type="button" class="button small" data-action="ravvedimento-reset" ${!result && "disabled"}>Nuovo calcolo</button>
       <button type="button" class="button small" data-modal="ravvedimento">Calcola ravvedimento</button>`,
     content: result ? renderRavvedimentoResult(result) : noResult,
-    below: renderHistory(),
+    below: drawSafely(renderHistory),
   };
 }
 

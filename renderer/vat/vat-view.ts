@@ -2,6 +2,7 @@ import type { Company } from "../../shared/contracts";
 import { showsSeveralCompanies } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
+import { drawSafely } from "../shell/guidance";
 import type { Arguments } from "../shell/registry";
 import { emptyState, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -38,7 +39,7 @@ export function renderVatView(): Markup {
   const current = appState.vatTab;
   const { description, tools, content = nothing } = renderTab[current](company);
   return html`
-    ${renderVatDeadlines(company)}
+    ${drawSafely(() => renderVatDeadlines(company))}
     ${panel({
       id: "vat-workspace",
       title: tabNames[current],
