@@ -1,12 +1,12 @@
 // The main process without its window, made to be killed: says what it finds, then works and says what is stored.
 import { writeSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Desktop } from "../main/desktop";
 import { requestHandler } from "../main/ipc";
 import { registerSession, type Sessions } from "../main/ipc/sessions";
 import { AppServices } from "../main/services/app-services";
 import { JsonDataStore } from "../main/storage/json-data-store";
-import { replaceFile } from "../main/stored-files";
 import { createSessionUser } from "../shared/auth";
 import { ipcChannels } from "../shared/contracts";
 import { encryption, type Report } from "./kills";
@@ -37,7 +37,7 @@ async function countFrom(start: number, place: number): Promise<never> {
 
 /** The archive is written whole for it, while the others go on. */
 async function backUp(): Promise<void> {
-  await replaceFile(join(folder, "backup.json"), await store.exportBackupContent());
+  await writeFile(join(folder, "backup.json"), await store.exportBackupContent());
 }
 
 /** Written at once: there may be no later. */

@@ -29,6 +29,11 @@ export function isRefusal(error: unknown, status: number): boolean {
   return error instanceof RemoteApiRequestError && error.status === status;
 }
 
+/** Whether nobody knows what became of a request: no answer came, or a gateway says that it got none. */
+export function isUnanswered(error: unknown): boolean {
+  return !(error instanceof RemoteApiRequestError) || [502, 504].includes(error.status);
+}
+
 /** Sends one request to the central server and gives the JSON of its answer, for an empty one an empty object. */
 export async function requestApi<Answer>(config: ApiConfig, request: ApiRequest): Promise<Answer> {
   const { status, text } = await exchange(config, request);
@@ -36,7 +41,19 @@ export async function requestApi<Answer>(config: ApiConfig, request: ApiRequest)
   return JSON.parse(text || "{}");
 }
 
+/** A longer text can't be read. */
+const longestAnswer = 2 ** 29;
+/** The slowest line on which a long request still arrives. */
+const sentBytesPerMs = 50;
+
+/** Waits for a server as long as something of its answer keeps coming. */
 async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) {
+  const body = JSON.stringify(request.body);
+  const patience = new AbortController();
+  const timer = setTimeout(
+    () => patience.abort(new Error("API Telvara non raggiungibile: timeout connessione.")),
+    (request.timeoutMs ?? timeoutMs) + (body?.length ?? 0) / sentBytesPerMs,
+  );
   try {
     const response = await fetch(`${baseUrl}${request.path}`, {
       method: request.method,
@@ -44,20 +61,28 @@ async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) 
         "content-type": "application/json",
         ...(request.token !== undefined && { authorization: `Bearer ${request.token}` }),
       },
-      body: JSON.stringify(request.body),
-      signal: AbortSignal.timeout(request.timeoutMs ?? timeoutMs),
+      body,
+      signal: patience.signal,
     });
-    return { status: response.status, text: await response.text() };
+    return { status: response.status, text: await readText(response, () => timer.refresh()) };
   } catch (error) {
-    throw unreachable(error);
+    if (patience.signal.aborted) throw patience.signal.reason;
+    throw new Error(`Server non raggiungibile: ${failureReason(error)}.`, { cause: error });
+  } finally {
+    clearTimeout(timer);
   }
 }
 
-function unreachable(error: unknown): Error {
-  if (error instanceof Error && error.name === "TimeoutError") {
-    return new Error("API Telvara non raggiungibile: timeout connessione.");
+async function readText({ body }: Response, arrived: () => void): Promise<string> {
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  for await (const piece of body ?? []) {
+    arrived();
+    pieces.push(piece);
+    length += piece.length;
+    if (length > longestAnswer) throw new Error("la risposta e troppo lunga");
   }
-  return new Error(`Server non raggiungibile: ${failureReason(error)}.`, { cause: error });
+  return Buffer.concat(pieces).toString("utf8");
 }
 
 function refusal(status: number, text: string, isSignedIn: boolean): RemoteApiRequestError {

@@ -1,19 +1,21 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Snapshot } from "../../shared/contracts";
-import { type ApiConfig, type ApiRequest, isRefusal, requestApi } from "./api-client";
+import { type ApiConfig, type ApiRequest, isRefusal, isUnanswered, requestApi } from "./api-client";
 import { applyChange } from "./changes";
 import type { CentralSession } from "./data-store";
 import {
   type ChangeAnswer,
-  canRetryDerivedConflict,
+  canRunAgain,
   confirmDocument,
   type HeldDocument,
+  isStored,
   receiveDocument,
+  replacesCreated,
   type SnapshotAnswer,
 } from "./held-document";
 import { sequence } from "./sequence";
-import { createSnapshotDelta, snapshotDeltaSize } from "./snapshot-delta";
+import { createSnapshotDelta, type SnapshotDelta, snapshotDeltaSize } from "./snapshot-delta";
 
 export const snapshotPath = "/api/core-gateway/snapshot";
 
@@ -80,9 +82,9 @@ export class CentralSignIn {
   /** Brings session and document up to date. Whoever asks while that is under way shares it. */
   async refresh(force: boolean): Promise<CentralSession> {
     const { session, held } = this;
-    const isRecent = held && Date.now() - held.confirmedAt < refreshIntervalMs;
+    const isRecent = held && performance.now() - held.confirmedAt < refreshIntervalMs;
     if (isRecent && !force) return session;
-    this.refreshing ??= this.inTurn(() => this.fetchNews(force)).finally(() => {
+    this.refreshing ??= this.inTurn(() => this.fetchNews()).finally(() => {
       this.refreshing = undefined;
     });
     await this.refreshing;
@@ -173,33 +175,51 @@ export class CentralSignIn {
     return this.hold(receiveDocument(answer, this.held));
   }
 
-  private async fetchNews(force: boolean): Promise<void> {
+  /** The revision moves with every change, also with one of somebody's rights. */
+  private async fetchNews(): Promise<void> {
     const { held } = this;
-    if (force || held?.revision === undefined) {
+    if (held?.revision === undefined) {
       await this.fetchDocument();
       return;
     }
     const path = "/api/core-gateway/revision";
     const { revision } = await this.request<{ revision?: unknown }>({ method: "GET", path });
-    if (revision === held.revision) this.hold({ ...held, confirmedAt: Date.now() });
+    if (revision === held.revision) this.hold({ ...held, confirmedAt: performance.now() });
     else await this.fetchDocument();
   }
 
-  private async sendChange<Result>(change: (draft: Snapshot) => Result, attempts: number): Promise<Result> {
+  private async sendChange<Result>(
+    change: (draft: Snapshot) => Result,
+    attempts: number,
+    refused?: { delta: SnapshotDelta; error: unknown },
+  ): Promise<Result> {
     const held = await this.document();
     const { next, result } = applyChange(held.snapshot, change);
     const delta = createSnapshotDelta(held.snapshot, next, held.revision ?? 0, randomUUID());
     if (snapshotDeltaSize(delta) === 0) return result;
+    if (refused && replacesCreated(delta, refused.delta)) throw refused.error;
     try {
-      const answer = await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta });
+      const answer = await this.sendPackage(delta);
       this.hold(confirmDocument(held, next, answer));
       return result;
     } catch (error) {
       if (!isRefusal(error, 409)) throw error;
       const newer = await this.fetchDocument();
-      if (attempts === 1 || !canRetryDerivedConflict(delta, newer)) throw error;
+      if (isStored(delta, newer)) return result;
+      if (attempts === 1 || !canRunAgain(delta, held, newer)) throw error;
+      return this.sendChange(change, attempts - 1, { delta, error });
     }
-    return this.sendChange(change, attempts - 1);
+  }
+
+  /** Sends a package once more when nobody knows what became of it: the server takes it only once. */
+  private async sendPackage(delta: SnapshotDelta): Promise<ChangeAnswer> {
+    const request: ApiRequest = { method: "PATCH", path: snapshotPath, body: delta };
+    try {
+      return await this.request(request);
+    } catch (error) {
+      if (!isUnanswered(error)) throw error;
+      return this.request(request);
+    }
   }
 
   /** A conflict here is only a bad moment: the server was storing something else. */

@@ -1,15 +1,22 @@
 import type { Snapshot } from "../../shared/contracts";
 import { freeze, newestFirst } from "./changes";
 import type { CentralSession } from "./data-store";
-import { migrateSnapshot } from "./migration";
+import { migrateSnapshot, withoutRubbish } from "./migration";
 import { rememberReceived } from "./received";
-import { applySnapshotDelta, type SnapshotDelta, snapshotDeltaConflicts } from "./snapshot-delta";
+import {
+  applySnapshotDelta,
+  followingDelta,
+  type SnapshotDelta,
+  snapshotDeltaConflicts,
+  snapshotDeltaSize,
+} from "./snapshot-delta";
 
 /** The central server's document as this workstation knows it. */
 export interface HeldDocument {
   snapshot: Snapshot;
   /** None when it isn't known which revision holds just this. */
   revision: number | undefined;
+  /** By the clock that nobody sets. */
   confirmedAt: number;
   /** Just as the server sent it, without changes made here since. */
   isServed: boolean;
@@ -33,10 +40,10 @@ export interface ChangeAnswer {
 /** The held document itself when it comes again: whatever was computed from its collections then stays remembered. */
 export function receiveDocument(answer: SnapshotAnswer, held: HeldDocument | undefined): HeldDocument {
   const revision = wholeNumber(answer.revision);
-  const confirmedAt = Date.now();
+  const confirmedAt = performance.now();
   if (held?.isServed && revision !== undefined && revision === held.revision) return { ...held, confirmedAt };
 
-  const received = freeze(answer.snapshot);
+  const received = freeze(withoutRubbish(answer.snapshot));
   const migrated = freeze(migrateSnapshot(received));
   rememberReceived(received, migrated);
   const snapshot = freeze({ ...migrated, securityEvents: newestFirst(migrated.securityEvents) });
@@ -53,7 +60,7 @@ export function confirmDocument(
   try {
     const snapshot = confirmation ? freeze(applySnapshotDelta(next, confirmation)) : next;
     const following = followingRevision(held.revision, revision);
-    return { snapshot, revision: following, confirmedAt: Date.now(), isServed: false };
+    return { snapshot, revision: following, confirmedAt: performance.now(), isServed: false };
   } catch {
     return undefined;
   }
@@ -69,10 +76,52 @@ function followingRevision(known: number | undefined, answered: unknown): number
 /** What a change computes or cuts anew whenever it runs. */
 const recomputedCollections: string[] = ["managementSeries", "securityEvents"];
 
-/** Whether a refused change may simply run again: when a colleague's change has touched nothing else that it replaces. */
-export function canRetryDerivedConflict(delta: SnapshotDelta, { snapshot }: HeldDocument): boolean {
-  const conflicts = snapshotDeltaConflicts(snapshot, delta);
-  return conflicts.length > 0 && conflicts.every(({ key }) => recomputedCollections.includes(key));
+/** What it notes by itself among the settings that users make. */
+const notedTimes = ["lastBackupAt", "lastExportAt"];
+
+/**
+ * Whether a refused change may simply run again on the newer document: when it collides only with what it makes anew,
+ * like the next free number that a colleague has taken, and replaces nothing that he has changed.
+ */
+export function canRunAgain(delta: SnapshotDelta, { snapshot }: HeldDocument, newer: HeldDocument): boolean {
+  const created = createdRecords(delta);
+  const conflicts = snapshotDeltaConflicts(newer.snapshot, delta);
+  return (
+    conflicts.length > 0 &&
+    conflicts.every(
+      ({ key, id }) =>
+        recomputedCollections.includes(key) ||
+        created.has(`${key}/${id}`) ||
+        (key === "securitySettings" && notesTimesOnly(delta, snapshot)),
+    )
+  );
+}
+
+function notesTimesOnly({ settings }: SnapshotDelta, { securitySettings }: Snapshot): boolean {
+  const changed = settings.find(({ setting }) => setting === "securitySettings")?.value ?? {};
+  return Object.entries(changed).every(
+    ([name, value]) => notedTimes.includes(name) || value === Reflect.get(securitySettings, name),
+  );
+}
+
+/** Whether a change that runs again would now replace the colleague's record in place of adding its own. */
+export function replacesCreated({ records }: SnapshotDelta, refused: SnapshotDelta): boolean {
+  const created = createdRecords(refused);
+  return records.some(({ collection, id, beforeHash }) => beforeHash !== null && created.has(`${collection}/${id}`));
+}
+
+function createdRecords({ records }: SnapshotDelta): Set<string> {
+  const created = records.filter(
+    ({ collection, beforeHash }) => beforeHash === null && !recomputedCollections.includes(collection),
+  );
+  return new Set(created.map(({ collection, id }) => `${collection}/${id}`));
+}
+
+/** Whether the server holds what a package brings: then only the answer to it was lost. */
+export function isStored(delta: SnapshotDelta, { snapshot }: HeldDocument): boolean {
+  const records = delta.records.filter(({ collection }) => !recomputedCollections.includes(collection));
+  const lasting = { ...delta, records };
+  return snapshotDeltaSize(lasting) > 0 && snapshotDeltaConflicts(snapshot, followingDelta(lasting)).length === 0;
 }
 
 function wholeNumber(value: unknown): number | undefined {

@@ -1,19 +1,22 @@
 import { companyDefaults } from "../../shared/companies";
-import type {
-  AiSettings,
-  CashLedgerDocument,
-  Company,
-  CostCenter,
-  FixedAsset,
-  KanbanCard,
-  RavvedimentoCalculation,
-  SdiLogEntry,
-  Snapshot,
-  UserAccount,
+import {
+  type AiSettings,
+  type CashLedgerDocument,
+  type CollectionKey,
+  type Company,
+  type CostCenter,
+  collectionKeys,
+  type FixedAsset,
+  type KanbanCard,
+  type RavvedimentoCalculation,
+  type SdiLogEntry,
+  type Snapshot,
+  type UserAccount,
 } from "../../shared/contracts";
+import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
-import { updateAll, withDefaults, withFields, withMissing } from "./migration/records";
+import { updateAll, withDefaults, withFields, withMissing, withoutGaps } from "./migration/records";
 import { recordsById } from "./remember";
 import { createSeedData } from "./seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
@@ -21,16 +24,22 @@ import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
 /** Without these lists a document is no archive; everything else can be completed. */
 const requiredCollections = ["companies", "customers", "invoices", "movements", "sdiLogs", "aiMessages"] as const;
 
+/** The document without entries that are no records, and without what never happened. */
+export function withoutRubbish(document: Snapshot): Snapshot {
+  for (const key of requiredCollections) {
+    if (!Array.isArray(document?.[key])) throw new Error(`Archivio non valido: manca l'elenco "${key}".`);
+  }
+  const records = withoutGaps(document);
+  return withFields(records, { sdiLogs: withoutDemonstrations(records.sdiLogs) });
+}
+
 /**
  * Brings a stored or received document to the shape that the services expect. The given document does not change, and
  * whatever is current comes back itself: records, collections, the whole document.
  */
 export function migrateSnapshot(document: Snapshot): Snapshot {
-  for (const key of requiredCollections) {
-    if (!Array.isArray(document?.[key])) throw new Error(`Archivio non valido: manca l'elenco "${key}".`);
-  }
   const seed = createSeedData();
-  const data = { ...withDefaults(document, seed) };
+  const data = { ...updateRecords(withDefaults(withoutRubbish(document), seed), withoutGaps) };
 
   data.aiSettings = completeAiSettings(data.aiSettings);
   data.securitySettings = withFields(data.securitySettings, { encryptionAtRest: true });
@@ -40,7 +49,6 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   data.accounts = withMissing(data.accounts, seed.accounts, idOf);
   data.accountingCauses = withMissing(data.accountingCauses, seed.accountingCauses, idOf);
   data.legalDocuments = withSeeded(data.legalDocuments, seed.legalDocuments);
-  data.sdiLogs = withoutDemonstrations(data.sdiLogs);
 
   const companyIds = data.companies.map(idOf);
   data.users = updateAll(data.users, (user) => completeUser(user, companyIds));
@@ -62,8 +70,15 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
   data.kanbanCards = updateAll(data.kanbanCards, completeKanbanCard);
 
-  const isCurrent = Object.entries(data).every(([key, value]) => value === document[key as keyof Snapshot]);
-  return isCurrent ? document : data;
+  const complete = updateRecords(data, (record, key) => withDefaults(record, emptyRecords[key]));
+  const isCurrent = Object.entries(complete).every(([key, value]) => value === document[key as keyof Snapshot]);
+  // What one step has completed may be what another one waits for.
+  return isCurrent ? document : migrateSnapshot(complete);
+}
+
+function updateRecords(data: Snapshot, update: (record: object, key: CollectionKey) => object): Snapshot {
+  const collections = collectionKeys.map((key) => [key, updateAll<object>(data[key], (record) => update(record, key))]);
+  return { ...data, ...Object.fromEntries(collections) };
 }
 
 function idOf(record: { id: string }): string {
@@ -139,6 +154,7 @@ function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument 
     subjectType: document.direction === "entrata" ? "cliente" : "fornitore",
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,
+    risk: { level: "giallo", message: "Documento da controllare.", reasons: [] },
   });
 }
 

@@ -97,6 +97,21 @@ export function snapshotDeltaConflicts(snapshot: Snapshot, delta: SnapshotDelta)
   return [...records, ...settings];
 }
 
+/** A package that fits only where this one has been applied. */
+export function followingDelta(delta: SnapshotDelta): SnapshotDelta {
+  return {
+    ...delta,
+    records: delta.records.map((change) => ({
+      ...change,
+      beforeHash: change.value ? snapshotValueHash(change.collection, change.value) : null,
+    })),
+    settings: delta.settings.map((change) => ({
+      ...change,
+      beforeHash: snapshotValueHash(change.setting, change.value),
+    })),
+  };
+}
+
 /** What a record is known by. Rows without an id of their own go by their position. */
 function snapshotRecordId(collection: CollectionKey, record: object, position: number): string {
   if (collection === "managementSeries") return monthId(record, position);

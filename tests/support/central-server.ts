@@ -44,6 +44,7 @@ export class CentralServer {
   revision = 1;
   readonly requests: CentralRequest[] = [];
   private readonly userIds = new Map<string, string>();
+  private readonly packageIds = new Set<string>();
   private readonly orders = new Map<string, Handler[]>();
   private readonly server = createServer(async (incoming, response) => {
     const request = await received(incoming);
@@ -153,8 +154,9 @@ export class CentralServer {
     return { body: { revision: this.revision } };
   }
 
-  /** Takes a change package whole, or refuses it. */
-  private take({ records, settings }: SnapshotDelta): Answer {
+  /** Takes a change package whole, or refuses it. One that comes again is only confirmed. */
+  private take({ packageId, records, settings }: SnapshotDelta): Answer {
+    if (this.packageIds.has(packageId)) return { body: { revision: this.revision, duplicate: true } };
     const next: Record<string, unknown> = structuredClone(this.snapshot) as object as Record<string, unknown>;
     for (const { collection, id, beforeHash, value } of records) {
       const rows = next[collection] as Row[];
@@ -168,6 +170,7 @@ export class CentralServer {
       if (centralHash(setting, next[setting] as Row | undefined) !== beforeHash) return conflict(setting);
       next[setting] = value;
     }
+    this.packageIds.add(packageId);
     this.snapshot = next as object as Snapshot;
     this.revision += 1;
     return { body: { revision: this.revision } };

@@ -10,6 +10,7 @@ import { integratesPurchase } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
 import { recordsById } from "../remember";
+import { emptyInvoiceLine } from "./empty-records";
 import { keepEqual, updateAll, withDefaults } from "./records";
 
 export function completeInvoice(stored: Invoice): Invoice {
@@ -57,7 +58,7 @@ function installmentPlan(invoice: Invoice): InvoiceInstallment[] {
 
 /** A line names a VAT nature exactly when its rate is 0. */
 function completeLine(stored: InvoiceLine): InvoiceLine {
-  const line = withDefaults(stored, { unitOfMeasure: "pz" });
+  const line = withDefaults(stored, { unitOfMeasure: "pz", ...emptyInvoiceLine });
   if (line.vatRate === 0 && !line.vatNature) return { ...line, vatNature: "N2.2" };
   if (line.vatRate > 0 && "vatNature" in line) {
     const { vatNature: _, ...taxed } = line;

@@ -2,6 +2,7 @@ import type { AccountingMovement, Invoice, MovementOrigin } from "../../../share
 import { ascending, groupBy } from "../../../shared/lists";
 import { accountingProtocol } from "../../../shared/registration";
 import { recordsById } from "../remember";
+import { emptyMovementLine } from "./empty-records";
 import { updateAll, withDefaults } from "./records";
 
 /** The first row with a word of the cause tells where a movement comes from. */
@@ -23,7 +24,8 @@ export function completeMovements(movements: AccountingMovement[], invoices: Inv
     const cause = (movement.cause ?? "").toUpperCase();
     const sequenceNumber = movement.sequenceNumber ?? numbers.get(movement)!;
     const origin = movement.origin ?? (movement.invoiceId ? "fattura" : originOfCause(cause));
-    return withDefaults(movement, {
+    const lines = updateAll(movement.lines ?? [], (line) => withDefaults(line, emptyMovementLine));
+    return withDefaults(lines === movement.lines ? movement : { ...movement, lines }, {
       sequenceNumber,
       protocolNumber: accountingProtocol(
         movement.date ?? "",

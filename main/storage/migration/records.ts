@@ -36,3 +36,14 @@ export function withMissing<Item>(records: Item[], wanted: Item[], key: (record:
   const missing = wanted.filter((record) => !known.has(key(record)));
   return missing.length > 0 ? [...records, ...missing] : records;
 }
+
+/** A document, or a record, whose lists hold nothing that is missing. */
+export function withoutGaps<Item extends object>(item: Item): Item {
+  let complete = item;
+  for (const key in item) {
+    const list: unknown = item[key];
+    if (Array.isArray(list) && list.includes(null))
+      complete = { ...complete, [key]: list.filter((entry) => entry !== null) };
+  }
+  return complete;
+}

@@ -28,9 +28,8 @@ async function workstation() {
   return { write };
 }
 
-test("of two workstations that take the same number at the same moment one has to repeat", async () => {
+test("of two workstations that take the same number at the same moment one gets the next", async () => {
   const [anna, bruno] = [await workstation(), await workstation()];
   expect((await anna.write()).protocolNumber).toBe("GEN-2026-000001");
-  await expect(bruno.write()).rejects.toThrow("versione piu recente");
   expect((await bruno.write()).protocolNumber).toBe("GEN-2026-000002");
 });

@@ -70,7 +70,7 @@ test("a sign-out needs no server, and a refresh that ends after it brings nobody
   const token = await signIn("admin");
   let answer = () => {};
   const asked = new Promise<void>((reached) => {
-    central.next(routes.snapshot, async () => {
+    central.next(routes.revision, async () => {
       reached();
       await new Promise<void>((resolve) => {
         answer = resolve;

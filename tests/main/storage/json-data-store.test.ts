@@ -67,8 +67,21 @@ async function found(): Promise<Snapshot> {
   return document;
 }
 
+const product: Product = {
+  id: "p1",
+  companyId: "company-initial",
+  code: "",
+  description: "",
+  unitOfMeasure: "h",
+  unitPrice: 50,
+  vatRate: 22,
+  accountCode: "",
+  costCenterCode: "",
+  kind: "servizio",
+};
+
 function addProduct(store: JsonDataStore, id: string, description = ""): Promise<number> {
-  return store.mutate((draft) => draft.products.push({ id, companyId: "company-initial", description } as Product));
+  return store.mutate((draft) => draft.products.push({ ...product, id, description }));
 }
 
 const idsOf = ({ products }: Snapshot) => products.map(({ id }) => id);
@@ -295,8 +308,7 @@ describe("when something is wrong", () => {
   test.each(["missing", "cut off"])(
     "an archive that is %s is taken from the newest write that was finished",
     async (state) => {
-      const named = (id: string) =>
-        stringified({ ...start, products: [{ id, companyId: "company-initial" } as Product] });
+      const named = (id: string) => stringified({ ...start, products: [{ ...product, id }] });
       await writeFile(`${path}.1.1.a.tmp`, named("older"));
       await writeFile(`${path}.1.2.b.tmp`, named("newer"));
       await writeFile(`${path}.1.3.c.tmp`, named("unfinished").slice(0, 9000));

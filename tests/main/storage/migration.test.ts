@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
 import { createArchive } from "../../../bench/archive";
+import { queries } from "../../../main/services/registry";
 import { freeze } from "../../../main/storage/changes";
 import { migrateSnapshot } from "../../../main/storage/migration";
 import { createSeedData } from "../../../main/storage/seed";
-import { collectionKeys, type Snapshot, settingsKeys } from "../../../shared/contracts";
+import { collectionKeys, type QueryName, type Snapshot, settingsKeys } from "../../../shared/contracts";
+import { application, office } from "../../support/requests";
 
 /** Records as an older version left them. */
 type OldRecord = Record<string, unknown>;
@@ -158,12 +160,32 @@ test("what integrates a purchase is no sale, unless it stands in the journal as 
 });
 
 test("a line names a VAT nature exactly when its rate is 0", () => {
-  const lines = [{ vatRate: 22, vatNature: "N4" }, { vatRate: 0 }, { vatRate: 0, vatNature: "N4", unitOfMeasure: "h" }];
+  const hour = { description: "Consulenza", quantity: 1, unitPrice: 50, unitOfMeasure: "h" };
+  const lines = [
+    { ...hour, vatRate: 22, vatNature: "N4" },
+    { ...hour, vatRate: 0 },
+    { ...hour, vatRate: 0, vatNature: "N4" },
+  ];
   expect(migrated({ invoices: [{ id: "i1", lines }] }).invoices[0]!.lines).toEqual([
-    { vatRate: 22, unitOfMeasure: "pz" },
-    { vatRate: 0, vatNature: "N2.2", unitOfMeasure: "pz" },
-    { vatRate: 0, vatNature: "N4", unitOfMeasure: "h" },
+    { ...hour, vatRate: 22 },
+    { ...hour, vatRate: 0, vatNature: "N2.2" },
+    { ...hour, vatRate: 0, vatNature: "N4" },
   ]);
+});
+
+test("a record that lacks everything, or is none, keeps nobody from the others", async () => {
+  const bare = { id: "bare", companyId: "company-initial", lines: [null, {}], installments: [null, {}] };
+  const collections = collectionKeys.map((key) => [key, [...office()[key], null, bare]]);
+  const app = application(migrateSnapshot(freeze({ ...office(), ...Object.fromEntries(collections) })));
+  expect(migrateSnapshot(app.data)).toBe(app.data);
+
+  const payload = { companyId: "company-initial", invoiceId: "bare", period: "2026-01", year: 2026 };
+  for (const name of queries.keys()) {
+    for (const user of ["platform", "studio"]) {
+      const failure = await app.ask(user, name as QueryName, payload as never).catch((error) => error);
+      expect(failure, `${name}: ${failure?.stack}`).not.toBeInstanceOf(TypeError);
+    }
+  }
 });
 
 test("movements without a number get free ones by date within their company", () => {

@@ -1,7 +1,13 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { markExported } from "../../../main/services/common/audit";
+import { requestApi } from "../../../main/storage/api-client";
+import { putRecord } from "../../../main/storage/draft";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { parseStoredSnapshot } from "../../../main/storage/snapshot-file";
-import type { Company, ManagementSeriesPoint, Snapshot } from "../../../shared/contracts";
+import type { Company, ManagementSeriesPoint, PecMailboxSettings, Product, Snapshot } from "../../../shared/contracts";
 import { fullSecurityLog } from "../../support/archive";
 import { CentralServer, centralHash, centralPassword, routes } from "../../support/central-server";
 import { office } from "../../support/requests";
@@ -173,6 +179,27 @@ describe("two workstations", () => {
     expect(server.count(routes.change)).toEqual([3]);
   });
 
+  test("a record that both create is the first one's", async () => {
+    const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
+    const setUp = (author: string) => (draft: Snapshot) =>
+      putRecord(draft.pecMailboxSettings, { id: "pec-c1", username: author } as PecMailboxSettings);
+    await anna.mutate(setUp("Anna"));
+    await expect(bruno.mutate(setUp("Bruno"))).rejects.toThrow("versione piu recente");
+    expect(server.snapshot.pecMailboxSettings).toMatchObject([{ username: "Anna" }]);
+  });
+
+  test("two exports at the same moment both count, but nobody's settings are overwritten", async () => {
+    const stores = [await workstation(), await workstation("admin@telvara.test"), await workstation()] as const;
+    for (const store of stores.slice(0, 2)) await store.mutate(markExported);
+    server.edit(({ securitySettings }) => {
+      securitySettings.autoLockMinutes = 5;
+    });
+    const change = stores[2].mutate((draft) => {
+      draft.securitySettings.autoLockMinutes = 30;
+    });
+    await expect(change).rejects.toThrow("versione piu recente");
+  });
+
   test("whoever comes second with the same record is told, and sees the first one's", async () => {
     const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
     await anna.mutate(rename("Di Anna"));
@@ -188,8 +215,7 @@ describe("two workstations", () => {
     await bruno.mutate((draft) => {
       draft.companies[1]!.ragioneSociale = "Di Bruno";
     });
-    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2000 });
-    await bruno.refreshSession();
+    await bruno.refreshSession(true);
     expect((await bruno.load()).companies.map(({ ragioneSociale }) => ragioneSociale)).toEqual(["Di Anna", "Di Bruno"]);
   });
 
@@ -230,26 +256,26 @@ function delayNext(route: string, status?: number): () => void {
 
 describe("session", () => {
   test("a refresh asks no more than it must", async () => {
-    vi.useFakeTimers({ toFake: ["Date"] });
+    vi.useFakeTimers({ toFake: ["performance"] });
     const store = await workstation();
     const asked = () => server.count(routes.revision, routes.snapshot);
     await store.refreshSession();
     expect(asked()).toEqual([0, 1]);
 
-    vi.setSystemTime(Date.now() + 2000);
+    vi.advanceTimersByTime(2000);
     await store.refreshSession();
     expect(asked()).toEqual([1, 1]);
 
     server.edit((snapshot) => {
       snapshot.users.find(({ id }) => id === "platform")!.fullName = "Nuovo nome";
     });
-    vi.setSystemTime(Date.now() + 2000);
+    vi.advanceTimersByTime(2000);
     expect((await store.refreshSession()).fullName).toBe("Nuovo nome");
     expect(asked()).toEqual([2, 2]);
 
     const before = await store.load();
     await Promise.all([store.refreshSession(true), store.refreshSession(true)]);
-    expect(asked()).toEqual([2, 3]);
+    expect(asked()).toEqual([3, 2]);
     expect(await store.load()).toBe(before);
   });
 
@@ -270,9 +296,9 @@ describe("session", () => {
 
   test("an answer to a former user changes nothing for the next one", async () => {
     const store = await workstation();
-    const deliverAnswers = [delayNext(routes.chat, 401), delayNext(routes.snapshot)];
+    const deliverAnswers = [delayNext(routes.chat, 401), delayNext(routes.revision)];
     const outcomes = Promise.allSettled([store.completeWithKelvo(question), store.refreshSession(true)]);
-    await vi.waitFor(() => expect(server.count(routes.chat, routes.snapshot)).toEqual([1, 2]));
+    await vi.waitFor(() => expect(server.count(routes.chat, routes.revision)).toEqual([1, 1]));
 
     await store.logout();
     const next = await store.authenticate("operator@telvara.test", centralPassword);
@@ -322,7 +348,42 @@ describe("session", () => {
   });
 });
 
+describe("a change without an answer", () => {
+  test.each([
+    ["by its number", false],
+    ["by its records, where the server forgets numbers", true],
+  ])("is sent once more and known %s", async (_, forgets) => {
+    const store = await workstation();
+    server.next(routes.change, (request) => {
+      server.answer(request);
+      return { status: 504, body: "<html>" };
+    });
+    if (forgets) server.next(routes.change, () => ({ status: 409, body: { error: "Conflitto." } }));
+    await store.mutate((draft) => draft.products.push({ id: "p1", companyId: "company-initial" } as Product));
+    expect(server.snapshot.products.map(({ id }) => id)).toEqual(["p1"]);
+    expect((await store.load()).products).toHaveLength(1);
+    const [first, second] = server.requests.filter(({ route }) => route === routes.change);
+    expect(second!.body).toEqual(first!.body);
+  });
+});
+
 describe("connection", () => {
+  test("an answer may take as long as it keeps coming", async () => {
+    const [piece, pieces] = [Buffer.alloc(1000, " "), 8];
+    const slow = createServer(async (_, response) => {
+      for (let sent = 0; sent < pieces; sent += 1) {
+        response.write(piece);
+        await delay(40);
+      }
+      response.end("{}");
+    });
+    await new Promise<void>((resolve) => slow.listen(0, "127.0.0.1", resolve));
+    const { port } = slow.address() as AddressInfo;
+    const config = { baseUrl: `http://127.0.0.1:${port}`, timeoutMs: 150 };
+    expect(await requestApi(config, { method: "GET", path: "/" })).toEqual({});
+    slow.close();
+  });
+
   test.each<[string, { status: number; body?: unknown }, string]>([
     ["its own words", { status: 503, body: { error: "Manutenzione." } }, "Manutenzione."],
     ["a proxy's page", { status: 502, body: "<html>" }, "API Telvara non raggiungibile (502)."],
@@ -345,11 +406,20 @@ describe("connection", () => {
     [45_000, 45_000],
     [120_000, 90_000],
   ])("Kelvo may take longer than other answers: with %i ms it has %i", async (timeoutMs, expected) => {
-    const timeout = vi.spyOn(AbortSignal, "timeout");
     const store = newStore(timeoutMs);
     await store.authenticate("platform@telvara.test", centralPassword);
     expect(await store.completeWithKelvo(question)).toEqual({ content: "Risposta", model: "kelvo" });
-    expect(timeout.mock.lastCall).toEqual([expected]);
     expect(server.requests.at(-1)!.body).toEqual(question);
+
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    server.next(routes.chat, hang);
+    const outcome = vi.fn();
+    const answer = store.completeWithKelvo(question).catch(outcome);
+    vi.advanceTimersByTime(expected - 100);
+    await vi.waitFor(() => expect(server.count(routes.chat)).toEqual([2]));
+    expect(outcome).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(200);
+    await answer;
+    expect(outcome).toHaveBeenCalled();
   });
 });
