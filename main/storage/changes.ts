@@ -6,6 +6,7 @@ import type { NewSecurityEvent } from "./data-store";
 import { reading } from "./draft";
 
 const keptSecurityEvents = 500;
+const dayMs = 86_400_000;
 
 /**
  * Runs a change on a draft of the document. What it returns may be, or hold, records of the draft: they come back as
@@ -40,7 +41,11 @@ export function withSecurityEvent(draft: Snapshot, event: NewSecurityEvent, kept
   return added;
 }
 
-/** The central server keeps the log in an order of its own. */
+/**
+ * The central server keeps the log in an order of its own. An event of days to come was dated by a wrong clock: it
+ * counts as the oldest, or it would outlive all that really happens.
+ */
 export function newestFirst(events: readonly SecurityEvent[]): SecurityEvent[] {
-  return events.toSorted(descending(({ occurredAt }) => occurredAt));
+  const tomorrow = new Date(Date.now() + dayMs).toISOString();
+  return events.toSorted(descending(({ occurredAt }) => (occurredAt > tomorrow ? "" : occurredAt)));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { applyChange, withSecurityEvent } from "../../../main/storage/changes";
+import { applyChange, newestFirst, withSecurityEvent } from "../../../main/storage/changes";
 import { archive, fullSecurityLog } from "../../support/archive";
 
 const user = (id: string) => ({ id, fullName: id, companyIds: ["c1"], passwordHash: "digest" });
@@ -31,6 +31,23 @@ test("a change that alters nothing, or throws, leaves the very same document", (
     }),
   ).toThrow("refused");
   expect(before.users).toHaveLength(1);
+});
+
+test("a log full of events from a wrong clock still takes new ones", () => {
+  let document = archive({
+    securityEvents: fullSecurityLog().map((event) => ({ ...event, occurredAt: `2199${event.occurredAt.slice(4)}` })),
+  });
+  for (const message of ["first", "second"]) {
+    document = applyChange(document, (draft) => {
+      withSecurityEvent(draft, { action: "auth.login", status: "success", message });
+    }).next;
+  }
+  expect(document.securityEvents).toHaveLength(500);
+  expect(
+    newestFirst(document.securityEvents)
+      .map(({ message }) => message)
+      .slice(0, 3),
+  ).toEqual(["second", "first", ""]);
 });
 
 test("a full log gives up its oldest event, wherever that stands", () => {

@@ -157,7 +157,9 @@ describe("changes", () => {
     await store.appendSecurityEvent(event);
     await store.save();
     expect(await readFile(path)).toEqual(before);
-    expect((await stat(`${path}.log`)).size).toBeLessThan(before.length / 10);
+    const [, change, end] = (await readFile(`${path}.log`, "latin1")).split("\n");
+    expect(end).toBe("");
+    expect(change!.length).toBeLessThan(before.length / 10);
     expect(await found()).toEqual(await store.load());
 
     await store.close();
