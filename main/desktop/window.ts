@@ -20,6 +20,8 @@ export interface WindowSettings {
   debuggingPort?: string;
 }
 
+const timeToEndMs = 2000;
+
 export interface AppWindow {
   /** Settles when the browser has ended. */
   readonly ended: Promise<unknown>;
@@ -42,6 +44,8 @@ export async function openWindow(
   const [, , , output, input] = browser.stdio;
   if (!(output instanceof Writable && input instanceof Readable)) throw new Error(await ended);
 
+  // A window that nobody answers any more is of no use. Usually the browser has closed it by itself.
+  input.on("close", () => setTimeout(() => browser.kill(), timeToEndMs).unref());
   const devtools = new DevTools(output, input);
   const close = () => devtools.tell("Browser.close");
   try {
