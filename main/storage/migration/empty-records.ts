@@ -102,7 +102,7 @@ export const emptyRecords: { [Key in CollectionKey]: Needed<SnapshotCollections[
   supportKnowledgeArticles: { updatedAt: "", title: "", summary: "", content: "", keywords: [] },
   studioDocumentRequests: { description: "", createdAt: "", title: "", requestedByName: "" },
   studioClosureTasks: { createdAt: "", period: "", title: "", detail: "" },
-  studioClientReports: { period: "", generatedAt: "", generatedByName: "", title: "", summary: "", sections: [] },
+  studioClientReports: { period: "", generatedAt: "", generatedByName: "", title: "", summary: "", pdfPath: "", sections: [] },
   studioWorkflowRecords: { createdAt: "", version: 0, actorName: "", entityId: "", relatedEntityIds: [] },
   studioSettlements: { createdAt: "", invoiceId: "", amount: 0, actorName: "", cashDocumentIds: [] },
   securityEvents: { message: "", occurredAt: "", action: "" },
