@@ -5,9 +5,10 @@ import { documents } from "./documents";
 import { editInvoice } from "./edit-invoice";
 import type { Benchmark } from "./measure";
 import { page } from "./page";
+import { storage } from "./storage";
 import { studio } from "./studio";
 
-const benchmarks: Benchmark[] = [editInvoice, books, studio, changePackage, documents, page];
+const benchmarks: Benchmark[] = [editInvoice, books, studio, changePackage, documents, page, storage];
 
 const archive = createArchive({ companies: 100, invoices: 20_000, movements: 60_000 });
 const size = Math.round(JSON.stringify(archive).length / 1e6);
