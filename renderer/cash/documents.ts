@@ -28,7 +28,7 @@ import { type Content, html, type Markup } from "../ui/html";
 
 type Filter = typeof appState.cashFilter;
 
-export function isBankCashDocument({ type, category, description }: CashLedgerDocument): boolean {
+function isBankCashDocument({ type, category, description }: CashLedgerDocument): boolean {
   const isOfBank = ["estratto_conto", "pagamento", "incasso"].includes(type);
   return isOfBank || /banca|bonifico/i.test(`${type} ${category} ${description}`);
 }
@@ -227,7 +227,7 @@ export function vatText({ amount, vatRate, vatNature }: CashLedgerDocument): str
 }
 
 /** The verdict on a document; special fiscal cases go before it. */
-export function renderVerdict({ risk, professionalControls = [] }: CashLedgerDocument): Markup {
+function renderVerdict({ risk, professionalControls = [] }: CashLedgerDocument): Markup {
   return professionalControls.length > 0 ? pill("red", "fiscale") : pill(riskLevelTone(risk.level), risk.level);
 }
 

@@ -48,7 +48,7 @@ function share(part: number, whole: number): number {
 }
 
 /** The six categories that most money went through; a document without one counts under its type. */
-export function topCashCategories(documents: CashLedgerDocument[]) {
+function topCashCategories(documents: CashLedgerDocument[]) {
   const groups = groupBy(documents, ({ category, type }) => category || cashDocumentTypeLabel(type));
   return [...groups]
     .map(([category, group]) => ({ category, amount: sumMoney(group, ({ total }) => total), count: group.length }))
