@@ -21,11 +21,38 @@ let authToken: string | undefined;
 /** The lists that this session has been sent, by query: what has not changed in them is not sent again. */
 const lists = new Map<string, { list: readonly unknown[]; edition: number }>();
 
-async function receive(channel: string, envelope: Partial<IpcEnvelope>): Promise<[IpcMessage, text: string]> {
-  const response = await fetch(`/${channel}`, { method: "POST", body: JSON.stringify({ ...envelope, authToken }) });
-  const message = await response.text();
-  const end = message.indexOf("\n");
-  return [JSON.parse(message.slice(0, end)), message.slice(end + 1)];
+type Message = [IpcMessage, text: string];
+
+interface Waiting {
+  envelope: Partial<IpcEnvelope>;
+  take: (message: Message) => void;
+  fail: (reason: unknown) => void;
+}
+
+/** What goes out next, by channel. */
+const outgoing = new Map<string, Waiting[]>();
+
+/** Requests that are made in one go travel together. */
+function receive(channel: string, envelope: Partial<IpcEnvelope>): Promise<Message> {
+  return new Promise((take, fail) => {
+    const group = outgoing.get(channel);
+    if (group) return group.push({ envelope, take, fail });
+    outgoing.set(channel, [{ envelope, take, fail }]);
+    void Promise.resolve().then(() => dispatch(channel));
+  });
+}
+
+async function dispatch(channel: string): Promise<void> {
+  const group = outgoing.get(channel) ?? [];
+  outgoing.delete(channel);
+  try {
+    const body = JSON.stringify(group.map(({ envelope }) => ({ ...envelope, authToken })));
+    const response = await fetch(`/${channel}`, { method: "POST", body });
+    const lines = (await response.text()).split("\n");
+    for (const [place, { take }] of group.entries()) take([JSON.parse(lines[2 * place]!), lines[2 * place + 1]!]);
+  } catch (failure) {
+    for (const { fail } of group) fail(failure);
+  }
 }
 
 interface Answer {
@@ -36,21 +63,22 @@ interface Answer {
 
 /** Reads all messages of an answer. While one is read, the next is on its way. */
 async function send(channel: string, envelope: IpcEnvelope): Promise<Answer> {
-  const [head, firstText] = await receive(channel, envelope);
-  if (head.error !== undefined) throw new Error(head.error);
-  const contents: unknown[] = [];
-  let [message, text] = [head, firstText];
-  for (;;) {
-    const next = message.rest === undefined ? undefined : receive(channel, { rest: message.rest });
-    if (!message.isCut) {
-      contents.push(text ? JSON.parse(text) : undefined);
-      text = "";
-    }
-    if (!next) return { list: head.list, contents };
-    const [following, more] = await next;
-    message = following;
+  const answer: Answer = { list: undefined, contents: [] };
+  let text = "";
+  let next: Promise<Message> | undefined = receive(channel, envelope);
+  while (next) {
+    const [{ error, list, isCut, rest }, more]: Message = await next;
+    if (error !== undefined) throw new Error(error);
+    next = rest === undefined ? undefined : receive(channel, { rest });
+    // Lets it set out.
+    if (next) await Promise.resolve();
+    answer.list ??= list;
     text += more;
+    if (isCut) continue;
+    answer.contents.push(text ? JSON.parse(text) : undefined);
+    text = "";
   }
+  return answer;
 }
 
 async function query<Result>(name: string, payload: unknown): Promise<Result> {

@@ -2,7 +2,7 @@ import type { IpcMessage } from "../../shared/contracts";
 
 // The browser ends the connection at a message of 100 MiB, and the page stands still while it reads one.
 
-const longestText = 16 * 2 ** 20;
+export const longestText = 8 * 2 ** 20;
 const longestList = 4 * 2 ** 20;
 /** So few records fit into one text whatever they hold. */
 const together = 50;
@@ -49,6 +49,15 @@ export interface Answer {
   records?: readonly unknown[];
 }
 
+function message(line: IpcMessage, text = ""): string {
+  return `${JSON.stringify(line)}\n${text}`;
+}
+
+/** In the place of an answer that comes with the next message. */
+export function laterMessage(answer: number): string {
+  return message({ isCut: true, rest: answer });
+}
+
 /** An answer in messages, of which each but the last says by which number the next is to be had. */
 export function* messagesOf({ head, result, records }: Answer, rest: number): Generator<Part> {
   let first = head;
@@ -56,7 +65,7 @@ export function* messagesOf({ head, result, records }: Answer, rest: number): Ge
     for (const piece of pieces(content.text)) {
       const isLast = piece.isLast && content.isLast;
       const line: IpcMessage = { ...first, isCut: !piece.isLast || undefined, rest: isLast ? undefined : rest };
-      yield { text: `${JSON.stringify(line)}\n${piece.text}`, isLast };
+      yield { text: message(line, piece.text), isLast };
       first = undefined;
     }
   }

@@ -4,7 +4,7 @@ import { type IpcEnvelope, ipcChannels } from "../../shared/contracts";
 import { describeList } from "../../shared/list-changes";
 import { messageOf } from "../../shared/text";
 import { safeOrigin } from "./addresses";
-import { type Answer, messagesOf } from "./answer-messages";
+import { type Answer, laterMessage, longestText, messagesOf } from "./answer-messages";
 
 export type IpcChannel = (typeof ipcChannels)[keyof typeof ipcChannels];
 
@@ -62,19 +62,19 @@ export async function answerPage(
   return fileAnswer(source.files, pathname === "/" ? "/index.html" : decodeURIComponent(pathname));
 }
 
+/** Answers requests that have come together: each with a message of its own, as far as they fit into one. */
 async function answerChannel(channel: IpcChannel, handle: RequestHandler, body: Buffer): Promise<PageAnswer> {
-  const envelope: IpcEnvelope = JSON.parse(body.toString("utf8"));
-  const { authToken, rest } = envelope;
-  if (sent.authToken !== authToken) Object.assign(sent, { authToken, lists: new Map(), unfinished: new Map() });
-  if (rest !== undefined) return nextMessage(rest);
+  const envelopes: IpcEnvelope[] = JSON.parse(body.toString("utf8"));
+  const answers = await Promise.all(envelopes.map((envelope) => answerTo(channel, handle, envelope)));
+  let messages = "";
+  for (const answer of answers) messages += `${messages.length < longestText ? nextMessage(answer) : later(answer)}\n`;
+  return { status: 200, type: "text/plain; charset=utf-8", body: Buffer.from(messages) };
+}
 
-  const answer = await handle(channel, envelope).then(
-    (result) => (channel === ipcChannels.query && isObject(result) ? listAnswer(envelope, result) : { result }),
-    (error): Answer => ({ head: { error: messageOf(error) } }),
-  );
-  answers += 1;
-  sent.unfinished.set(answers, messagesOf(answer, answers));
-  return nextMessage(answers);
+/** An answer of which the page has still to get messages. */
+interface Unfinished {
+  number: number;
+  messages: ReturnType<typeof messagesOf>;
 }
 
 /** What the page has been sent in its present session. */
@@ -82,16 +82,35 @@ const sent = {
   authToken: undefined as string | undefined,
   /** The lists, by query. */
   lists: new Map<string, { list: readonly unknown[]; edition: number }>(),
-  /** The answers that it has not yet been sent whole, by number. */
-  unfinished: new Map<number, ReturnType<typeof messagesOf>>(),
+  unfinished: new Map<number, Unfinished>(),
 };
-let answers = 0;
+let lastAnswer = 0;
 
-function nextMessage(answer: number): PageAnswer {
-  const message = sent.unfinished.get(answer)?.next().value;
-  if (!message) return { status: 404 };
-  if (message.isLast) sent.unfinished.delete(answer);
-  return { status: 200, type: "text/plain; charset=utf-8", body: Buffer.from(message.text) };
+async function answerTo(channel: IpcChannel, handle: RequestHandler, envelope: IpcEnvelope): Promise<Unfinished> {
+  const { authToken, rest } = envelope;
+  if (sent.authToken !== authToken) Object.assign(sent, { authToken, lists: new Map(), unfinished: new Map() });
+  const known = sent.unfinished.get(rest ?? 0);
+  if (known) return known;
+
+  const answer = await handle(channel, envelope).then(
+    (result) => (channel === ipcChannels.query && isObject(result) ? listAnswer(envelope, result) : { result }),
+    (error): Answer => ({ head: { error: messageOf(error) } }),
+  );
+  lastAnswer += 1;
+  return { number: lastAnswer, messages: messagesOf(answer, lastAnswer) };
+}
+
+function nextMessage(answer: Unfinished): string {
+  const { text, isLast } = answer.messages.next().value!;
+  if (isLast) sent.unfinished.delete(answer.number);
+  else sent.unfinished.set(answer.number, answer);
+  return text;
+}
+
+/** In place of a message that doesn't fit beside the others: the page asks for it by itself. */
+function later(answer: Unfinished): string {
+  sent.unfinished.set(answer.number, answer);
+  return laterMessage(answer.number);
 }
 
 function isObject(result: unknown): result is object {

@@ -23,7 +23,7 @@ interface Answer {
 function openPage(answers: Record<string, Answer>, bridgeArguments: string[] = []) {
   const tokens: unknown[] = [];
   const fetch = async (_channel: string, { body }: { body: string }) => {
-    const { name, authToken }: IpcEnvelope = JSON.parse(body);
+    const [{ name, authToken }]: [IpcEnvelope] = JSON.parse(body);
     tokens.push(authToken);
     const { error, result } = answers[name]!;
     return { text: async () => `${JSON.stringify({ error })}\n${JSON.stringify(result)}` };
@@ -102,9 +102,12 @@ test("an answer of any length comes whole, in messages that the browser can take
   const xml = `<a>${"😀".repeat(20_000_000)}</a>`;
   const { telvara, sizes } = connected(async (_, { name }) => (name === "invoices.list" ? invoices : xml));
 
-  const list = await telvara.query("invoices.list");
-  expect(sizes.length).toBeGreaterThan(2);
+  const [preview, list, again] = await Promise.all([
+    telvara.query("invoice.xmlPreview", { invoiceId: "f1" }),
+    telvara.query("invoices.list"),
+    telvara.query("invoice.xmlPreview", { invoiceId: "f2" }),
+  ]);
   expect(JSON.stringify(list)).toBe(JSON.stringify(invoices));
-  expect((await telvara.query("invoice.xmlPreview", { invoiceId: "f1" })) === xml).toBe(true);
+  expect([preview === xml, again === xml]).toEqual([true, true]);
   expect(Math.max(...sizes)).toBeLessThan(70 * 2 ** 20);
 });
