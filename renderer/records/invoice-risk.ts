@@ -45,7 +45,7 @@ function checksOf(invoice: Invoice): RiskCheck[] {
     ],
     [dueDate < todayUtc() && !delivered, "giallo", "Scadenza passata senza consegna/chiusura evidente."],
     [
-      (documentsByNumber(appState.invoices).get(documentKey(invoice)) ?? []).some(({ id }) => id !== invoice.id),
+      hasTwin(invoice),
       "rosso",
       "Possibile fattura duplicata per numero, anno e ciclo.",
     ],
@@ -89,10 +89,13 @@ function lineChecks(line: InvoiceLine): RiskCheck[] {
   ];
 }
 
-function documentKey({ companyId, cycle, year, number }: Invoice): string {
-  return JSON.stringify([companyId, cycle, year, number]);
-}
+const documentsByNumber = remembered((invoices: Invoice[]) => groupBy(invoices, ({ number }) => number));
 
-const documentsByNumber = remembered((invoices: Invoice[]) => groupBy(invoices, documentKey));
+function hasTwin({ id, companyId, cycle, year, number }: Invoice): boolean {
+  const alike = documentsByNumber(appState.invoices).get(number) ?? [];
+  return alike.some(
+    (other) => other.id !== id && other.companyId === companyId && other.cycle === cycle && other.year === year,
+  );
+}
 
 const loadedMargin = remembered((series: ManagementSeriesPoint[]) => sumMoney(series, ({ margin }) => margin));
