@@ -1,14 +1,13 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { compareInvoiceDocumentsNewestFirst } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
-import { invoiceLink, invoiceMatchesSearch, registrationStatusLabel } from "../records/invoices";
+import { invoiceLink, registrationStatusLabel, searchInvoices } from "../records/invoices";
 import { companyDisplayName, customerDisplayName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
@@ -38,14 +37,24 @@ import { renderSettlementIcon } from "./guards";
 
 // Which invoices are shown
 
-/** Both cycles of the active client, the newest first. */
+const sentStates = ["in_coda", "inviata", "consegnata"];
+
+/** Both cycles of the active client, which come with the newest first, and how the active one stands. */
 const cyclesOf = remembered((invoices: Invoice[]) => {
-  const sorted = invoices.toSorted(compareInvoiceDocumentsNewestFirst);
+  const active = invoices.filter(({ cycle }) => cycle === "attiva");
+  const count = (fits: Test) => active.filter(fits).length;
   return {
-    active: sorted.filter(({ cycle }) => cycle === "attiva"),
-    passive: sorted.filter(({ cycle }) => cycle === "passiva"),
+    active,
+    passive: invoices.filter(({ cycle }) => cycle === "passiva"),
+    sent: count(({ sdiState }) => sentStates.includes(sdiState)),
+    unsent: count(({ sdiState }) => sdiState === "non_inviata"),
+    creditNotes: count(({ type }) => type === "TD04"),
   };
 });
+
+const totalOf = remembered((invoices: Invoice[]) =>
+  sumMoney(invoices, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
+);
 
 function isRegistered({ accountingMovementId, accountingRegistrationStatus }: Invoice): boolean {
   return Boolean(accountingMovementId) || accountingRegistrationStatus === "registrato";
@@ -89,15 +98,12 @@ function filteredInvoices(invoices: Invoice[]): Invoice[] {
   const passes = statusTest();
   const lowest = bound(appState.invoiceAmountMin, -Infinity);
   const highest = bound(appState.invoiceAmountMax, Infinity);
-  const found = invoices.filter(
-    (invoice) =>
-      invoice.totale >= lowest &&
-      invoice.totale <= highest &&
-      (!query || invoiceMatchesSearch(invoice, query)) &&
-      (!passes || passes(invoice)),
-  );
+  const isBounded = lowest > -Infinity || highest < Infinity;
+  let found = query ? searchInvoices(invoices, query) : invoices;
+  if (isBounded) found = found.filter(({ totale }) => totale >= lowest && totale <= highest);
+  if (passes) found = found.filter(passes);
   const order = orders[appState.invoiceSort];
-  return order ? found.sort(order) : found;
+  return order ? found.toSorted(order) : found;
 }
 
 // The view
@@ -147,22 +153,13 @@ function quick(title: string, purpose: string, opens: Markup): Markup {
 
 type Cycles = ReturnType<typeof cyclesOf>;
 
-const sentStates = ["in_coda", "inviata", "consegnata"];
-
-function countSent({ active }: Cycles): number {
-  return active.filter(({ sdiState }) => sentStates.includes(sdiState)).length;
-}
-
-function renderSummary(cycles: Cycles, filtered: Invoice[]): Markup {
-  const { active, passive } = cycles;
-  const unsent = active.filter(({ sdiState }) => sdiState === "non_inviata").length;
-  const total = sumMoney(filtered, (invoice) => invoice.totale * invoiceAccountingSign(invoice));
+function renderSummary({ active, passive, sent, unsent, creditNotes }: Cycles, filtered: Invoice[]): Markup {
   return figures("Riepilogo", [
-    { label: "Attive inviate", value: `${countSent(cycles)}/${active.length}` },
+    { label: "Attive inviate", value: `${sent}/${active.length}` },
     { label: "Passive ricevute", value: passive.length },
-    { label: "Note credito", value: active.filter(({ type }) => type === "TD04").length },
+    { label: "Note credito", value: creditNotes },
     { label: "Da inviare SDI", value: unsent, tone: unsent > 0 ? "amber" : "green" },
-    { label: "Totale filtrato", value: formatEuro(total) },
+    { label: "Totale filtrato", value: formatEuro(totalOf(filtered)) },
   ]);
 }
 
@@ -174,7 +171,7 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
     tabs: tabs(
       "Ciclo delle fatture",
       {
-        active: html`Fatture attive <small>Inviate ${countSent(cycles)}/${cycles.active.length}</small>`,
+        active: html`Fatture attive <small>Inviate ${cycles.sent}/${cycles.active.length}</small>`,
         passive: html`Fatture passive <small>Ricevute ${cycles.passive.length}</small>`,
       },
       appState.invoiceTab,

@@ -44,11 +44,7 @@ function checksOf(invoice: Invoice): RiskCheck[] {
       "Fattura consegnata ma non ancora registrata in contabilita.",
     ],
     [dueDate < todayUtc() && !delivered, "giallo", "Scadenza passata senza consegna/chiusura evidente."],
-    [
-      hasTwin(invoice),
-      "rosso",
-      "Possibile fattura duplicata per numero, anno e ciclo.",
-    ],
+    [hasTwin(invoice), "rosso", "Possibile fattura duplicata per numero, anno e ciclo."],
     [
       sale && imponibile > 0 && loadedMargin(appState.managementSeries) < 0,
       "giallo",

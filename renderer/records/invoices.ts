@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
-import type { Counterparty, Invoice } from "../../shared/contracts";
+import type { Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
 import { acceptsNotes, documentName, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
@@ -7,6 +7,7 @@ import { html, type Markup } from "../ui/html";
 import { activeCompanyInvoices } from "./active-client";
 import { customerDisplayName, invoiceTitle } from "./labels";
 import { showInList } from "./list-places";
+import { searcher } from "./search-texts";
 import { appState } from "./state";
 
 // What the screens of several areas ask about an invoice.
@@ -16,17 +17,12 @@ export function registrationStatusLabel(invoice: Invoice): string {
   return canPostInvoiceAccounting(invoice) ? "da registrare" : "non registrabile";
 }
 
-/** What the search looks for in an invoice; the names count through its customer's. */
-const searchText = remembered((invoice: Invoice, _names: Counterparty[]) => {
-  const { customerId, type, cycle, state, sdiState, relatedInvoiceNumber = "", totale } = invoice;
-  const text = `${documentName(invoice)} ${customerDisplayName(customerId)} ${type} ${cycle} ${state} ${sdiState} ${relatedInvoiceNumber} ${totale}`;
-  return text.toLowerCase();
+/** The invoices that hold a query, trimmed and in lower case. */
+export const searchInvoices = searcher<Invoice>((invoice) => {
+  const { customerId, type, cycle, state, sdiState, relatedInvoiceNumber, totale } = invoice;
+  const names = [documentName(invoice), customerDisplayName(customerId)];
+  return [...names, type, cycle, state, sdiState, relatedInvoiceNumber, totale];
 });
-
-/** `query` is in lower case. */
-export function invoiceMatchesSearch(invoice: Invoice, query: string): boolean {
-  return searchText(invoice, appState.customers).includes(query);
-}
 
 /** Its name, which opens it. */
 export function invoiceLink(invoice: Invoice): Markup {

@@ -7,10 +7,11 @@ import { remembered } from "../../shared/remember";
 import { renderSettlementButton } from "../invoicing/guards";
 import { canManageInvoices } from "../records/access";
 import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active-client";
-import { invoiceMatchesSearch } from "../records/invoices";
+import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
+import { searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { canOpenView } from "../shell/views";
@@ -179,10 +180,12 @@ function renderActions(account: CounterpartyAccount): Markup {
 
 // Documents that the search finds
 
+const searchParties = searcher<Invoice>((invoice) => [invoicePartyName(invoice)]);
+
 function renderFoundDocuments(query: string): Markup {
-  const found = activeCompanyInvoices().filter(
-    (invoice) => invoiceMatchesSearch(invoice, query) || invoicePartyName(invoice).toLowerCase().includes(query),
-  );
+  const invoices = activeCompanyInvoices();
+  const matching = new Set([...searchInvoices(invoices, query), ...searchParties(invoices, query)]);
+  const found = invoices.filter((invoice) => matching.has(invoice));
   return panel({
     id: "found-documents",
     title: "Documenti trovati",

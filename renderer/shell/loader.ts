@@ -154,8 +154,10 @@ export async function loadAppData({ sync = true, silent = false }: LoadOptions =
   if (!silent) {
     appState.busy = true;
     if (appState.dataLoaded) clearOutdated();
-    renderApp();
+    else renderApp();
   }
+  // What is there soon needs no word that it is coming.
+  const patience = silent ? undefined : setTimeout(renderApp, 100);
   try {
     if (sync) await telvara.query("sync.refresh", { force: true });
     await goOn(load);
@@ -167,5 +169,7 @@ export async function loadAppData({ sync = true, silent = false }: LoadOptions =
     appState.loading = false;
     if (!silent) Object.assign(appState, { error: message, busy: false });
     renderApp();
+  } finally {
+    clearTimeout(patience);
   }
 }

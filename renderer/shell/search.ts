@@ -1,7 +1,6 @@
 import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
-import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import {
   activeCompanyCashDocuments,
@@ -18,6 +17,7 @@ import {
   riskLevelTone,
 } from "../records/labels";
 import type { ViewId } from "../records/names";
+import { searcher } from "../records/search-texts";
 import { appState, ifLoaded, sets } from "../records/state";
 import { pill, searchBox, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -39,8 +39,7 @@ interface Source<Item extends object> {
   type: string;
   items: () => Item[];
   view: () => ViewId;
-  /** What the query is looked for in, joined by blanks. */
-  words: (item: Item) => (string | number | undefined)[];
+  find: ReturnType<typeof searcher<Item>>;
   hit: (item: Item) => Hit;
 }
 
@@ -50,14 +49,14 @@ const invoices: Source<Invoice> = {
   type: "Fattura",
   items: activeCompanyInvoices,
   view: () => "invoices",
-  words: (invoice) => [
+  find: searcher((invoice) => [
     documentName(invoice),
     customerDisplayName(invoice.customerId),
     invoice.type,
     invoice.state,
     invoice.sdiState,
     invoice.totale,
-  ],
+  ]),
   hit: (invoice) => ({
     title: `${documentName(invoice)} - ${customerDisplayName(invoice.customerId)}`,
     detail: `${invoice.type} - ${formatEuro(invoice.totale)} - ${humanizeCode(invoice.sdiState)}`,
@@ -70,7 +69,12 @@ const counterparties: Source<Counterparty> = {
   type: "Anagrafica",
   items: activeCompanyCustomers,
   view: () => "invoices",
-  words: ({ denominazione, partitaIva, codiceFiscale, pec }) => [denominazione, partitaIva, codiceFiscale, pec],
+  find: searcher(({ denominazione, partitaIva, codiceFiscale, pec }) => [
+    denominazione,
+    partitaIva,
+    codiceFiscale,
+    pec,
+  ]),
   hit: ({ denominazione, partitaIva, codiceFiscale, codiceSdi }) => ({
     title: denominazione,
     detail: `${partitaIva || codiceFiscale} - ${codiceSdi}`,
@@ -82,7 +86,12 @@ const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
   type: "Azienda",
   items: visibleCompanies,
   view: () => (appState.session?.scope === "platform" ? "platform" : "companies"),
-  words: ({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [ragioneSociale, partitaIva, codiceFiscale, pec],
+  find: searcher(({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [
+    ragioneSociale,
+    partitaIva,
+    codiceFiscale,
+    pec,
+  ]),
   hit: ({ ragioneSociale, partitaIva }) => ({ title: ragioneSociale, detail: partitaIva, tone: "green" }),
 };
 
@@ -90,13 +99,13 @@ const cashDocuments: Source<CashLedgerDocument> = {
   type: "Prima nota",
   items: activeCompanyCashDocuments,
   view: () => "cash",
-  words: ({ type, subjectName, category, total, risk }) => [
+  find: searcher(({ type, subjectName, category, total, risk }) => [
     cashDocumentTypeLabel(type),
     subjectName,
     category,
     total,
     risk.level,
-  ],
+  ]),
   hit: ({ id, type, subjectName, total, risk }) => ({
     title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
     detail: `${formatEuro(total)} - ${risk.level}`,
@@ -109,14 +118,14 @@ const certifiedMail: Source<PecMessage> = {
   type: "PEC",
   items: () => appState.pecMessages,
   view: () => "pec",
-  words: ({ subject, from, to, receiptType, status, attachmentNames }) => [
+  find: searcher(({ subject, from, to, receiptType, status, attachmentNames }) => [
     subject,
     from,
     ...to,
     receiptType,
     status,
     ...attachmentNames,
-  ],
+  ]),
   hit: ({ subject, from, receiptType, status, linkedInvoiceId }) => ({
     title: subject,
     detail: `${from} - ${receiptType ?? status}`,
@@ -128,7 +137,13 @@ const activities: Source<KanbanCard> = {
   type: "Attivita",
   items: activeCompanyKanbanCards,
   view: () => "tasks",
-  words: ({ title, description, priority, status, assignee }) => [title, description, priority, status, assignee],
+  find: searcher(({ title, description, priority, status, assignee }) => [
+    title,
+    description,
+    priority,
+    status,
+    assignee,
+  ]),
   hit: ({ title, status, priority }) => ({
     title,
     detail: `${kanbanStatuses[status]} - ${priorityLabel(priority)}`,
@@ -141,21 +156,10 @@ interface GlobalSearchResult extends Hit {
   view: ViewId;
 }
 
-/** The texts of a collection's records, made once and kept until the collection is replaced. */
-const searchTexts = remembered(<Item extends object>(items: Item[], words: Source<Item>["words"], _names: object) =>
-  items.map((item) => words(item).filter(Boolean).join(" ").trim().toLowerCase()),
-);
-
-function search<Item extends object>({ type, items, view, words, hit }: Source<Item>, query: string) {
+function search<Item extends object>({ type, items, view, find, hit }: Source<Item>, query: string) {
   const target = view();
   if (!canOpenView(target)) return [];
-  const found: GlobalSearchResult[] = [];
-  const records = items();
-  const texts = searchTexts(records, words as Source<object>["words"], appState.customers);
-  for (let position = 0; position < records.length && found.length < longestList; position += 1) {
-    if (texts[position]!.includes(query)) found.push({ type, view: target, ...hit(records[position]!) });
-  }
-  return found;
+  return find(items(), query, longestList).map((item): GlobalSearchResult => ({ type, view: target, ...hit(item) }));
 }
 
 /** The first records that contain the query, in any of the six lists. `query` is trimmed and in lower case. */
