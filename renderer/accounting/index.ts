@@ -10,6 +10,8 @@ import {
   chooseFilter,
   choosePeriod,
   chooseQuickFilter,
+  keepCenter,
+  keepParty,
   resetFilters,
 } from "./journal-filters";
 import { exportLedger } from "./ledgers";
@@ -66,6 +68,8 @@ export const accounting: Area = {
   },
 
   details: { movement: renderMovementDetail, "fixed-asset": renderFixedAsset },
+
+  loaded: { customers: keepParty, costCenters: keepCenter },
 
   forms: {
     movement: { submit: submitMovementForm, refresh: showMovementTotals, enterGoesOn: true },

@@ -2,7 +2,7 @@ import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../..
 import { monthsRange } from "../../shared/dates";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { activeCompanyMovements } from "../records/active-client";
+import { activeCompanyCustomers, activeCompanyMovements, scopeToActiveCompany } from "../records/active-client";
 import { accountDescription, companyDisplayName, customerDisplayName } from "../records/labels";
 import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced } from "../records/movements";
 import { recordById } from "../records/records";
@@ -161,6 +161,19 @@ function currentPeriod(preset: Preset): Pick<JournalFilters, "fromDate" | "toDat
 /** Changes filters at once. Whatever was chosen beside them and not applied is forgotten. */
 export function narrowJournal(changes: Partial<JournalFilters>): void {
   appState.accountingFilters = appState.accountingChoices = { ...appState.accountingFilters, ...changes };
+}
+
+/** A customer or supplier of another client would hide every movement of this one. */
+export function keepParty(): void {
+  const { partyId } = appState.accountingFilters;
+  if (partyId && !recordById(activeCompanyCustomers(), partyId)) narrowJournal({ partyId: "" });
+}
+
+/** The same for his centres and projects. */
+export function keepCenter(): void {
+  const { costCenterCode } = appState.accountingFilters;
+  const isKnown = scopeToActiveCompany(appState.costCenters).some(({ code }) => code === costCenterCode);
+  if (costCenterCode && !isKnown) narrowJournal({ costCenterCode: "" });
 }
 
 export function choosePeriod(preset: string): void {

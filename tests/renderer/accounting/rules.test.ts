@@ -5,6 +5,8 @@ import {
   chooseFilter,
   choosePeriod,
   filteredMovements,
+  keepCenter,
+  keepParty,
   narrowJournal,
   quickFilterCounts,
 } from "../../../renderer/accounting/journal-filters";
@@ -12,7 +14,13 @@ import { checkedMovementLines } from "../../../renderer/accounting/movement-line
 import { openItemFigures } from "../../../renderer/accounting/open-items";
 import { openSettlement, renderSettlementForm } from "../../../renderer/accounting/settlement";
 import { appState, resetAppState } from "../../../renderer/records/state";
-import type { AccountingMovement, CashLedgerDocument, Counterparty, LedgerAccount } from "../../../shared/contracts";
+import type {
+  AccountingMovement,
+  CashLedgerDocument,
+  CostCenter,
+  Counterparty,
+  LedgerAccount,
+} from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 
@@ -124,6 +132,22 @@ test("filters count once they are applied, periods at once", () => {
   ] as const) {
     choosePeriod(preset);
     expect(appState.accountingFilters).toMatchObject({ fromDate, toDate });
+  }
+});
+
+test("what was chosen of another client hides nothing of this one", () => {
+  openBooks();
+  appState.costCenters = [{ code: "ALFA" } as CostCenter];
+  for (const kept of [
+    { partyId: "rossi", costCenterCode: "ALFA" },
+    { partyId: "", costCenterCode: "" },
+  ]) {
+    narrowJournal({ partyId: "rossi", costCenterCode: "ALFA" });
+    keepParty();
+    keepCenter();
+    expect(appState.accountingFilters).toMatchObject(kept);
+    appState.customers = [];
+    appState.costCenters = [];
   }
 });
 
