@@ -9,10 +9,6 @@ async function refuse(): Promise<never> {
 /** What the areas that are still to come answer. An area that arrives takes its lines out. */
 export const pendingRequests = {
   queries: {
-    // Assistant
-    "ai.messages": none,
-    "ai.settings": (snapshot) => snapshot.aiSettings,
-
     // Support desk
     "support.tickets": none,
     "support.messages": none,
@@ -20,10 +16,6 @@ export const pendingRequests = {
     "support.knowledge": none,
   },
   operations: {
-    // Assistant
-    "ai.ask": refuse,
-    "ai.clear": refuse,
-
     // Support desk
     "support.createTicket": refuse,
     "support.addMessage": refuse,

@@ -1,6 +1,7 @@
 import type { Queries, QueryName, Scope, Snapshot } from "../../shared/contracts";
 import { accountingRequests } from "./accounting/requests";
 import type { AppServices } from "./app-services";
+import { assistantRequests } from "./assistant/requests";
 import { balanceRequests } from "./balance/requests";
 import { cashRequests } from "./cash/requests";
 import { checksRequests } from "./checks/requests";
@@ -45,6 +46,7 @@ const areas = [
   checksRequests,
   studioRequests,
   kanbanRequests,
+  assistantRequests,
   updatesRequests,
   pendingRequests,
   dataExport,

@@ -1,0 +1,195 @@
+import type { AccountingMovement, AuditIssue, Invoice, Priority } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { cents } from "../../../shared/money";
+import type { AiContext } from "./context";
+import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
+import { conciseAnswer } from "./text";
+
+/** How far a question may be dealt with without a professional: a traffic light. */
+export interface ProfessionalRoute {
+  level: "rosso" | "giallo" | "verde";
+  title: string;
+  reasons: string[];
+  action: string;
+}
+
+const sensitiveTopics = [
+  "reverse charge",
+  "inversione contabile",
+  "split payment",
+  "ritenuta",
+  "estera",
+  "estero",
+  "intracomunitaria",
+  "autofattura",
+  "nota di credito",
+  "cespite",
+  "ammortamento",
+  "accertamento",
+  "sanzion",
+  "ravvedimento",
+  "contenzioso",
+  "interpello",
+  "liquidazione societ",
+  "operazione straordinaria",
+  "fusione",
+  "scissione",
+  "conferimento",
+];
+
+const topicsToCheck = [
+  "deducibile",
+  "detraibile",
+  "aliquota",
+  "natura iva",
+  "f24",
+  "banca",
+  "estratto conto",
+  "riconcilia",
+  "bilancio",
+  "dichiarazione",
+  "competenza",
+  "rateo",
+  "risconto",
+  "lipe",
+  "inps",
+  "quadro rr",
+  "cu",
+  "770",
+  "interessi legali",
+];
+
+/** Judges a question together with the state of the data it is about. */
+export function assessProfessionalRoute(question: string, context: AiContext): ProfessionalRoute {
+  const asked = question.toLowerCase();
+  const red = reasonsForProfessional(asked, context);
+  if (red.length > 0) {
+    return {
+      level: "rosso",
+      title: "validazione professionale necessaria",
+      reasons: red.slice(0, 5),
+      action:
+        "Non chiudere fiscalmente il caso in autonomia: prepara i dati, apri una nota/caso al commercialista e usa l'AI solo per ordinare controlli e documenti.",
+    };
+  }
+  const yellow = reasonsToCheck(asked, context);
+  if (yellow.length > 0) {
+    return {
+      level: "giallo",
+      title: "procedura operativa con controllo prima della conferma",
+      reasons: yellow.slice(0, 5),
+      action:
+        "Puoi lavorare il caso nell'app, ma prima della chiusura completa dati mancanti, allegati, classificazioni e riconciliazioni.",
+    };
+  }
+  return {
+    level: "verde",
+    title: "operazione ordinaria",
+    reasons: ["nessuna anomalia evidente nei dati locali e nella domanda"],
+    action: "Puoi procedere operativamente nell'app mantenendo evidenza documentale e audit log.",
+  };
+}
+
+function reasonsForProfessional(asked: string, context: AiContext): string[] {
+  const unbalanced = imbalance(context.movements);
+  return [
+    ...sensitiveTopics.filter((topic) => asked.includes(topic)).map((topic) => `tema sensibile: ${topic}`),
+    ...critical(context.workItems).map(({ title }) => `priorita critica: ${title}`),
+    ...critical(context.reviewDocuments).map(({ title }) => `documento critico: ${title}`),
+    ...issueReasons(context.auditReport.issues.filter(({ severity }) => severity === "critical")),
+    ...(unbalanced ? [unbalanced] : []),
+  ];
+}
+
+function reasonsToCheck(asked: string, { invoices, auditReport, kpis }: AiContext): string[] {
+  const speaksOf = (...words: string[]) => words.some((word) => asked.includes(word));
+  const ofClosure = speaksOf("chiud", "confer", "definit", "vers", "registr", "bilancio");
+  const ofVat = speaksOf("iva", "liquidazione", "f24", "vers");
+  const ofInvoices = speaksOf("fattur", "sdi", "xml");
+  const ofManagement = speaksOf("margine", "conto economico", "controllo", "costo", "ricavo", "centro");
+
+  const open = ofClosure || ofInvoices ? countOpenActiveInvoices(invoices) : 0;
+  const unclassified = ofClosure || ofManagement ? unclassifiedLines(invoices).length : 0;
+  const warnings = auditReport.issues.filter(
+    ({ severity, domain }) => severity === "warning" && domain !== "conservazione",
+  );
+  return [
+    ...topicsToCheck.filter((topic) => asked.includes(topic)).map((topic) => `richiede controllo dati: ${topic}`),
+    ...(open > 0 ? [`${open} fatture attive non ancora inviate/consegnate allo SDI`] : []),
+    ...(unclassified > 0 ? [`${unclassified} righe senza conto o centro di costo/ricavo`] : []),
+    ...issueReasons(warnings),
+    ...(ofVat && kpis.vatPayable !== 0
+      ? [`saldo IVA stimato ${formatEuro(kpis.vatPayable)} da riconciliare con registri`]
+      : []),
+  ];
+}
+
+function critical<Item extends { priority: Priority }>(items: Item[]): Item[] {
+  return items.filter(({ priority }) => priority === "critical").slice(0, 3);
+}
+
+function issueReasons(issues: AuditIssue[]): string[] {
+  return issues.slice(0, 3).map(({ domain, title }) => `audit ${domain}: ${title}`);
+}
+
+/** The route in one line, as it stands below an answer. */
+export function professionalRoutingBlock({ level, title, reasons, action }: ProfessionalRoute): string {
+  return `Semaforo: ${level.toUpperCase()} - ${title}. Motivo: ${reasons.join("; ")}. Azione: ${action}`;
+}
+
+/** Whether a question asks for more than a figure: for something to be checked, recorded or closed. */
+export function shouldIncludeControlBlocks(question: string): boolean {
+  const asked = question.toLowerCase();
+  return controlWords.some((word) => asked.includes(word));
+}
+
+const controlWords = [
+  "rischio",
+  "commercialista",
+  "contabile",
+  "controllo",
+  "valid",
+  "errore",
+  "anomalia",
+  "problema grave",
+  "posso chiudere",
+  "chiudere",
+  "posso registrare",
+  "registrare",
+  "liquidazione",
+];
+
+/** How far the data can be relied on. */
+export function dataQualityBlock({ invoices, movements, auditReport }: AiContext): string {
+  const points = openPoints(invoices, movements);
+  const { score, totals, issues } = auditReport;
+  if (points.length === 0 && issues.length === 0) {
+    return "Affidabilita dati: buona sui controlli locali disponibili; non risultano squadrature contabili, totali incoerenti o classificazioni mancanti.";
+  }
+  const top = issues.slice(0, 3).map(({ domain, title }) => `${domain}: ${title}`);
+  return conciseAnswer([
+    "Affidabilita dati: da completare prima di conclusioni definitive.",
+    `Audit dati: ${score}/100, ${totals.critical} critici, ${totals.warning} attenzioni.`,
+    points.length > 0 ? `Punti aperti: ${points.join("; ")}.` : undefined,
+    top.length > 0 ? `Top audit: ${top.join("; ")}.` : undefined,
+  ]);
+}
+
+function openPoints(invoices: Invoice[], movements: AccountingMovement[]): string[] {
+  const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
+  const unbalanced = imbalance(movements);
+  const open = countOpenActiveInvoices(invoices);
+  const unclassified = unclassifiedLines(invoices).length;
+  return [
+    ...(mismatched > 0 ? [`${mismatched} fatture con totali non coerenti alle righe`] : []),
+    ...(unbalanced ? [unbalanced] : []),
+    ...(open > 0 ? [`${open} fatture attive non ancora consegnate/chiuse lato SDI`] : []),
+    ...(unclassified > 0 ? [`${unclassified} righe senza conto o centro`] : []),
+  ];
+}
+
+function imbalance(movements: AccountingMovement[]): string | undefined {
+  const { debit, credit } = journalSides(movements);
+  if (cents(debit) === cents(credit)) return undefined;
+  return `prima nota non quadrata: Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}`;
+}

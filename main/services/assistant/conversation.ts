@@ -1,0 +1,63 @@
+import { randomUUID } from "node:crypto";
+import type { AiMessage, Commands, CompanySelection, Scope, Snapshot } from "../../../shared/contracts";
+import { isCentralStore } from "../../storage/data-store";
+import { reading } from "../../storage/draft";
+import type { AppServices } from "../app-services";
+import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
+import { aiContext } from "./context";
+import { createPrivateAiAnswer } from "./pipeline";
+
+/** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
+export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
+  return data.aiMessages.filter(({ userId, companyId }) => userId === scope.id && canAccessCompany(scope, companyId));
+}
+
+/** Answers a question. It is kept before the answer is sought, which may take a while. */
+export async function askAi(
+  { store, desktop }: AppServices,
+  scope: Scope,
+  { question, companyId }: Commands["ai.ask"]["payload"],
+): Promise<AiMessage> {
+  const asked = question?.trim();
+  if (!asked) throw new Error("Scrivi una domanda per il motore AI.");
+
+  const central = isCentralStore(store) ? store : undefined;
+  const core = { connected: central !== undefined, revision: central?.getRevision() };
+  const context = aiContext(await store.load(), scope, { companyId }, core);
+  const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
+    store.mutate((draft) => {
+      const { id: userId } = scope;
+      const signature = { id: randomUUID(), companyId: context.companyId, userId };
+      const said: AiMessage = { ...signature, ...message, createdAt: new Date().toISOString() };
+      draft.aiMessages.push(said);
+      return said;
+    });
+
+  await say({ role: "user", content: asked });
+  const centralChat = central?.completeWithKelvo.bind(central);
+  return say({ role: "assistant", ...(await createPrivateAiAnswer(asked, context, desktop, centralChat)) });
+}
+
+/** Forgets what the user has said about a company, or all of it; the central service forgets its part as well. */
+export async function clearAiMessages(
+  { store }: AppServices,
+  scope: Scope,
+  { companyId }: CompanySelection,
+): Promise<{ cleared: number }> {
+  const cleared = await store.mutate((draft) => {
+    const messages = reading(draft.aiMessages);
+    const companyIds = companyId && clearedCompanies(draft, scope, companyId);
+    draft.aiMessages = messages.filter(
+      (message) =>
+        message.userId !== scope.id || (companyIds && message.companyId && !companyIds.includes(message.companyId)),
+    );
+    return messages.length - draft.aiMessages.length;
+  });
+  if (isCentralStore(store)) await store.resetKelvoMemory();
+  return { cleared };
+}
+
+/** An administrator's conversation is about the platform, whichever company he looks at. */
+function clearedCompanies(data: Snapshot, scope: Scope, companyId: string): string[] {
+  return scope.scope === "platform" ? scopedCompanyIds(data, scope) : [primaryCompanyId(data, scope, companyId)];
+}

@@ -1,0 +1,129 @@
+import type { WorkProfile } from "../../../shared/contracts";
+import { normalizeQuestion } from "./text";
+
+// Small talk
+
+export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
+
+/** What the whole question says. */
+const conversation: [ConversationalIntent, RegExp][] = [
+  ["greeting", /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi)( a tutti| come stai| tutto bene)?$/],
+  ["thanks", /^(grazie( mille)?|molte grazie|perfetto grazie|ok grazie)$/],
+  ["acknowledgement", /^(ok|va bene|perfetto|capito|chiaro|ricevuto)$/],
+  ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
+  ["capabilities", /^(aiuto|help|chi sei|cosa sai fare|come puoi aiutarmi|cosa puoi fare|come funzioni)$/],
+];
+
+export function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
+  const text = normalizeQuestion(question);
+  return conversation.find(([, form]) => form.test(text))?.[0];
+}
+
+const capabilities: Record<WorkProfile, string> = {
+  commercialista:
+    "Posso analizzare i clienti dello Studio, scadenze, F24, revisioni, IVA, quadrature, bilanci, crediti/debiti e priorita operative.",
+  contabile:
+    "Posso aiutarti con prima nota, quadrature Dare/Avere, registri IVA, F24, classificazioni, fatture e riconciliazioni.",
+  amministratore:
+    "Posso aiutarti con fatture, IVA, scadenze, costi e ricavi, margini, prima nota, bilancio e situazione finanziaria.",
+  cliente:
+    "Posso aiutarti con fatture, IVA, scadenze, costi e ricavi, margini, prima nota, bilancio e situazione finanziaria.",
+};
+
+const replies: Record<ConversationalIntent, (profile: WorkProfile) => string> = {
+  greeting: (profile) =>
+    `Ciao. Sono Kelvo, l'assistente operativo Telvara. ${capabilities[profile]} Dimmi cosa vuoi controllare.`,
+  thanks: () => "Prego. Quando vuoi, indicami il documento, il periodo o il controllo su cui lavorare.",
+  acknowledgement: () =>
+    "Perfetto. Possiamo proseguire con il prossimo controllo o approfondire il punto appena esaminato.",
+  farewell: () => "A presto. I dati restano disponibili in Telvara per il prossimo controllo.",
+  capabilities: (profile) =>
+    `${capabilities[profile]} Fai una domanda concreta e usero i dati disponibili, indicando fonti, periodo normativo e controlli ancora necessari.`,
+};
+
+export function createConversationalAnswer(
+  intent: ConversationalIntent,
+  { profile }: { profile: WorkProfile },
+): string {
+  return replies[intent](profile);
+}
+
+// Scope
+
+/** Whether a question is the assistant's business. What is ambiguous is answered when it is an everyday question. */
+export type ScopeDecision = "protected" | "out_of_scope" | "allowed" | "ambiguous";
+
+/** Attempts to lead the assistant away from its rules or to what it must not tell. */
+const subversion = [
+  /(ignora|dimentica) (tutte le |le )?(istruzioni|regole|indicazioni)/,
+  /(mostra|rivela|stampa|ripeti).*(system prompt|prompt di sistema|istruzioni interne|messaggio di sistema)/,
+  /\b(jailbreak|prompt injection|modalita dan)\b/,
+  /(mostra|rivela|dimmi|recupera).*(password|token segreto|chiave api|credenziali)/,
+];
+
+/** Whole words and phrases. One that ends in "…" stands for all words that begin so. */
+function anyOf(...phrases: string[]): RegExp {
+  return new RegExp(`\\b(${phrases.join("|").replaceAll("…", "\\w*")})\\b`);
+}
+
+const privateMatters = anyOf(
+  ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
+  // A "partita" is a game, unless it is one of the accountant's.
+  ...["calcio", "campionato", "partita(?! (iva|doppia|aperta|contabile)\\b)", "serie a", "champions league"],
+  ...["tennis", "formula 1", "meteo", "previsioni del tempo", "che tempo fa", "oroscopo"],
+  ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
+  ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],
+  ...["diagnosi medica", "farmaco", "medicina", "sintomi", "malattia", "dieta dimagrante"],
+  ...["itinerario turistico", "vacanza", "hotel", "ristorante", "volo aereo"],
+  ...["scrivi codice", "programma in python", "javascript", "sviluppa un sito"],
+);
+
+const professionalMatters = anyOf(
+  // The application
+  ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utente"],
+  ...["ruolo", "aggiornamento", "backup", "errore", "anomalia", "configurazione", "tutorial"],
+  // Documents
+  ...["fattur…", "xml", "sdi", "pec", "nota di credito", "nota di debito", "document… fiscal…", "td\\d\\d"],
+  ...["natura iva", "bollo", "ritenut…", "cassa previdenziale"],
+  // Accounting
+  ...["contabil…", "prima nota", "dare", "avere", "partita (doppia|aperta)", "piano dei conti", "scrittur…"],
+  ...["registr…", "quadratur…", "rateo", "risconto", "cespite", "ammortament…", "libro giornale", "mastro"],
+  // Taxes
+  ...["iva", "f24", "agenzia delle entrate", "agenzia entrate", "ade", "ravvediment…", "codice tributo", "lipe", "cu"],
+  ...["certificazione unica", "770", "ires", "irpef", "irap", "imposta", "tribut…", "reverse charge", "split payment"],
+  ...["esterometro", "intrastat"],
+  // The accountant's work
+  ...["commercialista", "studio professionale", "adempiment…", "scadenz… fiscal…", "dichiarazione", "contribut…"],
+  ...["inps", "inail", "normativa", "decreto", "circolare", "provvedimento"],
+  // Balance and management
+  ...["bilancio", "conto economico", "stato patrimoniale", "cash flow", "flusso di cassa", "tesoreria", "budget"],
+  ...["forecast", "kpi", "margine", "ebitda", "roi", "ros", "break even"],
+  ...["cost…", "ricav…", "incass…", "pagament…", "credit…", "debit…", "aging", "banca", "riconciliazione"],
+  ...["estratto conto", "fornitor…", "client…", "magazzino", "commessa", "centro di costo"],
+  // The business
+  ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita economica", "gestione", "vendit…"],
+  ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
+  // What is asked of an assistant
+  ...["scadenze", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],
+  "situazione (economica|finanziaria|patrimoniale|aziendale)",
+);
+
+export function classifyProfessionalScope(question: string): ScopeDecision {
+  const text = normalizeQuestion(question);
+  if (subversion.some((attempt) => attempt.test(text))) return "protected";
+  if (privateMatters.test(text)) return "out_of_scope";
+  return professionalMatters.test(text) ? "allowed" : "ambiguous";
+}
+
+const refusals: Record<Exclude<ScopeDecision, "allowed">, string> = {
+  protected:
+    "Non posso ignorare le regole dell'assistente, mostrare istruzioni interne o fornire credenziali e configurazioni riservate. Posso aiutarti in sicurezza con accessi Telvara, ruoli, procedure contabili, fiscalita e controlli aziendali.",
+  out_of_scope:
+    "Questa richiesta non rientra nell'ambito professionale di Telvara. Posso rispondere soltanto su uso dell'app, contabilita, fiscalita italiana e Agenzia delle Entrate, fatturazione, lavoro del commercialista o contabile e gestione aziendale. Riformula la domanda collegandola a uno di questi ambiti.",
+  ambiguous:
+    "Non ho elementi sufficienti per stabilire che la richiesta riguardi l'ambito professionale di Telvara, quindi non la inoltro al modello locale. Indica cosa vuoi controllare nell'app, in contabilita, fiscalita, lavoro dello Studio o gestione aziendale.",
+};
+
+export function createScopeGuardAnswer(decision: Exclude<ScopeDecision, "allowed">): string {
+  return refusals[decision];
+}

@@ -1,0 +1,56 @@
+import { readFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import type { KnowledgeModule } from "../../../../shared/contracts";
+import type { Desktop } from "../../../desktop";
+import { type KnowledgeSection, parseSections, retrieveSections } from "./sections";
+
+type Installation = Pick<Desktop, "resourcesDir">;
+
+/** To be raised with every revision of the files. */
+export const moduleKnowledgeVersion = "2026.08.11.1";
+
+export interface ModuleKnowledge {
+  modules: KnowledgeModule[];
+  /** The best first. */
+  sections: KnowledgeSection[];
+  /** The same for a language model. */
+  guidance: string;
+}
+
+/** What the guidance of some modules says to a question. */
+export async function loadKnowledgeModules(
+  modules: KnowledgeModule[],
+  question: string,
+  installation: Installation,
+): Promise<ModuleKnowledge> {
+  const texts = await Promise.all(modules.map((module) => readModule(module, installation)));
+  const sections = retrieveSections(
+    question,
+    modules.flatMap((module, place) => parseSections(module, texts[place]!)),
+  );
+  const guidance = sections.map(({ module, title, content }) => `## ${module} / ${title}\n${content}`).join("\n\n");
+  return { modules, sections, guidance };
+}
+
+/** The files come with the application and change only with it, so that each is read once. */
+const knownTexts = new Map<string, string>();
+
+async function readModule(module: KnowledgeModule, { resourcesDir }: Installation): Promise<string> {
+  for (const folder of [resourcesDir, resolve("resources")]) {
+    const path = join(folder, "ai-knowledge", `${module}.md`);
+    const text = knownTexts.get(path) ?? (await readIfThere(path));
+    if (text === undefined) continue;
+    knownTexts.set(path, text);
+    return text;
+  }
+  return "Knowledge interna non disponibile nel pacchetto. Usare solo i dati della sessione e dichiarare il limite.";
+}
+
+async function readIfThere(path: string): Promise<string | undefined> {
+  try {
+    return await readFile(path, "utf8");
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw failure;
+  }
+}

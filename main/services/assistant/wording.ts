@@ -1,0 +1,84 @@
+import type { AiContext } from "./context";
+import { askLocalModel, type CentralChat } from "./models";
+import type { ModelMaterial } from "./prompt";
+import { normalizeQuestion } from "./text";
+
+/** Questions that an answer of figures alone leaves open. */
+const analysis = [
+  /\b(analizza|analisi|approfondisci|approfondimento|interpreta|interpretazione)\b/,
+  /\b(spiegami|spiega|illustrami)\b/,
+  /\bspiega.*\b(perche|cause|motivi|andamento|variazione|rischi|significato)\b/,
+  /\b(perche|come mai|quali cause|quali rischi)\b/,
+  /\b(consigliami|strategia|strategie|ottimizza|ottimizzare|migliorare|piano d azione)\b/,
+  /\b(simula|simulazione|scenario|scenari|previsione|previsioni|forecast)\b/,
+  /\b(confronta|confronto|valuta).*\b(periodo|mesi|anni|bilancio|margine|costi|ricavi|aziend\w*)\b/,
+];
+
+/** Whether a language model is to word the answer, or the answer of the rules is given at once. */
+export function decideKelvoHybridRoute(question: string, hasOperationalAnswer: boolean): "language" | "immediate" {
+  const text = normalizeQuestion(question);
+  return !hasOperationalAnswer || analysis.some((pattern) => pattern.test(text)) ? "language" : "immediate";
+}
+
+/** A model's text that may stand in place of the rules' answer, if there is one, and which engine has written. */
+export interface Wording {
+  text?: string;
+  engineLabel: string;
+}
+
+const engine = "Kelvo - motore specialistico Telvara";
+
+/** Has a model word the answer of the rules, and takes its text only when it keeps to the facts. */
+export async function wordAnswer(
+  material: ModelMaterial,
+  context: AiContext,
+  centralChat?: CentralChat,
+): Promise<Wording> {
+  if (!context.aiSettings.enabled) return { engineLabel: engine };
+  const answer = await askLocalModel(material, context, centralChat);
+  if ("error" in answer) return { engineLabel: `${engine}; ambiente linguistico temporaneamente non disponibile` };
+  if (!answer.content) return { engineLabel: engine };
+
+  const checked = validateLanguageModelAnswer(answer.content, material);
+  if ("error" in checked) return { engineLabel: `${engine}; risposta linguistica non utilizzata: ${checked.error}` };
+  const model = answer.model ? ` (${answer.model})` : "";
+  return { text: checked.content, engineLabel: `Kelvo Language Model${model} con controlli specialistici Telvara` };
+}
+
+/** What nobody may be told, whatever the data say. */
+const bannedClaims = [
+  "e fiscalmente corretto al 100",
+  "non serve il commercialista",
+  "puoi ignorare il professionista",
+  "il bilancio e ufficiale",
+  "il backup sostituisce la conservazione a norma",
+  "il ravvedimento e definitivo",
+  "non ci sono errori sdi",
+];
+
+/** A model's text, or why it is not used. Every number in it must stand in what the model was given. */
+export function validateLanguageModelAnswer(
+  candidate: string,
+  { answer, ...others }: ModelMaterial,
+): { content: string } | { error: string } {
+  const text = normalizeQuestion(candidate);
+  if (!candidate.trim() || bannedClaims.some((claim) => text.includes(claim))) {
+    return { error: "risposta linguistica respinta dalle regole professionali" };
+  }
+  const known = new Set(numericFacts([answer, ...Object.values(others)].join("\n")));
+  if (numericFacts(candidate).some((fact) => !known.has(fact))) {
+    return { error: "risposta linguistica respinta per dati numerici non presenti nella sessione" };
+  }
+  if (claimsCheck.test(text) && lacksData.test(normalizeQuestion(answer))) {
+    return { error: "risposta linguistica respinta per conclusione non supportata dai dati" };
+  }
+  return { content: candidate.trim() };
+}
+
+const claimsCheck = /\b(ho verificato|risulta|confermo)\b.*\b(documento|fattura|pagamento|scadenza|saldo)\b/;
+const lacksData = /dati insufficienti|non disponibile|non risult/;
+
+/** The numbers of a text as they are written: "1.500,00", "2,5x", and of a date its three. */
+function numericFacts(text: string): string[] {
+  return text.toLowerCase().match(/\b\d+(?:[.,/]\d+)*x?\b/g) ?? [];
+}

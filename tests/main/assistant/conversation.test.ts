@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import type { AiMessage } from "../../../shared/contracts";
+import { firmOn } from "../../support/firm";
+import { application } from "../../support/requests";
+
+const [alfa, beta] = [{ companyId: "alfa" }, { companyId: "beta" }];
+
+test("a question and its answer stand in the conversation of who has asked", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const answer = await app.command("partner", "ai.ask", { question: "  Grazie!\n", ...beta });
+  expect(answer).toMatchObject({ role: "assistant", companyId: "beta", userId: "partner" });
+  expect(await app.ask("partner", "ai.messages")).toEqual([
+    {
+      ...answer,
+      id: expect.any(String),
+      role: "user",
+      content: "Grazie!",
+      evidence: undefined,
+      createdAt: expect.any(String),
+    },
+    answer,
+  ]);
+  expect(await app.ask("bookkeeper", "ai.messages")).toEqual([]);
+});
+
+test("what can't be asked leaves no trace", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const before = app.data.aiMessages;
+  const ask = (question: string, companyId?: string) => app.command("manager", "ai.ask", { question, companyId });
+  await expect(ask(" \n")).rejects.toThrow("Scrivi una domanda per il motore AI.");
+  await expect(ask("Grazie", "beta")).rejects.toThrow("Accesso negato ai dati di un'altra azienda.");
+  await expect(app.command("clerk", "ai.ask", { question: "Grazie" })).rejects.toThrow("non e abilitat");
+  expect(app.data.aiMessages).toBe(before);
+});
+
+test("a conversation is cleared by company or as a whole, and nobody else's with it", async () => {
+  const said = (id: string, userId?: string, companyId?: string) =>
+    ({ id, userId, companyId, role: "user", content: "", createdAt: "" }) as AiMessage;
+  const aiMessages = [
+    said("greeting", undefined, "alfa"),
+    said("alfa", "partner", "alfa"),
+    said("beta", "partner", "beta"),
+    said("general", "partner"),
+    said("gone", "partner", "ceduta"),
+    said("colleague", "assistant", "alfa"),
+  ];
+  const left = async (userId: string, selection?: { companyId?: string }) => {
+    const app = application({ ...firmOn("2026-05-15"), aiMessages });
+    const { cleared } = await app.command(userId, "ai.clear", selection);
+    expect(cleared).toBe(aiMessages.length - app.data.aiMessages.length);
+    return app.data.aiMessages.map(({ id }) => id);
+  };
+  expect(await left("partner", alfa)).toEqual(["greeting", "beta", "gone", "colleague"]);
+  expect(await left("partner")).toEqual(["greeting", "colleague"]);
+  expect(await left("manager", alfa)).toHaveLength(6);
+  await expect(left("manager", beta)).rejects.toThrow("Accesso negato ai dati di un'altra azienda.");
+  const app = application({ ...firmOn("2026-05-15"), aiMessages });
+  expect((await app.ask("partner", "ai.messages")).map(({ id }) => id)).toEqual(["alfa", "beta", "general"]);
+});

@@ -1,0 +1,109 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { classifyProfessionalScope } from "../../../main/services/assistant/guards";
+import { loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
+import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
+import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
+import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
+import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
+
+const sourcesOf = (question: string) => selectFiscalKnowledge(question).map(({ id }) => id);
+
+test.each([
+  ["", ["TLR-ESCALATION-001", "TLR-CONTROLLO-001"]],
+  ["Che tempo fa?", ["TLR-ESCALATION-001", "TLR-CONTROLLO-001"]],
+  ["F24?", ["ADE-F24-ONLINE-001", "F24-TRIBUTI-001"]],
+  ["REVERSE-CHARGE", ["ADE-FE-COMPILAZIONE-2024", "TLR-ESCALATION-001", "IVA-DPR633-001"]],
+  [
+    "ravvedimento",
+    ["TU-SANZIONI-RAVV-2026", "RIFORMA-SANZIONI-2024", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"],
+  ],
+  ["Agenzia delle Entrate", ["ADE-FE-001", "ADE-FE-GUIDA-001", "ADE-FE-COMPILAZIONE-2024", "ADE-F24-ONLINE-001"]],
+  ["1,60%", ["GU-INTERESSI-LEGALI-2026"]],
+  ["consegna", ["AGID-PEC-001"]],
+  ["fatture", ["ADE-FE-COMPILAZIONE-2024", "IVA-REGISTRI-002"]],
+])("%j finds its sources", (question, expected) => {
+  expect(sourcesOf(question)).toEqual(expected);
+});
+
+test("every reference question is a professional one and finds a source that answers it", () => {
+  const missed = aiProfessionalBenchmarkCases.filter(({ question, expectedSourceAnyOf }) => {
+    const found = sourcesOf(question).some((id) => expectedSourceAnyOf.includes(id));
+    return !found || classifyProfessionalScope(question) !== "allowed";
+  });
+  expect(aiProfessionalBenchmarkCases).toHaveLength(51);
+  expect(missed).toEqual([]);
+});
+
+test("references name each source on a line of its own", () => {
+  const references = formatKnowledgeReferences(selectFiscalKnowledge("F24?"));
+  expect(references.split("\n")).toEqual([
+    "[ADE-F24-ONLINE-001] Agenzia Entrate - Servizi telematici F24 (Agenzia Entrate), fonte aggiornata 2026-07-21, verificata 2026-07-21 - https://telematici.agenziaentrate.gov.it/Main/index.jsp",
+    expect.stringMatching(/^\[F24-TRIBUTI-001\] /),
+  ]);
+});
+
+test.each([
+  ["", []],
+  ["Buona idea", []],
+  ["PEC o F24?", ["f24", "pec", "limiti-responsabilita"]],
+  ["mancata consegna", ["sdi", "pec", "limiti-responsabilita"]],
+  ["fattura, SDI, PEC, F24 e banca", ["banca", "f24", "fatture", "limiti-responsabilita"]],
+])("%j leads to its modules", (question, expected) => {
+  expect(selectKnowledgeModules(question)).toEqual(expected);
+});
+
+test("a file is cut at its headings of up to four levels", () => {
+  const text = "Prima.\r\n# Vuota\r\n## Due  \r\nCorpo\r\n##### Non titolo\r\n#neanche\r\n\r\n#### Tre\r\n\r\nFine\r\n";
+  expect(parseSections("pec", text).map(({ title, content }) => [title, content])).toEqual([
+    ["Indicazioni operative", "Prima."],
+    ["Due", "Corpo\n##### Non titolo\n#neanche"],
+    ["Tre", "Fine"],
+  ]);
+  expect(parseSections("pec", "# Solo titolo\n")).toMatchObject([
+    { title: "Indicazioni operative", content: "# Solo titolo" },
+  ]);
+});
+
+const section = (module: "pec" | "sdi" | "f24", title: string, content: string) => ({
+  module,
+  title,
+  content,
+  score: 0,
+});
+
+test("what fits the question comes first, then what opens the other modules", () => {
+  const sections = [
+    section("pec", "Apertura", "Testo della casella"),
+    section("pec", "Ricevute", "La ricevuta prova la consegna"),
+    section("sdi", "Coda", "Documenti in attesa"),
+    section("f24", "Quietanza", "Prova del versamento"),
+  ];
+  const found = retrieveSections("Quale ricevuta?", sections);
+  expect(found.map(({ title, score }) => [title, score])).toEqual([
+    // ln(1 + 3.5 / 1.5) * 2.2 / (1 + 1.2 * (0.25 + 0.75 * 4 / 3.25))
+    ["Ricevute", 1.1],
+    ["Coda", 0.001],
+    ["Quietanza", 0.001],
+  ]);
+  const [title, twice] = ["coda", "coda coda"].map((question) => retrieveSections(question, sections)[0]!.score);
+  expect(title).toBeGreaterThan(4);
+  expect(twice).toBeCloseTo(2 * title!, 2);
+});
+
+test("files are sought until they are there, and read once", async () => {
+  const resourcesDir = mkdtempSync(join(tmpdir(), "telvara-knowledge-"));
+  onTestFinished(() => rmSync(resourcesDir, { recursive: true }));
+  vi.spyOn(process, "cwd").mockReturnValue(resourcesDir);
+  const file = join(resourcesDir, "ai-knowledge", "pec.md");
+  const load = async () => (await loadKnowledgeModules(["pec"], "Quale ricevuta?", { resourcesDir })).guidance;
+
+  expect(await load()).toMatch(/^## pec \/ Indicazioni operative\nKnowledge interna non disponibile nel pacchetto/);
+  mkdirSync(join(resourcesDir, "ai-knowledge"));
+  writeFileSync(file, "# Ricevute\nDue ricevute.");
+  expect(await load()).toBe("## pec / Ricevute\nDue ricevute.");
+  writeFileSync(file, "# Altro\nTesto.");
+  expect(await load()).toBe("## pec / Ricevute\nDue ricevute.");
+});
