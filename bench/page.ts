@@ -46,6 +46,8 @@ async function measurePage(page: Page) {
 
   const search = page.getByLabel("Ricerca globale");
   const views = page.getByRole("navigation", { name: "Navigazione principale" }).getByRole("button");
+  // The lists that follow after the sign-in would count as well.
+  await page.getByText("Pronto", { exact: true }).waitFor();
   // The list of invoices follows the search as well.
   await views.getByText("Fatture e documenti").click();
   await search.focus();
