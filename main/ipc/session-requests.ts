@@ -1,5 +1,6 @@
 import type { CommandName, Commands, Queries, QueryName, SessionUser } from "../../shared/contracts";
 import type { AppServices } from "../services/app-services";
+import { createPreloginSupportTicket } from "../services/support/prelogin";
 import { firstPasswordFile } from "../services/users/first-sign-in";
 import { acceptLegalDocuments, changePassword, login } from "../services/users/sign-in";
 import { isCentralStore } from "../storage/data-store";
@@ -29,7 +30,7 @@ export const publicCommands = {
 
   async "support.createPreloginTicket"({ services: { store } }, request) {
     if (isCentralStore(store)) return store.createPreloginSupportTicket(request);
-    throw new Error("Le richieste di assistenza senza accesso non sono ancora disponibili con l'archivio locale.");
+    return store.mutate((draft) => createPreloginSupportTicket(draft, request));
   },
 } satisfies { [Name in CommandName]?: (reception: Reception, payload: Payload<Name>) => Answer<Name> };
 

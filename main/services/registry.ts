@@ -11,12 +11,12 @@ import { invoicingRequests } from "./invoicing/requests";
 import { kanbanRequests } from "./kanban/requests";
 import { managementRequests } from "./management/requests";
 import { pecRequests } from "./pec/requests";
-import { pendingRequests } from "./pending";
 import { registriesRequests } from "./registries/requests";
 import type { AreaRequests, QueryService } from "./requests";
 import { exportSecurityData } from "./security/data-export";
 import { securityRequests } from "./security/requests";
 import { studioRequests } from "./studio/requests";
+import { supportRequests } from "./support/requests";
 import { updatesRequests } from "./updates/requests";
 import { usersRequests } from "./users/requests";
 import { vatRequests } from "./vat/requests";
@@ -47,8 +47,8 @@ const areas = [
   studioRequests,
   kanbanRequests,
   assistantRequests,
+  supportRequests,
   updatesRequests,
-  pendingRequests,
   dataExport,
 ] as const;
 

@@ -1,6 +1,7 @@
 import { version } from "../../package.json";
 import type { PreloginSupportReceipt, SessionUser } from "../../shared/contracts";
 import { PASSWORD_POLICY_MESSAGE, validateNewPassword } from "../../shared/password-policy";
+import { normalizePreloginSupportPayload } from "../../shared/prelogin-support";
 import { readRememberedLoginEmail, rememberLoginEmail } from "../records/preferences";
 import { appState, resetAppState } from "../records/state";
 import { facts, field, renderInfoField } from "../ui/components";
@@ -308,14 +309,17 @@ export async function submitPreloginSupportRequest(form: HTMLFormElement): Promi
   Object.assign(appState, { loginSupportSubmitting: true, loginSupportError: undefined });
   renderApp();
   try {
-    appState.loginSupportReceipt = await telvara.command("support.createPreloginTicket", {
+    const request = {
       name: text("name"),
       email: text("email"),
       subject: text("subject"),
       message: text("message"),
       website: text("website"),
-    });
-    appState.loginEmail ||= text("email");
+    };
+    // A password in it must not even be on its way to the server.
+    normalizePreloginSupportPayload(request);
+    appState.loginSupportReceipt = await telvara.command("support.createPreloginTicket", request);
+    appState.loginEmail ||= request.email;
   } catch (failure) {
     appState.loginSupportError = failureMessage(failure);
   }

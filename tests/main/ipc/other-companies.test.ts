@@ -18,7 +18,6 @@ import { application, office } from "../../support/requests";
 
 const companyId = "company-other";
 const noAccess = "Accesso negato ai dati di un'altra azienda.";
-const notYetServed = "Questa funzione non e ancora disponibile";
 
 const date = "2026-03-10";
 const lines = [
@@ -165,7 +164,10 @@ const usual = {
 /** One record of each collection in the other company, called "other-" and the collection's name. */
 function withOtherCompany(): Snapshot {
   const data = office();
-  const common = ["companies", "users", "roles", "permissions", "accounts", "legalDocuments", "securityEvents"];
+  const common = [
+    ...["companies", "users", "roles", "permissions", "accounts"],
+    ...["legalDocuments", "supportKnowledgeArticles", "securityEvents"],
+  ];
   const others = collectionKeys
     .filter((key) => !common.includes(key))
     .map((key) => [key, [{ ...(key === "invoices" ? invoice() : usual), id: `other-${key}`, companyId }]]);
@@ -196,7 +198,7 @@ test("no command reaches into a company that the user doesn't work for", async (
       () => "done",
       (error: Error) => error.message,
     );
-    return [name, answer.startsWith(notYetServed) ? noAccess : answer];
+    return [name, answer];
   });
   const expected = Object.keys(attempts).map((name) => [
     name,
