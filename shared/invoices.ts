@@ -8,6 +8,13 @@ export function documentName({ number, year }: Pick<Invoice, "number" | "year">)
   return `${number}/${year}`;
 }
 
+const typeNames: Record<string, string> = { TD04: "Nota di credito", TD05: "Nota di debito", TD06: "Parcella" };
+
+/** "Fattura 12/2026". */
+export function invoiceTitle(invoice: Pick<Invoice, "type" | "number" | "year">): string {
+  return `${typeNames[invoice.type] ?? "Fattura"} ${documentName(invoice)}`;
+}
+
 /** A credit note (TD04) or a debit note (TD05): it corrects another invoice. */
 export function isAdjustmentNote({ type }: Pick<Invoice, "type">): boolean {
   return type === "TD04" || type === "TD05";

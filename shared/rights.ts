@@ -154,6 +154,8 @@ export const rights: Record<GuardedRequest, Right> = {
   "studio.f24Workflows": { area: "studio" },
   "studio.teamWorkload": { area: "studio" },
   "studio.clientReports": { area: "studio" },
+  "studio.cases": { area: "studio" },
+  "studio.dossiers": { area: "studio" },
   "studio.recordAudit": { area: "studio", permission: "reports:read" },
   "studio.upsertNote": { area: "studio", permission: "reports:read" },
   "studio.upsertDeadline": { area: "studio", permission: "reports:read" },

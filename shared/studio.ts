@@ -5,8 +5,10 @@ import type {
   FiscalDeadlineStatus,
   KanbanStatus,
   Priority,
+  ProfessionalCase,
   ProfessionalNote,
 } from "./contracts";
+import { addDaysIso, todayUtc } from "./dates";
 
 export function isFiscalDeadlineClosedStatus(status: FiscalDeadlineStatus): boolean {
   return ["ok", "completata", "confermata", "annullata"].includes(status);
@@ -19,6 +21,14 @@ export function isDocumentSettled(status: DocumentRequestStatus): boolean {
 
 export function isKanbanClosed(status: KanbanStatus): boolean {
   return status === "done" || status === "archived" || status === "cancelled";
+}
+
+/**
+ * Whether a case waits now. The calendar of the whole year stands among the cases: a deadline counts from a week before
+ * it is due.
+ */
+export function isPressing({ source, dueDate }: Pick<ProfessionalCase, "source" | "dueDate">): boolean {
+  return source !== "deadline" || !dueDate || dueDate <= addDaysIso(todayUtc(), 7);
 }
 
 const priorityWeights: Record<Priority, number> = { critical: 4, high: 3, medium: 2, low: 1 };
@@ -47,6 +57,13 @@ export type NoteMarker =
 /** "[studio-close:<company>:<period>]". */
 export function noteMarker(kind: NoteMarker, ...value: (string | number)[]): string {
   return `[${[kind, ...value].join(":")}]`;
+}
+
+/** The pieces of work of a kind that closed notes name as done; of each note the first one counts. */
+export function markedDone(notes: readonly ProfessionalNote[], kind: NoteMarker): Set<string> {
+  const marker = new RegExp(`\\[${kind}:([^\\]]+)\\]`);
+  const closed = notes.filter(({ status }) => status === "chiusa");
+  return new Set(closed.flatMap(({ content }) => marker.exec(content)?.[1] ?? []));
 }
 
 /** Whether a closed note bears this marker. */

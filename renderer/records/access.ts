@@ -125,10 +125,6 @@ export function visibleCompanies(): Company[] {
   return companies.filter((company) => session.companyIds.includes(company.id));
 }
 
-export function visibleCompanyIdSet(): Set<string> {
-  return new Set(visibleCompanies().map((company) => company.id));
-}
-
 /** Whether records of several companies stand side by side: their numbers repeat themselves. */
 export function showsSeveralCompanies(): boolean {
   return !isStudioOnlyUser() && visibleCompanies().length > 1;

@@ -18,8 +18,8 @@ import { appState } from "./state";
 /** The client that a user of an accounting firm works on; every other user has none, and sees what was loaded. */
 export function activeStudioCompanyId(): string | undefined {
   if (!isStudioOnlyUser()) return undefined;
-  const assigned = appState.session!.companyIds;
-  return [appState.studioActiveCompanyId, appState.studioCompanyFilterId].find((id) => id && assigned.includes(id));
+  const { session, studioActiveCompanyId: chosen } = appState;
+  return chosen && session!.companyIds.includes(chosen) ? chosen : undefined;
 }
 
 export function activeStudioCompany(): Company | undefined {
@@ -38,17 +38,22 @@ const ofCompany = remembered((records: { companyId?: string }[], companyId: stri
   records.filter((record) => record.companyId === companyId),
 );
 
+/** The records of one company. The list stays the same object while the whole collection does. */
+export function recordsOfCompany<Item extends { companyId?: string }>(records: Item[], companyId: string): Item[] {
+  return ofCompany(records, companyId) as Item[];
+}
+
 /** The records that single-company screens show. Without a client, a user of an accounting firm sees none. */
 export function scopeToActiveCompany<Item extends { companyId?: string }>(records: Item[]): Item[] {
   if (!isStudioOnlyUser()) return records;
   const client = activeStudioCompanyId();
-  return client ? (ofCompany(records, client) as Item[]) : nobody;
+  return client ? recordsOfCompany(records, client) : nobody;
 }
 
 /** The records of the company of the books alone: figures that add them up never mix several companies. */
 export function scopeToBooks<Item extends { companyId?: string }>(records: Item[]): Item[] {
   const company = companyOfBooks();
-  return company ? (ofCompany(records, company.id) as Item[]) : nobody;
+  return company ? recordsOfCompany(records, company.id) : nobody;
 }
 
 export function activeCompanyInvoices(): Invoice[] {

@@ -8,7 +8,6 @@ import type {
   RiskLevel,
   UserAccount,
 } from "../../shared/contracts";
-import { documentName } from "../../shared/invoices";
 import { compareItalian } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
@@ -18,6 +17,7 @@ import { appState } from "./state";
 // The words and colours that screens of several areas have for the same thing.
 
 export { cashDocumentTypeLabel } from "../../shared/cash";
+export { invoiceTitle } from "../../shared/invoices";
 
 export function customerDisplayName(customerId: string): string {
   return recordById(appState.customers, customerId)?.denominazione ?? customerId;
@@ -29,16 +29,6 @@ export function companyDisplayName(companyId: string): string {
 
 export function invoicePartyName(invoice: Invoice): string {
   return (invoice.cycle === "passiva" && invoice.supplierName?.trim()) || customerDisplayName(invoice.customerId);
-}
-
-function invoiceTypeLabel(type: string): string {
-  const labels: Record<string, string> = { TD04: "Nota di credito", TD05: "Nota di debito", TD06: "Parcella" };
-  return labels[type] ?? "Fattura";
-}
-
-/** "Fattura 12/2026". */
-export function invoiceTitle(invoice: Invoice): string {
-  return `${invoiceTypeLabel(invoice.type)} ${documentName(invoice)}`;
 }
 
 const accountDescriptions = remembered(

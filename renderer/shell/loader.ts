@@ -101,7 +101,6 @@ async function fill(requests: Requests, load: Load): Promise<string | undefined>
 function settleData(requests: Requests): void {
   appState.dataLoaded = frameFields.every((field) => appState.filledBy[field]);
   if (!appState.dataLoaded) return;
-  appState.studioActiveCompanyId = activeStudioCompanyId();
   clearOutdated();
   if (pendingRequiredLegalDocuments().length > 0) {
     appState.legalNoticeOpen = true;

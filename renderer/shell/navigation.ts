@@ -40,7 +40,7 @@ function showView(target: ViewId): void {
   endModal();
   appState.listSteps = {};
   appState.notificationOpen = appState.searchOpen = false;
-  if (target === "studio" && previous !== "studio") void recordStudioWorkspaceAudit("areaOpened");
+  if (target !== previous) registry.views[target]?.entered?.();
 }
 
 export function navigateBack(): void {

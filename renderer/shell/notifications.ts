@@ -10,7 +10,6 @@ import {
   canUseCash,
   isModuleEnabled,
   visibleCompanies,
-  visibleCompanyIdSet,
 } from "../records/access";
 import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "../records/active-client";
 import type { ViewId } from "../records/names";
@@ -120,7 +119,7 @@ function certifiedMail(): Notice {
 }
 
 function professionalCases(): Notice {
-  const cases = canSeeStudioCaseAlerts() ? (registry.places.professionalCases?.(visibleCompanyIdSet()) ?? []) : [];
+  const cases = canSeeStudioCaseAlerts() ? (registry.places.professionalCases?.() ?? []) : [];
   if (cases.length === 0) return false;
   const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
   const yellow = counted(cases.length - red, "giallo", "gialli");

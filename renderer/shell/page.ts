@@ -58,7 +58,7 @@ function renderShell(): Markup {
       ${renderSidebar()}
       <div id="workspace" class="workspace">
         ${renderTopbar()}
-        <main id="view-${view}" class="view" tabindex="-1">${renderCurrentView()}</main>
+        <main id="view-${view}" class="view" data-place="${registry.views[view]?.place?.()}" tabindex="-1">${renderCurrentView()}</main>
       </div>
     </div>
     ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}

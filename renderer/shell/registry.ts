@@ -122,6 +122,10 @@ export interface View {
   body: () => Markup;
   /** Takes over what a link to the view says of the place that it leads to. */
   open?: (data: Arguments) => void;
+  /** Runs before that, whenever the user comes from another view, also on his way back. */
+  entered?: () => void;
+  /** Names what the view shows where that is not always the same: each place is scrolled by itself. */
+  place?: () => string;
 }
 
 export interface Modal {
@@ -178,8 +182,8 @@ interface Places {
   clientRequired: () => Markup;
   /** What a company must have filled in before its users may work. */
   companySetup: (company: Company) => SetupItem[];
-  /** What a professional has to judge for these companies. */
-  professionalCases: (companyIds: Set<string>) => { riskLevel: RiskLevel }[];
+  /** What a professional has to judge. */
+  professionalCases: () => { riskLevel: RiskLevel }[];
 }
 
 type Registered = { [Part in keyof Required<Area>]: Required<Area>[Part] };

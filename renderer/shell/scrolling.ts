@@ -3,7 +3,7 @@ import type { ListPlace } from "../records/state/shell";
 
 // Coming back to a view finds it where it was; a link to a record finds the record.
 
-/** How far each view was scrolled, by the id of its element. */
+/** How far each place of each view was scrolled. */
 const places = new Map<string, number>();
 let shown: string | undefined;
 
@@ -11,18 +11,23 @@ function currentView(): HTMLElement | null {
   return document.querySelector(".view");
 }
 
+function placeOf({ id, dataset }: HTMLElement): string {
+  return `${id} ${dataset["place"]}`;
+}
+
 /** Before a drawing. */
 export function noteScrolling(): void {
   const view = currentView();
-  if (view) places.set(view.id, view.scrollTop);
+  if (view) places.set(placeOf(view), view.scrollTop);
 }
 
 /** After a drawing. */
 export function restoreScrolling(): void {
   const view = currentView();
   if (!view) places.clear();
-  if (view && view.id !== shown) view.scrollTop = places.get(view.id) ?? 0;
-  shown = view?.id;
+  const place = view && placeOf(view);
+  if (place && place !== shown) view.scrollTop = places.get(place) ?? 0;
+  shown = place ?? undefined;
   for (const [id, place] of Object.entries(appState.lists)) if (place.row) scrollToRow(id, place);
 }
 

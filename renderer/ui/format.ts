@@ -1,3 +1,5 @@
+export { counted } from "../../shared/text";
+
 /** 12.345 as "12,3%"; anything that is not a number as "0%". */
 export function formatPercentOneDecimal(value: number): string {
   return Number.isFinite(value) ? `${value.toFixed(1).replace(".", ",")}%` : "0%";
@@ -25,9 +27,4 @@ export function personInitials(name: string): string {
 /** "da_verificare" as "da verificare". */
 export function humanizeCode(code: string): string {
   return code.replaceAll("_", " ");
-}
-
-/** "1 rata" or "3 rate". */
-export function counted(count: number, one: string, many: string): string {
-  return `${count} ${count === 1 ? one : many}`;
 }

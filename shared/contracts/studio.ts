@@ -411,6 +411,73 @@ export interface StudioClientReport {
   pdfPath: string;
 }
 
+/** Something that a professional has to judge, to finish or to ask the client for. */
+export interface ProfessionalCase extends CompanyItem {
+  /** What it comes from and the id of that record, such as "invoice:<id>". */
+  id: string;
+  source: "invoice" | "cash" | "deadline" | "work";
+  title: string;
+  /** The kind of document and its state. */
+  documentLabel: string;
+  amount?: number;
+  priority: "critical" | "high";
+  riskLevel: "rosso" | "giallo";
+  reason: string;
+  impact: string;
+  dueDate?: string;
+  actionView: string;
+  entityId?: string;
+  actionRequired: "invio" | "registrazione" | "validazione" | "integrazione" | "controllo";
+}
+
+export interface DossierChecklistItem {
+  label: string;
+  status: "critical" | "warning" | "ok";
+  detail: string;
+}
+
+/** How a client stands, and how much of his work is open. */
+export interface ClientDossier extends CompanyItem {
+  /** From 0 to 100, where all is in order. */
+  score: number;
+  tone: "red" | "amber" | "green";
+  riskReasons: string[];
+  checklist: DossierChecklistItem[];
+  missingSetup: string[];
+  nextDeadline?: Pick<FiscalDeadline, "id" | "title" | "dueDate">;
+
+  invoices: number;
+  passiveInvoices: number;
+  cashDocuments: number;
+  movements: number;
+  vatRegisters: number;
+  revenue: number;
+  costs: number;
+  margin: number;
+
+  redCases: number;
+  yellowCases: number;
+  reviews: number;
+  urgentReviews: number;
+  openDeadlines: number;
+  overdueDeadlines: number;
+  /** Due from today on within so many days. */
+  due7: number;
+  due30: number;
+  openRequests: number;
+  openClosures: number;
+  workItems: number;
+  openCards: number;
+  /** All that waits to be done: work items, cards, requests and closure tasks. */
+  openTasks: number;
+  highPriorityTasks: number;
+  unpostedInvoices: number;
+  cashRisks: number;
+  sdiAlerts: number;
+  pecAlerts: number;
+  interventionCount: number;
+}
+
 type PeriodSelection = CompanySelection & { period?: string };
 
 export interface StudioQueries {
@@ -427,6 +494,8 @@ export interface StudioQueries {
   "studio.f24Workflows": Request<CompanySelection | undefined, F24OperationalItem[]>;
   "studio.teamWorkload": Request<CompanySelection | undefined, TeamWorkloadRow[]>;
   "studio.clientReports": Request<CompanySelection | undefined, StudioClientReport[]>;
+  "studio.cases": Request<CompanySelection | undefined, ProfessionalCase[]>;
+  "studio.dossiers": Request<CompanySelection | undefined, ClientDossier[]>;
 }
 
 export interface StudioCommands {

@@ -18,7 +18,6 @@ const awaitedHandlers = [
   "modal kanbanCard",
   "view ai",
   "view management",
-  "view studio",
 ];
 const awaitedMarkup = ["action open-legal"];
 

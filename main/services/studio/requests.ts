@@ -1,5 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { computeStudioAging } from "./aging";
+import { listProfessionalCases } from "./cases";
 import { exportStudioClientReport, listStudioClientReports } from "./client-report";
 import { listStudioClosureSummaries } from "./closure-summary";
 import {
@@ -15,6 +16,7 @@ import {
   updateStudioDocumentRequestStatus,
   upsertStudioDocumentRequest,
 } from "./document-requests";
+import { listClientDossiers } from "./dossiers";
 import { computeF24OperationalItems } from "./f24";
 import { confirmStudioF24Payment } from "./f24-payments";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
@@ -41,6 +43,8 @@ export const studioRequests = {
     "studio.f24Workflows": computeF24OperationalItems,
     "studio.teamWorkload": computeStudioTeamWorkload,
     "studio.clientReports": listStudioClientReports,
+    "studio.cases": listProfessionalCases,
+    "studio.dossiers": listClientDossiers,
   },
   changes: {
     "studio.recordAudit": recordStudioAudit,

@@ -39,7 +39,7 @@ const visibleRoles: Record<WorkProfile, { [Role in WorkProfile]?: number }> = {
   cliente: { cliente: 1 },
 };
 
-const companyWork = companyFigures(
+export const companyWork = companyFigures(
   workCollections,
   (data, companyId, profile: WorkProfile, seesPrivate: boolean): WorkItem[] => {
     const [company] = data.companies;

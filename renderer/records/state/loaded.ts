@@ -79,6 +79,8 @@ const lists = {
   studioF24Workflows: from("studio.f24Workflows", long),
   studioTeamWorkload: from("studio.teamWorkload", long),
   studioClientReports: from("studio.clientReports", long),
+  professionalCases: from("studio.cases", long),
+  clientDossiers: from("studio.dossiers", long),
   kanbanCards: from("kanban.cards", long),
 
   aiMessages: from("ai.messages"),

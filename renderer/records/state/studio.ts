@@ -1,11 +1,20 @@
+import type { ListPlace } from "./shell";
+
+export type StudioTab = "today" | "clients" | "practices" | "documents" | "tax" | "vat_closing" | "reports" | "team";
+
+export type DossierTab =
+  "overview" | "practices" | "documents" | "vat" | "f24" | "accounting" | "management" | "reports" | "history";
+
 export interface StudioState {
-  studioWorkspaceTab: string;
-  studioDossierTab: string;
+  studioWorkspaceTab: StudioTab;
+  studioDossierTab: DossierTab;
   studioPracticeLayout: "table" | "kanban";
-  /** The client that a user of an accounting firm works on. */
+  /** The client that a professional works on: in all sections, or in the studio alone for those with other roles as well. */
   studioActiveCompanyId?: string;
-  /** A company, or "all". */
-  studioCompanyFilterId?: string;
+  /** Where the user left the view of all clients when he chose one. */
+  studioOverview?: { studioWorkspaceTab: StudioTab; lists: Record<string, ListPlace> };
+  /** A link of the view of all clients has led to this one: coming back shows all again. */
+  studioClientVisited?: boolean;
 }
 
 export function studioState(): StudioState {

@@ -169,6 +169,8 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "studio.teamWorkload",
       "studio.clientReports",
       "studio.exportClientReport",
+      "studio.cases",
+      "studio.dossiers",
     ],
   ],
   ["customer-care customer-care-manager", ["support.updateTicket", "support.toggleChecklist", "support.requestAccess"]],

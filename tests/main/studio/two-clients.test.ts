@@ -12,7 +12,14 @@ type Query = (data: Snapshot, scope: Scope, payload: object) => unknown;
 const busy = (companyId: string, other: string) => ({
   invoices: [invoice({ id: `${companyId}-late`, companyId, dueDate: "2026-05-01", sdiState: "scartata" })],
   cashLedgerDocuments: [
-    { id: `${companyId}-f24`, companyId, type: "f24", date: "2026-07-16", total: 132, risk: { level: "giallo" } },
+    {
+      id: `${companyId}-f24`,
+      companyId,
+      type: "f24",
+      date: "2026-07-16",
+      total: 132,
+      risk: { level: "giallo", reasons: [] },
+    },
     {
       id: `${companyId}-bank`,
       companyId,

@@ -1,0 +1,303 @@
+import { canPostInvoiceAccounting } from "../../../shared/amounts";
+import { companyDefaults, noVatNumber } from "../../../shared/companies";
+import type {
+  ClientDossier,
+  Company,
+  CompanySelection,
+  DossierChecklistItem,
+  Priority,
+  Scope,
+  Snapshot,
+  WorkProfile,
+} from "../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { ascending, compareItalian } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
+import { isDocumentSettled, isKanbanClosed, isPressing, markedDone } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
+import { checkedCollections } from "../checks/check";
+import { canSeeStudioPrivate } from "../common/access";
+import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
+import { companyFigures, joined } from "../common/figures";
+import { namesOfMissing } from "../registries/missing-data";
+import { computeVatRegisters } from "../vat/registers";
+import { caseCollections, companyCases, openDeadlines } from "./cases";
+import { companyReviews } from "./reviews";
+import { companyWork, workProfile } from "./work-queue";
+
+// How each client stands: what is open of his work, and a score that sums it up.
+
+const dossierCollections = [...new Set([...caseCollections, ...checkedCollections, "kanbanCards" as const])] as [
+  (typeof caseCollections)[number] | (typeof checkedCollections)[number] | "kanbanCards",
+];
+
+type Sources = Pick<Snapshot, (typeof dossierCollections)[number]>;
+
+const companyDossier = companyFigures(
+  dossierCollections,
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, readsMail: boolean): ClientDossier | undefined => {
+    const company = data.companies[0];
+    if (!company) return undefined;
+    const counts = {
+      ...bookCounts(data, companyId),
+      ...workCounts(data, companyId, profile, seesPrivate),
+      ...deadlineCounts(data, companyId),
+      missingSetup: companySetupGaps(company),
+      pecAlerts: readsMail
+        ? data.pecMessages.filter(({ status }) => status === "attenzione" || status === "da_leggere").length
+        : 0,
+    };
+    const score = scoreOf(counts);
+    return {
+      companyId,
+      companyName: company.ragioneSociale,
+      ...counts,
+      score,
+      tone: toneOf(score, counts),
+      riskReasons: dossierRiskReasons(counts),
+      checklist: buildDossierChecklist(counts),
+      interventionCount:
+        counts.redCases +
+        counts.yellowCases +
+        counts.reviews +
+        counts.openDeadlines +
+        counts.highPriorityTasks +
+        counts.cashRisks +
+        counts.pecAlerts +
+        counts.sdiAlerts +
+        counts.unpostedInvoices +
+        counts.missingSetup.length +
+        counts.openRequests +
+        counts.openClosures,
+    };
+  },
+);
+
+/** By urgency, of the same tone the lowest score first. */
+const toneOrder: Record<ClientDossier["tone"], number> = { red: 0, amber: 1, green: 2 };
+
+const mostUrgentFirst = ascending<ClientDossier>(
+  ({ tone }) => toneOrder[tone],
+  ({ score }) => score,
+  ({ nextDeadline }) => nextDeadline?.dueDate ?? "9999-12-31",
+);
+
+const inOrder = joined((dossiers: ClientDossier[]) =>
+  dossiers.toSorted((one, other) => compareItalian(one.companyName, other.companyName)).sort(mostUrgentFirst),
+);
+
+export function listClientDossiers(data: Snapshot, scope: Scope, { companyId }: CompanySelection): ClientDossier[] {
+  const [profile, seesPrivate] = [workProfile(scope), canSeeStudioPrivate(scope)];
+  const readsMail = scope.scope === "platform" || scope.enabledModules.includes("pec");
+  return inOrder(
+    reachedCompanyIds(data, scope, companyId).flatMap(
+      (id) => companyDossier(data, id, profile, seesPrivate, readsMail) ?? [],
+    ),
+  );
+}
+
+// What is counted
+
+function bookCounts(data: Sources, companyId: string) {
+  const { invoices, cashLedgerDocuments, movements, costRevenueItems } = data;
+  const sumOf = (kind: "ricavo" | "costo") =>
+    sumMoney(
+      costRevenueItems.filter(({ type }) => type === kind),
+      ({ amount }) => amount,
+    );
+  const [revenue, costs] = [sumOf("ricavo"), sumOf("costo")];
+  return {
+    invoices: invoices.length,
+    passiveInvoices: invoices.filter(({ cycle }) => cycle === "passiva").length,
+    cashDocuments: cashLedgerDocuments.length,
+    movements: movements.length,
+    vatRegisters: computeVatRegisters(data, onlyCompany(companyId)).length,
+    revenue,
+    costs,
+    margin: roundMoney(revenue - costs),
+    unpostedInvoices: invoices.filter(canPostInvoiceAccounting).length,
+    cashRisks: cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde").length,
+    sdiAlerts: invoices.filter(
+      ({ cycle, sdiState }) => cycle === "attiva" && (sdiState === "non_inviata" || sdiState === "scartata"),
+    ).length,
+  };
+}
+
+function isUrgent({ priority }: { priority: Priority }): boolean {
+  return priority === "critical" || priority === "high";
+}
+
+function workCounts(data: Sources, companyId: string, profile: WorkProfile, seesPrivate: boolean) {
+  const cases = companyCases(data, companyId, profile, seesPrivate).filter(isPressing);
+  const reviewed = markedDone(data.professionalNotes, "studio-review");
+  const reviews = companyReviews(data, companyId).filter(({ id }) => !reviewed.has(id));
+  const work = companyWork(data, companyId, profile, seesPrivate);
+  const cards = data.kanbanCards.filter(({ status }) => !isKanbanClosed(status));
+  const openRequests = data.studioDocumentRequests.filter(({ status }) => !isDocumentSettled(status)).length;
+  const openClosures = data.studioClosureTasks.filter(({ status }) => status !== "completata").length;
+  return {
+    redCases: cases.filter(({ riskLevel }) => riskLevel === "rosso").length,
+    yellowCases: cases.filter(({ riskLevel }) => riskLevel === "giallo").length,
+    reviews: reviews.length,
+    urgentReviews: reviews.filter(isUrgent).length,
+    workItems: work.length,
+    openCards: cards.length,
+    openRequests,
+    openClosures,
+    openTasks: work.length + cards.length + openRequests + openClosures,
+    highPriorityTasks: [...work, ...cards].filter(isUrgent).length,
+  };
+}
+
+function deadlineCounts(data: Sources, companyId: string) {
+  const today = todayUtc();
+  const open = openDeadlines(data, companyId);
+  const dueWithin = (days: number) =>
+    open.filter(({ dueDate }) => dueDate >= today && dueDate <= addDaysIso(today, days)).length;
+  const [next] = open;
+  return {
+    openDeadlines: open.length,
+    overdueDeadlines: open.filter(({ dueDate }) => dueDate < today).length,
+    due7: dueWithin(7),
+    due30: dueWithin(30),
+    nextDeadline: next && { id: next.id, title: next.title, dueDate: next.dueDate },
+  };
+}
+
+function companySetupGaps(company: Company): string[] {
+  const { partitaIva, codiceFiscale, accountingRegime, ivaPeriodicity, pec, codiceSdi, sdiChannel } = company;
+  return namesOfMissing({
+    "partita IVA": !partitaIva || partitaIva === noVatNumber,
+    "codice fiscale": !codiceFiscale,
+    "regime contabile": !accountingRegime,
+    "periodicita IVA": !ivaPeriodicity,
+    "conto IVA": !company.defaultVatAccount,
+    "conti clienti/fornitori": !company.defaultCustomerAccount || !company.defaultSupplierAccount,
+    "PEC o codice SDI": !pec && (!codiceSdi || codiceSdi === companyDefaults.codiceSdi),
+    "canale SDI manuale": sdiChannel === "manuale",
+  });
+}
+
+type Counts = ReturnType<typeof bookCounts> &
+  ReturnType<typeof workCounts> &
+  ReturnType<typeof deadlineCounts> &
+  Pick<ClientDossier, "missingSetup" | "pecAlerts">;
+
+// The verdict
+
+function scoreOf(counts: Counts): number {
+  const lost =
+    18 * counts.redCases +
+    8 * counts.yellowCases +
+    10 * counts.urgentReviews +
+    16 * counts.overdueDeadlines +
+    5 * counts.due7 +
+    5 * counts.missingSetup.length +
+    4 * counts.cashRisks +
+    4 * counts.pecAlerts +
+    6 * counts.sdiAlerts +
+    4 * counts.highPriorityTasks +
+    3 * counts.unpostedInvoices;
+  return Math.max(0, 100 - lost);
+}
+
+function toneOf(score: number, counts: Counts): ClientDossier["tone"] {
+  if (score < 60 || counts.redCases > 0 || counts.overdueDeadlines > 0) return "red";
+  return score < 82 || counts.yellowCases > 0 || counts.due7 > 0 || counts.missingSetup.length > 1 ? "amber" : "green";
+}
+
+function isLosing({ revenue, margin }: Counts): boolean {
+  return revenue > 0 && margin < 0;
+}
+
+function dossierRiskReasons(counts: Counts): string[] {
+  const { missingSetup } = counts;
+  const said = (count: number, one: string, many: string) => (count > 0 ? [counted(count, one, many)] : []);
+  const reasons = [
+    ...said(counts.redCases, "caso rosso professionale", "casi rossi professionali"),
+    ...said(counts.yellowCases, "caso giallo da controllare", "casi gialli da controllare"),
+    ...said(counts.urgentReviews, "documento urgente da revisionare", "documenti urgenti da revisionare"),
+    ...said(counts.overdueDeadlines, "scadenza scaduta", "scadenze scadute"),
+    ...said(counts.due7, "scadenza nei prossimi 7 giorni", "scadenze nei prossimi 7 giorni"),
+    ...(missingSetup.length > 0 ? [`Setup incompleto: ${missingSetup.slice(0, 3).join(", ")}`] : []),
+    ...said(counts.sdiAlerts, "alert SDI su fatture attive", "alert SDI su fatture attive"),
+    ...said(counts.pecAlerts, "alert PEC da leggere o collegare", "alert PEC da leggere o collegare"),
+    ...said(counts.cashRisks, "documento cassa/F24 con rischio", "documenti cassa/F24 con rischio"),
+    ...said(counts.openRequests, "richiesta documenti aperta", "richieste documenti aperte"),
+    ...said(counts.openClosures, "controllo di chiusura da completare", "controlli di chiusura da completare"),
+    ...said(counts.unpostedInvoices, "fattura da registrare in prima nota", "fatture da registrare in prima nota"),
+    ...said(counts.highPriorityTasks, "attivita prioritaria aperta", "attivita prioritarie aperte"),
+    ...(isLosing(counts) ? ["Margine gestionale negativo"] : []),
+  ];
+  return reasons.length > 0 ? reasons : ["Nessuna criticita professionale aperta"];
+}
+
+type Finding = [count: number, status: DossierChecklistItem["status"], detail: string];
+
+/** The first finding with a count says how it stands. */
+function checked(label: string, findings: Finding[], inOrder: string): DossierChecklistItem {
+  const [, status, detail] = findings.find(([count]) => count > 0) ?? [0, "ok" as const, inOrder];
+  return { label, status, detail };
+}
+
+function buildDossierChecklist(counts: Counts): DossierChecklistItem[] {
+  const { missingSetup, unpostedInvoices, sdiAlerts, cashRisks, overdueDeadlines, due7, openDeadlines } = counts;
+  const { urgentReviews, reviews, openRequests, openClosures, pecAlerts, revenue, margin } = counts;
+  return [
+    checked(
+      "Setup azienda",
+      [[missingSetup.length, missingSetup.length > 2 ? "critical" : "warning", missingSetup.slice(0, 4).join(", ")]],
+      "Anagrafica e conti base completi.",
+    ),
+    checked(
+      "Fatture e SDI",
+      [
+        [sdiAlerts, "critical", `${sdiAlerts} fatture non inviate/scartate.`],
+        [unpostedInvoices, "warning", `${unpostedInvoices} fatture pronte da registrare.`],
+      ],
+      "Documenti attivi senza alert SDI.",
+    ),
+    checked(
+      "Prima nota",
+      [
+        [cashRisks, "warning", `${cashRisks} documenti cassa/F24 da validare.`],
+        [unpostedInvoices, "warning", "Registrazione contabile da completare."],
+      ],
+      "Quadratura operativa senza blocchi evidenti.",
+    ),
+    checked(
+      "IVA e F24",
+      [
+        [overdueDeadlines, "critical", `${overdueDeadlines} scadenze scadute.`],
+        [due7, "warning", `${due7} scadenze nei prossimi 7 giorni.`],
+        [openDeadlines, "warning", `${openDeadlines} scadenze da monitorare.`],
+      ],
+      "Nessuna scadenza IVA/F24 aperta.",
+    ),
+    checked(
+      "Review documenti",
+      [
+        [urgentReviews, "critical", `${urgentReviews} review urgenti.`],
+        [openRequests, "warning", `${openRequests} richieste documenti aperte.`],
+        [reviews, "warning", `${reviews} documenti da controllare.`],
+      ],
+      "Nessun documento in revisione.",
+    ),
+    checked(
+      "Chiusura periodo",
+      [[openClosures, "warning", `${openClosures} controlli di chiusura da completare.`]],
+      "Checklist periodo senza blocchi aperti.",
+    ),
+    checked(
+      "PEC e ricevute",
+      [[pecAlerts, "warning", `${pecAlerts} messaggi da leggere o collegare.`]],
+      "Nessuna attenzione PEC nel dossier.",
+    ),
+    checked(
+      "Margine",
+      isLosing(counts) ? [[1, "critical", `Margine ${formatEuro(margin)}.`]] : [],
+      revenue > 0 ? `Margine ${formatEuro(margin)}.` : "Inserire ricavi e costi per analisi gestionale.",
+    ),
+  ];
+}

@@ -1,0 +1,127 @@
+import { isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { activeStudioCompany } from "../records/active-client";
+import { appState } from "../records/state";
+import { mayLeaveView } from "../shell/leaving";
+import { loadAppData } from "../shell/loader";
+import { navigateToView, recordStudioWorkspaceAudit } from "../shell/navigation";
+import type { Arguments } from "../shell/registry";
+import { canOpenView } from "../shell/views";
+import { options } from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { icon } from "../ui/icons";
+import { studioClient } from "./perimeter";
+
+// A professional serves many companies and works on one of them at a time.
+
+/** Nothing that was chosen or worked out for one client is shown beside the next. */
+function changeClient(companyId: string | undefined, place: Partial<typeof appState>): void {
+  Object.assign(appState, {
+    studioActiveCompanyId: companyId,
+    studioClientVisited: false,
+    kanbanCompanyId: companyId,
+    selectedInvoiceId: undefined,
+    lists: {},
+    validationResult: undefined,
+    ravvedimentoResult: undefined,
+    ...place,
+  } satisfies Partial<typeof appState>);
+}
+
+/** The client's data come with the next load. `place` says where in the studio his user goes on. */
+function turnToClient(companyId: string, place: Partial<typeof appState> = {}): void {
+  if (!visibleCompanies().some(({ id }) => id === companyId)) {
+    throw new Error("Il cliente selezionato non appartiene alle aziende assegnate a questo account.");
+  }
+  const { studioActiveCompanyId: previous, studioWorkspaceTab, lists } = appState;
+  const studioOverview = studioClient() ? appState.studioOverview : { studioWorkspaceTab, lists };
+  changeClient(companyId, { studioOverview, ...place });
+  if (previous !== companyId) void recordStudioWorkspaceAudit("clientSelected", companyId, previous, companyId);
+}
+
+export async function selectStudioClient(companyId: string, place?: Partial<typeof appState>): Promise<void> {
+  turnToClient(companyId, place);
+  await loadAppData();
+}
+
+/** Back to all clients, where the user had left them. */
+export async function clearStudioClient(): Promise<void> {
+  const previous = appState.studioActiveCompanyId;
+  changeClient(undefined, { ...appState.studioOverview, studioOverview: undefined, studioDossierTab: "overview" });
+  if (previous) void recordStudioWorkspaceAudit("clientCleared", previous, previous, "nessuno");
+  await loadAppData();
+}
+
+/** Opens everything about a client in the studio. */
+export function openDossier(companyId: string): Promise<void> {
+  return selectStudioClient(companyId, { studioWorkspaceTab: "clients", studioDossierTab: "overview" });
+}
+
+/** Opens another view for a client. Who comes from the list of all clients finds it again when he comes back. */
+export async function openViewForClient(view: string, { companyId, ...data }: Arguments): Promise<void> {
+  const isVisit = !studioClient();
+  const changes = companyId !== undefined && isStudioOnlyUser() && companyId !== appState.studioActiveCompanyId;
+  if (changes) turnToClient(companyId, { studioClientVisited: isVisit });
+  navigateToView(view, data);
+  if (changes) await loadAppData();
+}
+
+/** A button that opens another view for a client; nothing for those who may not open it. */
+export function clientViewButton(view: string, companyId: string, label: string, data?: Markup): Content {
+  return (
+    canOpenView(view) &&
+    html`<button type="button" class="button small" data-studio-open-view="${view}" data-company-id="${companyId}" ${data}>${label}</button>`
+  );
+}
+
+/** Whoever comes back to the studio from a visit to one client finds all again. */
+export function comeBack(): void {
+  void recordStudioWorkspaceAudit("areaOpened");
+  if (appState.studioClientVisited) void clearStudioClient();
+}
+
+/** The choice of a client in a `<select>`, whose empty option stands for all. */
+export async function chooseClient(companyId: string, choice: HTMLElement): Promise<void> {
+  if (await mayLeaveView()) return companyId ? selectStudioClient(companyId) : clearStudioClient();
+  (choice as HTMLSelectElement).value = studioClient()?.id ?? "";
+}
+
+function clientOptions(none: string, chosen: string | undefined): Markup {
+  const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  return options([["", none], ...clients], chosen);
+}
+
+export function renderStudioClientSelector(): Markup {
+  const client = activeStudioCompany();
+  return html`
+    <label class="client-selector" title="${client ? `${client.ragioneSociale}. Il contesto vale per tutte le sezioni` : "Vista generale Studio"}">
+      <span class="sr-only">Cliente attivo</span>
+      <select id="active-client" data-studio-global-company aria-label="Seleziona il cliente su cui lavorare">
+        ${clientOptions("Nessun cliente selezionato", client?.id)}
+      </select>
+    </label>`;
+}
+
+/** The same choice within the studio, for those who have no client in the other sections. */
+export function renderPerimeterChoice(): Markup {
+  return html`
+    <select id="studio-perimeter" data-studio-global-company aria-label="Perimetro">
+      ${clientOptions("Tutti i clienti assegnati", studioClient()?.id)}
+    </select>`;
+}
+
+export function renderStudioClientRequired(): Markup {
+  return html`
+    <div class="empty">
+      ${icon("building-2")}
+      <span class="eyebrow">Contesto Studio</span>
+      <strong>Seleziona un cliente per continuare</strong>
+      <p>
+        Questa sezione mostra dati di una sola azienda. Scegli il cliente dal selettore in alto per evitare aggregazioni o
+        operazioni sul fascicolo sbagliato.
+      </p>
+      ${
+        canOpenView("studio") &&
+        html`<button type="button" class="button" data-view="studio">Vai alla panoramica Studio</button>`
+      }
+    </div>`;
+}

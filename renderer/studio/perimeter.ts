@@ -1,0 +1,63 @@
+import type {
+  ClientDossier,
+  Company,
+  FiscalDeadline,
+  ProfessionalCase,
+  StudioReviewDocument,
+} from "../../shared/contracts";
+import { remembered } from "../../shared/remember";
+import { isPressing, markedDone, type NoteMarker } from "../../shared/studio";
+import { visibleCompanies } from "../records/access";
+import { recordsOfCompany } from "../records/active-client";
+import { appState } from "../records/state";
+
+// What the studio looks at: all of its clients, or the one that was chosen.
+
+/** The client that was chosen; nothing while the studio shows all. */
+export function studioClient(): Company | undefined {
+  const { studioActiveCompanyId } = appState;
+  return studioActiveCompanyId ? visibleCompanies().find(({ id }) => id === studioActiveCompanyId) : undefined;
+}
+
+/** The records of the chosen client, or of all: `inPerimeter(appState.studioAging)`. */
+export function inPerimeter<Item extends { companyId: string }>(records: Item[]): Item[] {
+  const client = studioClient();
+  return client ? recordsOfCompany(records, client.id) : records;
+}
+
+const doneByNotes = remembered(markedDone);
+
+const withoutDone = remembered(<Item extends { id: string }>(records: Item[], done: Set<string>) =>
+  records.filter(({ id }) => !done.has(id)),
+);
+
+/** Leaves out what professionals have finished with a note. */
+function unfinished<Item extends { id: string }>(records: Item[], kind: NoteMarker): Item[] {
+  return withoutDone(records, doneByNotes(appState.professionalNotes, kind)) as Item[];
+}
+
+/** The fiscal deadlines that no note has closed, whatever their status. */
+export function studioDeadlines(): FiscalDeadline[] {
+  return inPerimeter(unfinished(appState.studioDeadlines, "studio-deadline"));
+}
+
+export function studioReviews(): StudioReviewDocument[] {
+  return inPerimeter(unfinished(appState.studioReviewDocuments, "studio-review"));
+}
+
+const pressing = remembered((cases: ProfessionalCase[]) => cases.filter(isPressing));
+
+/** What a professional has to judge now, the most urgent first. */
+export function pressingCases(): ProfessionalCase[] {
+  return pressing(inPerimeter(appState.professionalCases));
+}
+
+/** How each client stands, the most urgent first. */
+export function studioDossiers(): ClientDossier[] {
+  return inPerimeter(appState.clientDossiers);
+}
+
+/** What these clients have together of something that their dossiers count. */
+export function total(dossiers: readonly ClientDossier[], count: (dossier: ClientDossier) => number): number {
+  return dossiers.reduce((sum, dossier) => sum + count(dossier), 0);
+}

@@ -1,0 +1,156 @@
+import type { ClientDossier } from "../../shared/contracts";
+import { isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { appState, ifLoaded } from "../records/state";
+import type { StudioTab } from "../records/state/studio";
+import { drawSafely } from "../shell/guidance";
+import { loadAppData } from "../shell/loader";
+import type { Arguments } from "../shell/registry";
+import { actionLine, panel, tabs, type ViewTab } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
+import { renderPerimeterChoice } from "./client-choice";
+import { renderClientsTab } from "./clients";
+import { renderDocumentsTab } from "./documents";
+import { studioClient, studioDossiers, total } from "./perimeter";
+import { renderPracticesTab } from "./practices";
+import { renderReportsTab } from "./reports";
+import { renderTaxTab } from "./tax";
+import { renderTeamTab } from "./team";
+import { renderTodayTab } from "./today";
+import { renderVatClosingTab } from "./vat-closing";
+
+interface Tab {
+  label: string;
+  description: string;
+  /** What waits there. */
+  count: (dossiers: ClientDossier[]) => number;
+  render: () => ViewTab;
+}
+
+/** Each tab is a file of its own. */
+const studioTabs: Record<StudioTab, Tab> = {
+  today: {
+    label: "Oggi",
+    description: "Priorita e urgenze",
+    count: (dossiers) =>
+      dossiers.filter(({ tone }) => tone === "red").length +
+      total(dossiers, ({ urgentReviews, due7 }) => urgentReviews + due7),
+    render: renderTodayTab,
+  },
+  clients: {
+    label: "Clienti",
+    description: "Portafoglio e dossier",
+    count: () => visibleCompanies().length,
+    render: renderClientsTab,
+  },
+  practices: {
+    label: "Pratiche",
+    description: "Lavorazioni e responsabilita",
+    count: (dossiers) => total(dossiers, ({ openTasks }) => openTasks),
+    render: renderPracticesTab,
+  },
+  documents: {
+    label: "Documenti",
+    description: "Coda di revisione",
+    count: (dossiers) => total(dossiers, ({ reviews, openRequests }) => reviews + openRequests),
+    render: renderDocumentsTab,
+  },
+  tax: {
+    label: "Scadenze e F24",
+    description: "Adempimenti e quietanze",
+    count: (dossiers) => total(dossiers, ({ openDeadlines }) => openDeadlines),
+    render: renderTaxTab,
+  },
+  vat_closing: {
+    label: "IVA e chiusure",
+    description: "Periodi e controlli",
+    count: (dossiers) => total(dossiers, ({ openClosures }) => openClosures),
+    render: renderVatClosingTab,
+  },
+  reports: {
+    label: "Report",
+    description: "Bozze e consegne",
+    count: (dossiers) => total(dossiers, ({ openClosures }) => openClosures),
+    render: renderReportsTab,
+  },
+  team: {
+    label: "Team",
+    description: "Carichi e assegnazioni",
+    count: (dossiers) => total(dossiers, ({ workItems, openCards }) => workItems + openCards),
+    render: renderTeamTab,
+  },
+};
+
+const tabIds = Object.keys(studioTabs) as StudioTab[];
+
+export function openStudioTab(tab: string): void {
+  appState.studioWorkspaceTab = tab as StudioTab;
+}
+
+/** Each tab is scrolled by itself, for each client. */
+export function studioPlace(): string {
+  const { studioWorkspaceTab, studioDossierTab } = appState;
+  return [studioWorkspaceTab, studioClient()?.id ?? "all", studioDossierTab].join(" ");
+}
+
+/** A link may name a tab; the guided tour also wants to see a dossier. */
+export function openStudio({ tab, dossier }: Arguments): void {
+  if (tab) openStudioTab(tab);
+  if (!dossier || studioClient()) return;
+  appState.studioActiveCompanyId = visibleCompanies()[0]?.id;
+  void loadAppData({ sync: false, silent: true });
+}
+
+function renderHead(): Markup {
+  const client = studioClient();
+  const role =
+    "Area Commercialista aiuta lo Studio a controllare documenti, attivita, scadenze, F24, IVA, incassi, pagamenti, report e anomalie delle aziende collegate. Non sostituisce automaticamente il gestionale contabile di studio: puo essere usata come piattaforma di supporto, verifica e collaborazione operativa.";
+  return actionLine({
+    title: client?.ragioneSociale ?? "Area Commercialista",
+    note: client
+      ? `Dossier operativo e avanzamento del periodo. Periodo attivo ${appState.managementYear}.`
+      : `Seleziona un cliente per iniziare a lavorare oppure consulta la panoramica generale dello Studio. ${role}`,
+    actions: html`
+      ${!isStudioOnlyUser() && renderPerimeterChoice()}
+      ${client && html`<button type="button" class="button small" data-studio-all-clients>Tutti i clienti</button>`}`,
+  });
+}
+
+function renderTabName(id: StudioTab): Markup {
+  const { label, count } = studioTabs[id];
+  const waiting = ifLoaded(() => count(studioDossiers()));
+  return html`${label}${waiting !== undefined && waiting > 0 && html` <small>${waiting}</small>`}`;
+}
+
+/** The other tabs stay within reach while the data of one are still on their way. */
+function drawTab({ render }: Tab): ViewTab {
+  let tab: ViewTab | undefined;
+  const instead = drawSafely(() => {
+    tab = render();
+    return nothing;
+  });
+  return tab ?? { content: instead };
+}
+
+export function renderStudioView(): Markup {
+  const current = appState.studioWorkspaceTab;
+  const { label, description } = studioTabs[current];
+  const names = Object.fromEntries(tabIds.map((id) => [id, renderTabName(id)])) as Record<StudioTab, Markup>;
+  const shown = drawTab(studioTabs[current]);
+  return html`
+    ${renderHead()}
+    ${shown.above}
+    ${panel({
+      id: "studio-workspace",
+      title: label,
+      tabs: tabs(
+        "Aree di lavoro dello Studio",
+        names,
+        current,
+        (id) => html`data-studio-tab="${id}" title="${studioTabs[id].description}"`,
+      ),
+      description: shown.description ?? description,
+      tools: shown.tools,
+      content: shown.content ?? nothing,
+    })}
+    ${shown.below}`;
+}

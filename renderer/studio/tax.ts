@@ -1,0 +1,10 @@
+import { emptyState, type ViewTab } from "../ui/components";
+
+export function renderTaxTab(): ViewTab {
+  return {
+    content: emptyState({
+      title: "Sezione non ancora disponibile",
+      text: "Arrivera con un prossimo aggiornamento di Telvara.",
+    }),
+  };
+}

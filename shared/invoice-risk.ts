@@ -1,0 +1,71 @@
+import type { Counterparty, Invoice, InvoiceLine } from "./contracts";
+import { todayUtc } from "./dates";
+import { groupBy } from "./lists";
+import { remembered } from "./remember";
+import type { RiskCheck } from "./risk";
+
+/** What an invoice itself gives reason to look at twice. It may have a double among the others. */
+export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefined, invoices: Invoice[]): RiskCheck[] {
+  const { cycle, type, state, sdiState, dueDate, bolloVirtuale, bolloAmount } = invoice;
+  const sale = cycle === "attiva";
+  const delivered = sdiState === "consegnata";
+  return [
+    [sale && !canReceive(customer), "giallo", "Anagrafica cliente incompleta per invio e recapito FatturaPA."],
+    [!sale && !invoice.supplierName, "giallo", "Fornitore non identificato o senza categoria collegata."],
+    [
+      sale && sdiState === "non_inviata" && state !== "bozza",
+      "giallo",
+      "Fattura attiva non ancora inviata allo SDI: completa l'invio prima della registrazione contabile definitiva.",
+    ],
+    ...invoice.lines.flatMap(lineChecks),
+    [type === "TD04", "rosso", "Nota di credito: verificare collegamento alla fattura originaria."],
+    [
+      ["TD16", "TD17", "TD18", "TD19"].includes(type),
+      "rosso",
+      "Documento reverse charge/estero: verifica professionale consigliata.",
+    ],
+    [type === "TD20", "rosso", "Autofattura da regolarizzazione: caso potenzialmente complesso."],
+    [bolloVirtuale && !(bolloAmount > 0), "giallo", "Bollo virtuale indicato senza importo bollo."],
+    [
+      sale && delivered && !invoice.accountingMovementId,
+      "giallo",
+      "Fattura consegnata ma non ancora registrata in contabilita.",
+    ],
+    [dueDate < todayUtc() && !delivered, "giallo", "Scadenza passata senza consegna/chiusura evidente."],
+    [hasTwin(invoice, invoices), "rosso", "Possibile fattura duplicata per numero, anno e ciclo."],
+  ];
+}
+
+/** A private person has no VAT number. */
+function canReceive(customer: Counterparty | undefined): boolean {
+  return Boolean(customer?.codiceFiscale && (customer.codiceSdi || customer.pec));
+}
+
+function lineChecks(line: InvoiceLine): RiskCheck[] {
+  const { description, quantity, unitPrice, vatRate, vatNature = "" } = line;
+  const named = `Riga "${description}"`;
+  return [
+    [!description.trim(), "giallo", "Riga fattura senza descrizione articolo/servizio."],
+    [!(quantity > 0) || unitPrice < 0, "rosso", `${named} con quantita o prezzo non coerente.`],
+    [vatRate === 0 && !vatNature, "giallo", `${named} con IVA 0 senza natura IVA.`],
+    [vatRate > 0 && vatNature !== "", "giallo", `${named} con natura IVA su aliquota positiva.`],
+    [![0, 4, 5, 10, 22].includes(vatRate), "giallo", `Aliquota IVA ${vatRate}% da verificare.`],
+    [!line.accountCode || !line.costCenterCode, "giallo", `${named} senza conto o centro costo/ricavo.`],
+    [/^N6\.[1-9]$/.test(vatNature), "rosso", `${named} con natura reverse charge: verificare integrazione IVA.`],
+  ];
+}
+
+const documentsByNumber = remembered((invoices: Invoice[]) => groupBy(invoices, ({ number }) => number));
+
+/** Each supplier counts his own documents. */
+function hasTwin({ id, companyId, customerId, cycle, year, number }: Invoice, invoices: Invoice[]): boolean {
+  const alike = documentsByNumber(invoices).get(number) ?? [];
+  return alike.some(
+    (other) =>
+      other.id !== id &&
+      other.companyId === companyId &&
+      other.cycle === cycle &&
+      other.year === year &&
+      (cycle === "attiva" || other.customerId === customerId),
+  );
+}
