@@ -1,13 +1,14 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { classifyProfessionalScope } from "../../../main/services/assistant/guards";
 import { loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
+import type { KnowledgeModule } from "../../../shared/contracts";
 
 const sourcesOf = (question: string) => selectFiscalKnowledge(question).map(({ id }) => id);
 
@@ -92,6 +93,49 @@ test("what fits the question comes first, then what opens the other modules", ()
   expect(title).toBeGreaterThan(4);
   expect(twice).toBeCloseTo(2 * title!, 2);
 });
+
+describe("the guidance that comes with the application", () => {
+  const files = readdirSync("resources/ai-knowledge");
+  const text = files.map((file) => readFileSync(`resources/ai-knowledge/${file}`, "utf8")).join("\n");
+
+  test.each([
+    "PEC, backup e regole automatiche",
+    "F24, radar normativo e Core",
+    "kanban, bilancio e ravvedimento",
+    "fatture, SDI e banca",
+    "prima nota, IVA e commercialista",
+  ])("has a file for each of %s", async (question) => {
+    const modules = selectKnowledgeModules(question);
+    const { sections } = await loadKnowledgeModules(modules, question, { resourcesDir: "resources" });
+    expect(modules).toHaveLength(4);
+    expect(sections.map(({ title }) => title)).not.toContain("Indicazioni operative");
+  });
+
+  test("names no number but those of the law, since a model may take any for one of the data", () => {
+    const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60"];
+    const taxCodes = ["8904", "1991", "8947", "8948", "8949"];
+    expect(new Set(text.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
+  });
+
+  test("calls the application's own views and buttons by their names", () => {
+    const sources = readdirSync("renderer", { recursive: true, encoding: "utf8" }).filter((path) =>
+      path.endsWith(".ts"),
+    );
+    const page = sources.map((path) => readFileSync(`renderer/${path}`, "utf8")).join("\n");
+    const names = [...text.matchAll(/"([^"\n]+)"/g)].map(([, name]) => name!);
+    expect(names.filter((name) => !page.includes(name) && !awaitedNames.includes(name))).toEqual([]);
+  });
+});
+
+/** Of areas that are still to come. */
+const awaitedNames = [
+  ...["Nuovo costo/ricavo", "Imposta budget", "Salva chiusura", "Stato patrimoniale PDF", "Conto economico PDF"],
+  ...["Riconciliazione banca", "Conferma abbinamento", "Ripartizione avanzata", "Valida pagamento", "Nuova scadenza"],
+  ...["Apri bacheca", "Solo studio", "Prendi in carico", "Non applicabile"],
+  ...["Crea richiesta", "Verifica documento", "Respinta", "Genera o aggiorna checklist", "Finalizza chiusura"],
+  ...["Riapri e ricontrolla", "Genera PDF cliente"],
+  ...["Crea backup cifrato", "Esporta JSON leggibile", "Conservazione elettronica", "Testa servizio", "Audit log"],
+];
 
 test("files are sought until they are there, and read once", async () => {
   const resourcesDir = mkdtempSync(join(tmpdir(), "telvara-knowledge-"));
