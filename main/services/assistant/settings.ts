@@ -1,4 +1,4 @@
-import type { AiSettings } from "../../../shared/contracts";
+import type { AiSettings, Scope, Snapshot } from "../../../shared/contracts";
 
 /** Where a language-model server listens on the user's own machine. */
 const localServer = "http://127.0.0.1:1234/v1";
@@ -16,6 +16,14 @@ export function normalizeAiSettings(stored: Partial<AiSettings> = {}): AiSetting
     model: stored.model?.trim() || (isLocal ? "" : central.model),
     temperature: temperatureOf(stored.temperature),
   };
+}
+
+/** Stores new settings; how the last test went stays as it was. The page has no way to them yet. */
+export function updateAiSettings(draft: Snapshot, _scope: Scope, settings: Partial<AiSettings>): AiSettings {
+  const { lastTestAt, lastTestStatus, lastTestMessage, lastAvailableModels } = draft.aiSettings;
+  const lastTest = { lastTestAt, lastTestStatus, lastTestMessage, lastAvailableModels };
+  draft.aiSettings = { ...normalizeAiSettings(settings), ...lastTest };
+  return draft.aiSettings;
 }
 
 function temperatureOf(stored: unknown = 0.2): number {

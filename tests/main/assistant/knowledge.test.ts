@@ -8,7 +8,6 @@ import { selectKnowledgeModules } from "../../../main/services/assistant/knowled
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
-import type { KnowledgeModule } from "../../../shared/contracts";
 
 const sourcesOf = (question: string) => selectFiscalKnowledge(question).map(({ id }) => id);
 
