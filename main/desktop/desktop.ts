@@ -9,7 +9,7 @@ import type { DesktopShell } from ".";
 import { ApplicationWindow } from "./application-window";
 import { openUserEncryption } from "./encryption";
 import { showErrorDialog } from "./error-dialog";
-import { lockFolder } from "./instance-lock";
+import { announceEnd, lockFolder } from "./instance-lock";
 import { openWithSystem, showInFolder } from "./system";
 import { openUpdateClient } from "./update-client";
 
@@ -55,6 +55,7 @@ export async function openDesktop(): Promise<DesktopShell> {
     headless,
     debuggingPort: settings["remote-debugging-port"],
   });
+  window.beforeEnd(announceEnd);
   for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => window.quit());
   const { version, updateFeed: feed } = JSON.parse(readFileSync(join(installation, "package.json"), "utf8"));
   const updates = { version, feed, folder: join(userDataDir, "updates"), quit: () => window.quit() };

@@ -29,9 +29,8 @@ export function applyChange<Result>(
  */
 export function freeze<Value>(value: Value): Value {
   if (typeof value !== "object" || value === null || Object.isFrozen(value)) return value;
-  Object.freeze(value);
-  for (const part of Object.values(value)) freeze(part);
-  return value;
+  for (const part of Array.isArray(value) ? value : Object.values(value)) if (typeof part === "object") freeze(part);
+  return Object.freeze(value);
 }
 
 /** Puts an event into the log, inside a change, and keeps the newest ones. */

@@ -28,7 +28,7 @@ test("the terminal and the page name the file with the first password, which sig
   await close();
 });
 
-test("a second start on the same data says so and changes nothing", async () => {
+test("a second start on the same data says so and changes nothing, but waits for a window that closes", async () => {
   const first = await startApplication({ userDataDir });
   await signIn(first);
   const archive = await readFile(join(userDataDir, "telvara-data.json"));
@@ -38,7 +38,11 @@ test("a second start on the same data says so and changes nothing", async () => 
   expect(await second.ended).toBe(1);
   expect(second.output()).toContain("Telvara e gia aperta con i dati di");
   expect(await readFile(join(userDataDir, "telvara-data.json"))).toEqual(archive);
-  await first.close();
+
+  const closed = first.close();
+  const next = await startApplication({ userDataDir });
+  await closed;
+  await next.close();
 });
 
 test("an archive that can't be read stops the start and stays as it is", async () => {
