@@ -3,6 +3,7 @@ import { messageOf } from "../shared/text";
 import { loadApiConfig } from "./api-config";
 import type { DesktopShell } from "./desktop";
 import { openDesktop } from "./desktop/desktop";
+import { failureReason } from "./failures";
 import { registerIpcHandlers } from "./ipc";
 import { AppServices } from "./services/app-services";
 import { startAreas } from "./services/registry";
@@ -67,7 +68,7 @@ async function closeArchive(desktop: DesktopShell, store: JsonDataStore): Promis
   await store.close().catch(async (error) => {
     await desktop.showErrorBox(
       "Le ultime modifiche non sono salvate",
-      `${messageOf(error)}\n\nLibera spazio su disco, poi chiudi questo messaggio: Telvara riprova.`,
+      `${failureReason(error)}\n\nLibera spazio su disco, poi chiudi questo messaggio: Telvara riprova.`,
     );
     await store.close();
   });

@@ -1,5 +1,9 @@
-/** What the codes of failed connections mean. */
-const networkFailures: Record<string, string> = {
+/** What the system's codes mean. */
+const systemFailures: Record<string, string> = {
+  ENOSPC: "disco pieno",
+  EBUSY: "file in uso da un altro programma",
+  EPERM: "file protetto o in uso da un altro programma",
+  EACCES: "file protetto o in uso da un altro programma",
   ENOTFOUND: "server non trovato",
   EAI_AGAIN: "server non trovato",
   ECONNREFUSED: "connessione rifiutata",
@@ -15,7 +19,7 @@ export function failureReason(failure: unknown): string {
   if (failure.name === "TimeoutError") return "tempo massimo di attesa superato";
   const reason = failure instanceof AggregateError ? failure.errors[0] : failure.cause;
   if (reason) return failureReason(reason);
-  const known = "code" in failure && networkFailures[String(failure.code)];
+  const known = "code" in failure && systemFailures[String(failure.code)];
   return known ? `${known} (${failure.message})` : failure.message;
 }
 

@@ -1,7 +1,7 @@
 import { dirname } from "node:path";
 import type { Snapshot } from "../../shared/contracts";
-import { messageOf } from "../../shared/text";
 import type { UserEncryption } from "../desktop";
+import { failureReason } from "../failures";
 import type { FileContent } from "../stored-files";
 import { ArchiveFile } from "./archive-file";
 import { applyChange, freeze, withSecurityEvent } from "./changes";
@@ -95,7 +95,7 @@ export class JsonDataStore implements DataStore {
   /** Stores the document, and tries again by itself as long as that fails. */
   private keep(): void {
     this.archive.store(this.document!).catch((error) => {
-      console.warn("Archivio non scritto:", messageOf(error));
+      console.warn("Archivio non scritto:", failureReason(error));
       clearTimeout(this.retry);
       this.retry = setTimeout(() => this.keep(), retryMs).unref();
     });
@@ -105,7 +105,7 @@ export class JsonDataStore implements DataStore {
 /** Whoever repeats a change that is held but not yet written would have it twice. */
 function explainUnwrittenChange(failure: unknown): never {
   throw new Error(
-    `L'archivio non si puo scrivere in questo momento. L'operazione e registrata e sara salvata appena possibile: non ripeterla, controlla lo spazio su disco e non spegnere il computer. Dettaglio: ${messageOf(failure)}`,
+    `L'archivio non si puo scrivere in questo momento. L'operazione e registrata e sara salvata appena possibile: non ripeterla, controlla lo spazio su disco e non spegnere il computer. Dettaglio: ${failureReason(failure)}`,
     { cause: failure },
   );
 }

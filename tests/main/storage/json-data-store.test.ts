@@ -27,6 +27,11 @@ const encryption = { algorithm: "test", name: "Chiave di prova", key: new Uint8A
 const unavailable: UserEncryption = { algorithm: "test", name: "Chiave di prova" };
 const event = { action: "test", status: "success", message: "Fatto." } as const;
 
+vi.mock("node:fs/promises", async (original) => {
+  const module = await original<typeof import("node:fs/promises")>();
+  return { ...module, rename: vi.fn(module.rename) };
+});
+
 let folder: string;
 let path: string;
 let opened: JsonDataStore[] = [];
@@ -265,6 +270,23 @@ describe("when something is wrong", () => {
       await vi.waitFor(async () => expect(idsOf(await found())).toContain("c1"));
     },
   );
+
+  test("an archive that another program holds misses nothing: its changes stay beside it", async () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    await writeFile(path, stringified(start));
+    const store = newStore();
+    await addProduct(store, "c1");
+    const held = Object.assign(new Error("in use"), { code: "EPERM", syscall: "rename" });
+    vi.mocked(rename).mockRejectedValue(held);
+    await store.close();
+    vi.mocked(rename).mockRestore();
+    expect(await readdir(folder)).toEqual(["telvara-data.json", "telvara-data.json.log"]);
+
+    const next = newStore();
+    expect(idsOf(await next.load())).toEqual(["c1"]);
+    await next.close();
+    expect(idsOf(await stored())).toEqual(["c1"]);
+  });
 
   test("changes without their archive wait for it", async () => {
     await writeFile(path, stringified(start));
