@@ -45,6 +45,7 @@ export type ModalName =
   | "kanbanCard"
   | "operationsCenter"
   | "fiscalDeadline"
+  | "reconciliation"
   | "detail";
 
 /** The kinds of record that open in the detail modal. */
@@ -52,6 +53,7 @@ export type DetailKind =
   | "professional-case"
   | "studio-deadline"
   | "studio-review"
+  | "radar-impact"
   | "verification-package"
   | "invoice-document"
   | "pec-message"

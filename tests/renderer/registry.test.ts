@@ -11,6 +11,8 @@ for (const area of areas) registerArea(area);
 
 const awaitedHandlers = [
   "action open-studio-dossier",
+  "action studio-complete-deadline",
+  "action studio-complete-review",
   "action support-close-request",
   "action support-new-request",
   "detail management-item",

@@ -5,10 +5,23 @@ export type StudioTab = "today" | "clients" | "practices" | "documents" | "tax" 
 export type DossierTab =
   "overview" | "practices" | "documents" | "vat" | "f24" | "accounting" | "management" | "reports" | "history";
 
+export type StudioTaxList =
+  | "openDeadlines"
+  | "uncertainDeadlines"
+  | "closedDeadlines"
+  | "openF24"
+  | "missingReceipts"
+  | "bank"
+  | "aging"
+  | "radar";
+
 export interface StudioState {
   studioWorkspaceTab: StudioTab;
   studioDossierTab: DossierTab;
   studioPracticeLayout: "table" | "kanban";
+  studioTaxList: StudioTaxList;
+  /** The form of several reconciliations begins with those that are proposed. */
+  studioProposalsChosen?: boolean;
   /** The client that a professional works on: in all sections, or in the studio alone for those with other roles as well. */
   studioActiveCompanyId?: string;
   /** Where the user left the view of all clients when he chose one. */
@@ -22,5 +35,6 @@ export function studioState(): StudioState {
     studioWorkspaceTab: "today",
     studioDossierTab: "overview",
     studioPracticeLayout: "table",
+    studioTaxList: "openDeadlines",
   };
 }

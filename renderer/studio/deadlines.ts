@@ -1,0 +1,161 @@
+import type { FiscalDeadline, FiscalDeadlineStatus } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { isFiscalDeadlineClosedStatus } from "../../shared/studio";
+import { hasPermissionCode } from "../records/access";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { list } from "../shell/lists";
+import { loadAppData } from "../shell/loader";
+import type { Detail } from "../shell/registry";
+import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { deadlineTypeLabel } from "./deadline-form";
+import { clientColumn, officialLink, renderNextSteps } from "./links";
+
+// What the law asks of the clients, and when.
+
+const statuses: Record<FiscalDeadlineStatus, [tone: Tone, label: string]> = {
+  ok: ["green", "chiusa"],
+  da_calcolare: ["blue", "da calcolare"],
+  da_versare: ["amber", "da versare"],
+  attenzione: ["amber", "attenzione"],
+  da_preparare: ["blue", "da preparare"],
+  preparata: ["blue", "preparata"],
+  in_attesa_documento: ["amber", "attesa documento"],
+  in_attesa_f24: ["blue", "attesa F24"],
+  da_pagare: ["amber", "da pagare"],
+  pagata: ["amber", "pagata"],
+  quietanza_mancante: ["red", "quietanza mancante"],
+  quietanza_caricata: ["amber", "quietanza caricata"],
+  confermata: ["green", "confermata"],
+  scaduta: ["red", "scaduta"],
+  da_verificare: ["amber", "da verificare"],
+  completata: ["green", "completata"],
+  annullata: ["green", "annullata"],
+};
+
+const applicabilities: Record<FiscalDeadline["applicability"], [tone: Tone, label: string]> = {
+  applicabile: ["green", "applicabile"],
+  da_verificare: ["amber", "profilo da completare"],
+  non_applicabile: ["blue", "non applicabile"],
+};
+
+export function isOpenDeadline({ status }: FiscalDeadline): boolean {
+  return !isFiscalDeadlineClosedStatus(status);
+}
+
+export function isOverdueDeadline(deadline: FiscalDeadline): boolean {
+  return isOpenDeadline(deadline) && deadline.dueDate < todayUtc();
+}
+
+// The list
+
+export function renderDeadlineList(id: string, deadlines: FiscalDeadline[], empty: Markup): Markup {
+  return list({
+    id,
+    label: "Scadenze fiscali",
+    columns: [...columns(), ...(deadlines.some(canChangeStatus) ? [statusButtonColumn] : [])],
+    rows: deadlines,
+    key: ({ id }) => id,
+    opens: ({ id }) => html`data-detail="studio-deadline" data-id="${id}"`,
+    empty,
+  });
+}
+
+function columns(): Column<FiscalDeadline>[] {
+  return [
+    {
+      title: "Scadenza",
+      kind: "fit",
+      cell: ({ dueDate }) => formatDate(dueDate),
+      order: ({ dueDate }) => dueDate,
+    },
+    {
+      title: "Adempimento",
+      cell: (deadline) => twoLines(deadline.title, missingText(deadline) ?? deadline.detail),
+      order: ({ title }) => title,
+    },
+    ...clientColumn<FiscalDeadline>(),
+    {
+      title: "Importo",
+      kind: "amount",
+      cell: ({ amount }) => amount !== undefined && formatEuro(amount),
+      order: ({ amount = 0 }) => amount,
+    },
+    {
+      title: "Stato",
+      kind: "fit",
+      cell: renderState,
+      order: ({ status }) => statuses[status][1],
+    },
+  ];
+}
+
+/** One colour in each row: what is overdue is that before all else. */
+function renderState(deadline: FiscalDeadline): Markup {
+  const { status, applicability } = deadline;
+  const uncertain = applicability !== "applicabile" && applicabilities[applicability][1];
+  if (!isOverdueDeadline(deadline)) return twoLines(pill(...statuses[status]), uncertain);
+  const others = status === "scaduta" ? [uncertain] : [statuses[status][1], uncertain];
+  return twoLines(pill("red", "scaduta"), others.filter(Boolean).join(", "));
+}
+
+function missingText({ missingData = [] }: FiscalDeadline): string | undefined {
+  return missingData.length > 0 ? `Dati mancanti: ${missingData.join(", ")}` : undefined;
+}
+
+/** Only what was entered by hand is completed here; computed deadlines are done once their work is. */
+function canChangeStatus({ source }: FiscalDeadline): boolean {
+  return source === "manuale" && hasPermissionCode("accounting:manage");
+}
+
+const statusButtonColumn: Column<FiscalDeadline> = { title: "Azioni", kind: "fit", cell: renderStatusButton };
+
+function renderStatusButton(deadline: FiscalDeadline): Content {
+  if (!canChangeStatus(deadline)) return undefined;
+  const [status, label] = isOpenDeadline(deadline) ? ["completata", "Completa"] : ["da_verificare", "Riapri"];
+  return html`<button type="button" class="button small" data-action="studio-deadline-status" data-id="${deadline.id}" data-status="${status}">${label}</button>`;
+}
+
+export async function changeDeadlineStatus(deadlineId: string, status = "attenzione"): Promise<void> {
+  const next = status as FiscalDeadlineStatus;
+  await telvara.command("studio.updateDeadlineStatus", { deadlineId, status: next });
+  appState.notice = isFiscalDeadlineClosedStatus(next)
+    ? "Scadenza completata e archiviata nello storico."
+    : "Scadenza riaperta e rimessa tra le attivita da verificare.";
+  await loadAppData();
+}
+
+// The detail
+
+export function renderDeadline(id: string): Detail | undefined {
+  const deadline = recordById(appState.studioDeadlines, id);
+  if (!deadline) return undefined;
+  const { dueDate, amount, status, applicability, authority, sourceUrl } = deadline;
+  return {
+    title: deadline.title,
+    body: html`
+      <p>${pill(...statuses[status])} ${pill(...applicabilities[applicability])}</p>
+      ${facts(html`
+        ${renderInfoField("Cliente", deadline.companyName)}
+        ${renderInfoField("Tipo", deadlineTypeLabel(deadline.type))}
+        ${renderInfoField("Periodo", deadline.period)}
+        ${renderInfoField("Scadenza", formatDate(dueDate))}
+        ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
+        ${renderInfoField("Fonte", sourceUrl ? officialLink(sourceUrl, authority) : authority)}`)}
+      <p>${deadline.detail}</p>
+      ${missingText(deadline) && html`<p>${missingText(deadline)}</p>`}
+      ${deadline.professionalNote && html`<p class="muted">${deadline.professionalNote}</p>`}
+      <div class="actions">
+        ${isOpenDeadline(deadline) && renderCompleteButton(deadline)}
+        ${renderNextSteps(deadline, deadline.actionView, "Crea o controlla attivita")}
+      </div>`,
+  };
+}
+
+function renderCompleteButton(deadline: FiscalDeadline): Content {
+  if (deadline.source === "manuale") return renderStatusButton(deadline);
+  return html`<button type="button" class="button small" data-action="studio-complete-deadline" data-id="${deadline.id}">Completa</button>`;
+}

@@ -1,0 +1,94 @@
+import type { F24OperationalItem, F24WorkflowStatus } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { ascending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { list } from "../shell/lists";
+import { loadAppData } from "../shell/loader";
+import { ask, type Column, pill, type Tone, twoLines } from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { clientViewButton } from "./client-choice";
+import { clientColumn } from "./links";
+
+// Tax payments, from the form to the confirmed receipt.
+
+const statuses: Record<F24WorkflowStatus, [tone: Tone, label: string]> = {
+  bloccato: ["red", "bloccato"],
+  da_preparare: ["amber", "da preparare"],
+  preparato: ["blue", "preparato"],
+  allegato: ["blue", "allegato"],
+  pagato: ["green", "pagato"],
+  confermato: ["green", "confermato"],
+};
+
+export function isOpenF24({ status }: F24OperationalItem): boolean {
+  return status !== "confermato";
+}
+
+export function lacksReceipt(item: F24OperationalItem): boolean {
+  return isOpenF24(item) && !item.attachmentName;
+}
+
+/** What only needs a confirmation comes first. */
+const inOrder = remembered((items: F24OperationalItem[]) =>
+  items.toSorted(ascending(({ status }) => (status === "pagato" ? 0 : 1))),
+);
+
+export function renderF24List(id: string, items: F24OperationalItem[], empty: Markup): Markup {
+  return list({
+    id,
+    label: "F24 e quietanze",
+    columns: [
+      { title: "Scadenza", kind: "fit", cell: ({ dueDate }) => formatDate(dueDate), order: ({ dueDate }) => dueDate },
+      {
+        title: "F24",
+        cell: ({ title, attachmentName, detail }) => twoLines(title, attachmentName || detail),
+        order: ({ title }) => title,
+      },
+      ...clientColumn<F24OperationalItem>(),
+      {
+        title: "Importo",
+        kind: "amount",
+        cell: ({ amount }) => amount > 0 && formatEuro(amount),
+        order: ({ amount }) => amount,
+      },
+      {
+        title: "Stato",
+        kind: "fit",
+        cell: ({ status }) => pill(...statuses[status]),
+        order: ({ status }) => statuses[status][1],
+      },
+      { title: "Azioni", kind: "fit", cell: renderNextStep },
+    ] satisfies Column<F24OperationalItem>[],
+    rows: inOrder(items),
+    key: ({ id }) => id,
+    empty,
+  });
+}
+
+function renderNextStep({ id, companyId, status, cashDocumentId }: F24OperationalItem): Content {
+  if (status === "confermato") return undefined;
+  if (!cashDocumentId) return clientViewButton("cash", companyId, "Prepara F24", html`data-filter="f24"`);
+  if (status === "pagato") {
+    return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">Valida pagamento</button>`;
+  }
+  return clientViewButton("cash", companyId, "Completa quietanza", html`data-document-id="${cashDocumentId}"`);
+}
+
+/** The day of the payment is that of its receipt, whenever the professional confirms it. */
+export async function confirmF24(itemId: string): Promise<void> {
+  const item = recordById(appState.studioF24Workflows, itemId);
+  if (!item) throw new Error("F24 operativo non trovato.");
+  const note = await ask({
+    question: `Confermare il pagamento di ${formatEuro(item.amount)}: ${item.title}?`,
+    label: "Nota interna sulla conferma F24 o quietanza",
+    yes: "Valida pagamento",
+  });
+  if (note === undefined) return;
+  await telvara.command("studio.confirmF24Payment", { itemId, paidAt: item.paidAt ?? todayUtc(), note });
+  appState.notice = "Pagamento F24 confermato: la scadenza collegata e completata.";
+  await loadAppData();
+}

@@ -1,0 +1,31 @@
+import type { CompanyItem } from "../../shared/contracts";
+import type { Column } from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { clientViewButton } from "./client-choice";
+import { studioClient } from "./perimeter";
+
+// Where the rows and details of the studio lead.
+
+/** Among the rows of all clients each names its own, which leads to the same list of that client alone. */
+export function clientColumn<Row extends CompanyItem>(): Column<Row>[] {
+  if (studioClient()) return [];
+  return [{ title: "Cliente", cell: clientLink, order: ({ companyName }) => companyName }];
+}
+
+export function clientLink({ companyId, companyName }: CompanyItem): Markup {
+  return html`<button type="button" class="link-button" data-studio-client="${companyId}">${companyName}</button>`;
+}
+
+/** What can be done about a finding beyond closing it. */
+export function renderNextSteps({ companyId }: CompanyItem, actionView: string, tasks: string): Content {
+  return [
+    clientViewButton(actionView, companyId, "Apri area collegata"),
+    clientViewButton("tasks", companyId, tasks),
+    clientViewButton("ai", companyId, "Chiedi all AI"),
+  ];
+}
+
+/** A page of the tax agency or another authority, in the user's own browser. */
+export function officialLink(address: string, authority: string): Markup {
+  return html`<a href="${address}" target="_blank" rel="noreferrer">${authority}</a>`;
+}

@@ -1,0 +1,78 @@
+import type { StudioReviewDocument } from "../../shared/contracts";
+import { formatDate, formatEuro } from "../../shared/format";
+import { priorityWeight } from "../../shared/studio";
+import { priorityLabel, priorityTone } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { list } from "../shell/lists";
+import type { Detail } from "../shell/registry";
+import { type Column, facts, pill, renderInfoField, twoLines } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { clientColumn, renderNextSteps } from "./links";
+
+// Documents and registries that a professional has to look at.
+
+const areas: Record<StudioReviewDocument["documentType"], string> = {
+  fattura_attiva: "Fattura attiva",
+  fattura_passiva: "Fattura passiva",
+  anagrafica: "Anagrafica",
+  contabilita: "Contabilita",
+  iva: "IVA",
+};
+
+export function renderReviewList(id: string, reviews: StudioReviewDocument[], empty: Markup): Markup {
+  return list({
+    id,
+    label: "Documenti da revisionare",
+    columns: [
+      {
+        title: "Priorita",
+        kind: "fit",
+        cell: ({ priority }) => pill(priorityTone(priority), priorityLabel(priority)),
+        order: ({ priority }) => priorityWeight(priority),
+      },
+      {
+        title: "Documento",
+        cell: ({ title, reason }) => twoLines(title, reason),
+        order: ({ title }) => title,
+      },
+      ...clientColumn<StudioReviewDocument>(),
+      {
+        title: "Area",
+        kind: "fit",
+        cell: ({ documentType, date }) => twoLines(areas[documentType], date && formatDate(date)),
+        order: ({ documentType }) => areas[documentType],
+      },
+      {
+        title: "Importo",
+        kind: "amount",
+        cell: ({ amount }) => amount !== undefined && formatEuro(amount),
+        order: ({ amount = 0 }) => amount,
+      },
+    ] satisfies Column<StudioReviewDocument>[],
+    rows: reviews,
+    key: ({ id }) => id,
+    opens: ({ id }) => html`data-detail="studio-review" data-id="${id}"`,
+    empty,
+  });
+}
+
+export function renderReview(id: string): Detail | undefined {
+  const review = recordById(appState.studioReviewDocuments, id);
+  if (!review) return undefined;
+  const { priority, amount } = review;
+  return {
+    title: review.title,
+    body: html`
+      <p>${pill(priorityTone(priority), priorityLabel(priority))}</p>
+      ${facts(html`
+        ${renderInfoField("Cliente", review.companyName)}
+        ${renderInfoField("Documento", areas[review.documentType])}
+        ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
+        ${renderInfoField("Motivo", review.reason)}`)}
+      <div class="actions">
+        <button type="button" class="button small" data-action="studio-complete-review" data-id="${id}">Verificato</button>
+        ${renderNextSteps(review, review.actionView, "Gestisci in Kanban")}
+      </div>`,
+  };
+}

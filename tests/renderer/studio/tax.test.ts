@@ -1,0 +1,129 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { firmOn, unpaid } from "../../support/firm";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+/** The firm's partner before the deadlines of all clients. */
+async function openTaxTab(archive: Snapshot, parts: Partial<Snapshot> = {}) {
+  const companyIds = archive.companies.map(({ id }) => id);
+  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const app = application({ ...archive, users, ...parts });
+  const page = await openPage(app);
+  await signInAs(page, "studio");
+  await page.getByRole("tab", { name: "Scadenze e F24" }).click();
+  return { app, page };
+}
+
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).first().click();
+const answer = (page: Page, name: string) => page.locator("dialog").getByRole("button", { name, exact: true }).click();
+const row = (page: Page, text: string) => page.getByRole("row").filter({ hasText: text });
+
+const document = (parts: Partial<CashLedgerDocument>) =>
+  ({
+    companyId: "alfa",
+    type: "estratto_conto",
+    direction: "entrata",
+    subjectName: "Banca",
+    description: "Bonifico",
+    amount: parts.total,
+    vatRate: 0,
+    accountCode: "100.001",
+    attachmentName: "conto.pdf",
+    attachmentDataUrl: "data:application/pdf;base64,JVBERi0=",
+    risk: { level: "verde", message: "", reasons: [] },
+    ...parts,
+  }) as CashLedgerDocument;
+
+test("bank movements are reconciled with invoices, one by one and several at once", async () => {
+  const sales = ["alfa-attiva-1", "alfa-attiva-2", "alfa-attiva-3"];
+  const { app, page } = await openTaxTab(unpaid(firmOn("2026-05-20"), ...sales), {
+    cashLedgerDocuments: [
+      document({ id: "s1", date: "2026-02-11", total: 1220 }),
+      document({ id: "s2", date: "2026-03-11", total: 1220 }),
+      document({ id: "s3", date: "2026-04-11", total: 1220 }),
+    ],
+  });
+  await press(page, /^Banca da riconciliare/);
+  await row(page, "Incasso non riconciliato 1/2026").getByRole("button", { name: "Alfa S.r.l." }).click();
+  await page.getByRole("button", { name: "Tutti i clienti" }).waitFor();
+
+  // Whoever turns away from a question has confirmed nothing.
+  const confirm = () => row(page, "Incasso non riconciliato 1/2026").getByText("Conferma abbinamento").click();
+  await confirm();
+  await answer(page, "Continua");
+  await answer(page, "Annulla");
+  expect(app.data.studioSettlements).toEqual([]);
+  await confirm();
+  await page.getByLabel("Importo da riconciliare").fill("1.000,50");
+  await answer(page, "Continua");
+  await answer(page, "Conferma abbinamento");
+  await page.getByText(`${formatEuro(1000.5)} riconciliati`).waitFor();
+  expect(app.data.studioSettlements).toMatchObject([{ invoiceId: "alfa-attiva-1", amount: 1000.5 }]);
+
+  await press(page, "Abbina le 3 proposte");
+  await press(page, "Elimina abbinamento 1");
+  await press(page, "Aggiungi quota");
+  const last = page.getByRole("group", { name: "abbinamento 3" });
+  await last.getByLabel("Fattura / partita").selectOption("alfa-attiva-1");
+  await last.getByLabel("Movimento banca").selectOption("s1");
+  await last.getByLabel("Quota abbinata").fill("219,50");
+  await press(page, "Conferma ripartizione");
+  await page.getByText("3 quote riconciliate e registrate in prima nota.").waitFor();
+  await page.getByText("Banca riconciliata.").waitFor();
+  expect(app.data.studioSettlements.slice(0, 3).map(({ invoiceId, amount }) => [invoiceId, amount])).toEqual([
+    ["alfa-attiva-1", 219.5],
+    ["alfa-attiva-3", 1220],
+    ["alfa-attiva-2", 1220],
+  ]);
+});
+
+test("an F24 is confirmed as paid on the day of its receipt", async () => {
+  const receipt = document({
+    id: "f24",
+    type: "f24",
+    direction: "uscita",
+    date: "2026-05-18",
+    dueDate: "2026-05-18",
+    description: "F24 IVA di aprile",
+    total: 132,
+    paymentStatus: "pagato",
+    paidAt: "2026-05-18",
+    f24DocumentType: "quietanza_addebito",
+    f24Protocol: "B123",
+    f24PaymentOutcome: "positivo",
+  });
+  const { app, page } = await openTaxTab(firmOn("2026-05-20"), { cashLedgerDocuments: [receipt] });
+  await press(page, /^F24 operativi/);
+  const payment = page.getByRole("row").filter({ hasText: "Valida pagamento" });
+  await payment.getByRole("button", { name: "Valida pagamento" }).click();
+  await page.getByLabel("Nota interna").fill("Controllata");
+  await answer(page, "Valida pagamento");
+  await page.getByText("Pagamento F24 confermato").waitFor();
+  await expect.poll(() => payment.count()).toBe(0);
+  expect(app.data.cashLedgerDocuments).toMatchObject([{ paidAt: "2026-05-18", notes: "Controllata" }]);
+  expect(app.data.movements[0]).toMatchObject({ date: "2026-05-18" });
+});
+
+test("a deadline is entered for a client, completed and opened again", async () => {
+  const { app, page } = await openTaxTab(firmOn("2026-05-20"));
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Beta S.n.c.");
+  await press(page, "Nuova scadenza");
+  await page.getByLabel("Titolo operativo").fill("Diritto camerale");
+  await page.getByLabel("Scadenza", { exact: true }).fill("2026-06-30");
+  await page.getByLabel("Importo, se disponibile").fill("1.120,50");
+  await page.getByLabel("Dettaglio e controllo richiesto").fill("Verificare il fatturato");
+  await press(page, "Crea scadenza");
+  const entered = row(page, "Diritto camerale");
+  await entered.getByRole("button", { name: "Completa" }).click();
+  await page.getByText("Scadenza completata e archiviata nello storico.").waitFor();
+  expect(app.data.manualFiscalDeadlines).toMatchObject([{ companyId: "beta", amount: 1120.5, status: "completata" }]);
+  await page.getByLabel("Vista").selectOption("closedDeadlines");
+  await entered.getByRole("button", { name: "Riapri" }).click();
+  await expect.poll(() => entered.count()).toBe(0);
+  expect(app.data.manualFiscalDeadlines).toMatchObject([{ status: "da_verificare" }]);
+});
