@@ -23,6 +23,7 @@ import type {
   SdiLogEntry,
   SecurityEvent,
   SecuritySettings,
+  SettledInvoice,
   Snapshot,
   StudioClientReport,
   StudioClosureSummary,
@@ -34,6 +35,8 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
+import { vatTotals } from "../../../shared/vat";
+import { listSettledInvoices } from "../accounting/settlement";
 import { computeBalanceFromMovements } from "../balance/balance";
 import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
@@ -66,9 +69,13 @@ export interface AiContext {
   /** The areas that his permissions let him use. */
   enabledModules: AreaModule[];
   invoices: Invoice[];
+  /** What of them is collected, paid or credited, also for whoever doesn't see the journal. */
+  settledInvoices: SettledInvoice[];
   movements: AccountingMovement[];
   costRevenueItems: ManagementItem[];
   kpis: DashboardFigures;
+  /** What the invoices of the dashboard's month have to do with its VAT. */
+  invoiceVat: ReturnType<typeof vatTotals>;
   /** This year's, of a single company. */
   balance?: BalanceReport;
   workItems: WorkItem[];
@@ -122,6 +129,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
   const isVisible = ({ visibility }: { visibility: string }) => visibility !== "solo_studio" || seesPrivate;
   const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
 
+  const kpis = calculateDashboardFromData(data, scope);
   const invoices = only(canUse("fatture"), () => ofCompanies(data.invoices));
   const closureTasks = only(seesPrivate, () => ofCompanies(data.studioClosureTasks));
   return {
@@ -132,9 +140,11 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     operationalRole: role,
     enabledModules: areas,
     invoices,
+    settledInvoices: only(canUse("fatture"), () => listSettledInvoices(data, scope)),
     movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),
     costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
-    kpis: calculateDashboardFromData(data, scope),
+    kpis,
+    invoiceVat: vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(kpis.period))),
     balance:
       isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,
     workItems: getWorkQueue(data, scope, {}).items,
@@ -167,6 +177,11 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
 }
 
 const groupNames: Record<Scope["scope"], string> = { company: "Studio", platform: "Piattaforma" };
+
+/** The registers hold cash documents as well. */
+function isOfInvoice(period: string): (entry: VatRegisterEntry) => boolean {
+  return ({ date, invoiceId }) => date.startsWith(period) && !invoiceId.startsWith("cash:");
+}
 
 function logsOf(logs: SdiLogEntry[], invoices: Invoice[]): SdiLogEntry[] {
   const ids = new Set(invoices.map(({ id }) => id));

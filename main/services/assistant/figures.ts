@@ -1,8 +1,13 @@
 import { calculateTotals, sidesOf } from "../../../shared/amounts";
-import type { AccountingMovement, Invoice, InvoiceLine } from "../../../shared/contracts";
+import type { AccountingMovement, BalanceReport, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { agree } from "../../../shared/money";
 
 // What several parts of the assistant read off the data.
+
+/** Sales and what corrects them, drafts included. */
+export function issuedInvoices(invoices: readonly Invoice[]): Invoice[] {
+  return invoices.filter(({ cycle, state }) => cycle === "attiva" && state !== "archiviata");
+}
 
 /** An issued invoice that the exchange system has not delivered yet. */
 export function isOpenActiveInvoice({ cycle, state, sdiState }: Invoice): boolean {
@@ -31,4 +36,11 @@ export function unclassifiedLines(invoices: readonly Invoice[]): InvoiceLine[] {
 /** What a journal adds up to on each side. */
 export function journalSides(movements: readonly AccountingMovement[]): { debit: number; credit: number } {
   return sidesOf(movements.flatMap(({ lines }) => lines));
+}
+
+/** The result of the year, as long as something has been earned or spent in it. */
+export function yearResult({ profitAndLoss }: BalanceReport): number | undefined {
+  if (profitAndLoss.length === 0) return undefined;
+  // A balance has no lines of nothing: at break-even that of the result is missing.
+  return profitAndLoss.find(({ code }) => code === "RIS")?.amount ?? 0;
 }

@@ -1,14 +1,15 @@
-import type { OperationalIntent } from "../../../../shared/contracts";
+import type { AiOperationalRole, AreaModule, OperationalIntent } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import { classifyOperationalIntent } from "./intents";
-
-/** The four texts of an operational answer, each under its own label. */
-export interface OperationalAnswerParts {
-  situation: string;
-  missing: string;
-  action: string;
-  professional: string;
-}
+import { deadlinesAnswer, journalAnswer, vatAnswer } from "./books";
+import { balanceAnswer, marginsAnswer } from "./company";
+import { coreAnswer, securityAnswer } from "./installation";
+import { classifyOperationalIntent, normalize } from "./intents";
+import { invoicesToPostAnswer, sdiStatusAnswer, unsentInvoicesAnswer } from "./invoices";
+import { hasModule, type OperationalAnswerParts, unavailableModule } from "./parts";
+import { bankAnswer, f24ReceiptAnswer, f24ToPayAnswer, ravvedimentoAnswer } from "./payments";
+import { settlementGuidanceAnswer } from "./settlements";
+import { closureAnswer, normativeRadarAnswer, studioQueueAnswer, studioReportAnswer, worksInStudio } from "./studio";
+import { kanbanAnswer, missingDocumentsAnswer, requestsAnswer, todayAnswer } from "./work";
 
 export interface OperationalAnswer {
   intent: OperationalIntent;
@@ -17,28 +18,87 @@ export interface OperationalAnswer {
 
 type Builder = (context: AiContext, intent: OperationalIntent) => OperationalAnswerParts;
 
-/** Who answers which question. One without a line here gets no operational answer. */
-const builders: { [Intent in OperationalIntent]?: Builder } = {};
+/** Who answers which question. */
+const builders: Record<OperationalIntent, Builder> = {
+  dove_registro_incasso: settlementGuidanceAnswer,
+  registra_incasso_fattura: settlementGuidanceAnswer,
+  registra_pagamento_fornitore: settlementGuidanceAnswer,
+  partite_aperte: settlementGuidanceAnswer,
+  fattura_non_visibile_incassi: settlementGuidanceAnswer,
+  pagamento_parziale: settlementGuidanceAnswer,
+  incasso_parziale: settlementGuidanceAnswer,
+  prima_nota_incasso: settlementGuidanceAnswer,
+  cosa_devo_fare_oggi: todayAnswer,
+  fattura_non_inviata: onlyWith("SDI", uses("sdi"), unsentInvoicesAnswer),
+  stato_sdi: onlyWith("SDI", uses("sdi"), sdiStatusAnswer),
+  fattura_da_registrare: onlyWith("prima nota", uses("contabilita"), invoicesToPostAnswer),
+  documento_mancante: missingDocumentsAnswer,
+  f24_da_pagare: onlyWith("F24", uses("cash"), f24ToPayAnswer),
+  f24_senza_quietanza: onlyWith("F24", uses("cash"), f24ReceiptAnswer),
+  movimento_banca_riconciliazione: onlyWith("banca e riconciliazione", uses("cash"), bankAnswer),
+  movimento_banca_non_riconciliato: onlyWith("banca e riconciliazione", uses("cash"), bankAnswer),
+  prima_nota_non_quadrata: onlyWith("prima nota", uses("contabilita"), journalAnswer),
+  iva_da_controllare: onlyWith("IVA e scadenze", uses("iva"), vatAnswer),
+  scadenza_fiscale: onlyWith("scadenze fiscali", uses("studio", "iva"), deadlinesAnswer),
+  ravvedimento_operoso: ravvedimentoAnswer,
+  bilancio_gestionale: onlyWith("bilancio gestionale", uses("bilancio"), balanceAnswer),
+  margini_costi_ricavi: onlyWith("margini, costi e ricavi", uses("fatture", "controllo", "bilancio"), marginsAnswer),
+  attivita_kanban: kanbanAnswer,
+  richiesta_cliente: requestsAnswer,
+  sicurezza_backup: securityAnswer,
+  core_sync: onlyWith("Telvara Core", ({ operationalRole }) => operationalRole === "super_admin", coreAnswer),
+  coda_commercialista: onlyWith("coda Studio", worksInStudio, studioQueueAnswer),
+  report_studio: onlyWith("report Studio", worksInStudio, studioReportAnswer),
+  chiusura_contabile: closureAnswer,
+  radar_normativo: normativeRadarAnswer,
+};
+
+type Test = (context: AiContext) => boolean;
+
+/** Whether the user may use one of these areas. */
+function uses(...areas: AreaModule[]): Test {
+  return (context) => areas.some((area) => hasModule(context, area));
+}
+
+/** Answers whom the test lets in; the others read that this part of the application is closed to them. */
+function onlyWith(title: string, isOpen: Test, answer: Builder): Builder {
+  return (context, intent) => (isOpen(context) ? answer(context, intent) : unavailableModule(title, context));
+}
 
 /** The answer to an everyday question, from the data alone; nothing for any other question. */
 export function createOperationalAiAnswer(question: string, context: AiContext): OperationalAnswer | undefined {
   const intent = classifyOperationalIntent(question);
-  const parts = intent && builders[intent]?.(context, intent);
-  return parts && { intent, content: formatAnswer(parts) };
+  if (!intent || (intent === "scadenza_fiscale" && asksForRule(question))) return undefined;
+  return { intent, content: formatAnswer(context.operationalRole, builders[intent](context, intent)) };
 }
 
-function formatAnswer({ situation, missing, action, professional }: OperationalAnswerParts): string {
+/** Whether a question on deadlines asks what the law says, not what is due. */
+function asksForRule(question: string): boolean {
+  return /\b(minimale|aliquota contributiva|circolare|normativa)\b/.test(normalize(question));
+}
+
+const openings: Record<AiOperationalRole, string> = {
+  cliente: "ti indico in modo semplice cosa risulta e cosa fare.",
+  admin_azienda: "ti restituisco il quadro operativo della tua azienda.",
+  contabile: "fornisco una lettura tecnica di registrazioni, quadrature e documenti.",
+  commercialista: "ordino il lavoro dello Studio per priorita, scadenza e rischio.",
+  super_admin: "fornisco lo stato infrastrutturale autorizzato al Super Admin.",
+};
+
+function formatAnswer(role: AiOperationalRole, parts: OperationalAnswerParts): string {
   return [
-    `Situazione: ${situation}`,
-    `Cosa manca: ${missing}`,
-    `La prossima azione consigliata e: ${action}`,
-    `Verifica professionale: ${professional}`,
+    `Sulla base dei dati disponibili nella sessione corrente, ${openings[role]}`,
+    `Situazione: ${parts.situation}`,
+    `Cosa manca: ${parts.missing}`,
+    `La prossima azione consigliata e: ${parts.action}`,
+    `Verifica professionale: ${parts.professional}`,
   ].join("\n");
 }
 
-/** A model's wording of an operational answer, when it keeps to the labels and the limits; else the answer itself. */
+const labels = ["situazione:", "cosa manca:", "la prossima azione consigliata e:", "verifica professionale:"];
+
+/** A checked wording of an operational answer, when it keeps to the labels; else the answer itself. */
 export function enforceAiAnswerGuardrails(candidate: string, answer: string): string {
-  const labels = ["situazione:", "cosa manca:", "la prossima azione consigliata e:", "verifica professionale:"];
-  const text = candidate.trim();
-  return labels.every((label) => text.toLowerCase().includes(label)) ? text : answer;
+  const text = normalize(candidate);
+  return labels.every((label) => text.includes(label)) ? candidate.trim() : answer;
 }

@@ -1,8 +1,160 @@
 import type { OperationalIntent } from "../../../../shared/contracts";
+import { withoutAccents } from "../../../../shared/text";
 
-/** What each everyday question sounds like; the first that fits wins. */
-const rules: [OperationalIntent, RegExp][] = [];
+/**
+ * What each everyday question sounds like, word stems without accents. The first rule that fits wins: a question about
+ * an invoice that is missing among the collections is not yet one about missing documents.
+ */
+const rules: [OperationalIntent, ...RegExp[]][] = [
+  [
+    "fattura_non_visibile_incassi",
+    /(fattur|document).*(non vedo|non la vedo|non compare|sparit).*(incass|partit.*apert)/,
+    /(incass|partit.*apert).*(non vedo|non compare).*fattur/,
+  ],
+  ["prima_nota_incasso", /prima nota.*(incass|pagament)/, /(incass|pagament).*prima nota/],
+  ["registra_incasso_fattura", /(registr|inser).*incass.*fattur/, /fattur.*(registr|inser).*incass/],
+  [
+    "registra_pagamento_fornitore",
+    /(registr|inser).*pagament.*(fornitor|fattur.*passiv)/,
+    /(fornitor|fattur.*passiv).*(registr|inser).*pagament/,
+  ],
+  ["incasso_parziale", /incass.*parzial/, /saldo.*parzial.*client/],
+  ["pagamento_parziale", /pagament.*parzial/, /saldo.*parzial.*fornitor/],
+  [
+    "partite_aperte",
+    /partit.*apert/,
+    /(residuo|scaduto).*(incass|pagament)/,
+    /\b(chi|quanto)\b.*\b(mi|ci) dev(e|ono)\b/,
+  ],
+  [
+    "dove_registro_incasso",
+    /(dove|come).*(registr|inser|metto).*(incass|pagament)/,
+    /(incass|pagament).*(dove|come).*(registr|inser)/,
+  ],
+  [
+    "movimento_banca_riconciliazione",
+    /(come|dove).*(riconcil|colleg).*(moviment|banca|bonific)/,
+    /(moviment|banca|bonific).*(come|dove).*(riconcil|colleg)/,
+  ],
+  [
+    "chiusura_contabile",
+    /chiusur.*(contabil|mensil|period)/,
+    /(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period)/,
+    /(checklist|gate).*chiusur/,
+  ],
+  [
+    "radar_normativo",
+    /(radar|novit|aggiornament|impatto).*(normativ|fiscal)/,
+    /cosa cambia.*(norma|fisco|adempiment)/,
+    /segnalazioni? normativ/,
+  ],
+  [
+    "f24_senza_quietanza",
+    /f24.*(senza|manca).*(quietanza|ricevuta)/,
+    /(quietanza|ricevuta).*(f24|pagamento)/,
+    /(pagato|addebitato).*f24.*(ma|senza).*(ricevuta|quietanza)/,
+  ],
+  [
+    "movimento_banca_non_riconciliato",
+    /(moviment|estratto|banca).*(non riconcil|non sono riconcil|da riconcil)/,
+    /riconciliazione banc/,
+    /(bonific|incass|pagament).*(da abbin|senza match|senza collegamento)/,
+    /movimenti? senza (match|abbinamento)/,
+  ],
+  [
+    "prima_nota_non_quadrata",
+    /(prima nota|dare.*avere|avere.*dare).*(non quadr|differenza|squadr)/,
+    /(non quadr|squadr).*(prima nota|contabil)/,
+    /(i conti|dare e avere).*(tornano|quadrano)/,
+  ],
+  [
+    "fattura_non_inviata",
+    /(fattur|document).*(non inviat|non sono inviat|non state inviat|non sono state inviat|da inviare).*sdi/,
+    /non ho inviat.*fattur/,
+    /fattur.*ancora.*inviare/,
+    /(quali|che).*(fattur|document).*(devo spedire|sono ferme)/,
+  ],
+  [
+    "stato_sdi",
+    /(stato|esito|ricevuta|scarto|consegna|coda).*sdi/,
+    /sdi.*(stato|esito|ricevuta|scarto|consegna|coda)/,
+    /che fine ha fatto.*fattur/,
+    /fattur.*(e arrivata|arrivata al cliente|e stata scartata)/,
+  ],
+  [
+    "fattura_da_registrare",
+    /(fattur|document).*(da registr|non registr)/,
+    /(registrare|registrazione).*(fattur|document)/,
+    /cosa manca.*prima nota/,
+    /(document|fattur).*(fuori contabilita|non entrat.*contabilita)/,
+  ],
+  ["documento_mancante", /(document|allegat).*(manc|assent|da caricare)/, /(manc|assent).*(document|allegat)/],
+  [
+    "f24_da_pagare",
+    /f24.*(pagare|da pag|scad|versare|preparare)/,
+    /(pagare|versare).*(f24|tribut)/,
+    /(delegh|versament).*(aperte|in scadenza|da predisporre)/,
+  ],
+  [
+    "iva_da_controllare",
+    /(iva|liquidazione|registri).*(controll|verific|quadra|saldo)/,
+    /(controll|verific).*(iva|liquidazione|registri)/,
+    /(quanto|quale).*iva.*(devo versare|da versare|risulta)/,
+  ],
+  ["ravvedimento_operoso", /ravvedimento/, /(omesso|tardivo).*(versamento|pagamento|tribut)/],
+  [
+    "scadenza_fiscale",
+    /(scadenz|adempiment).*(fiscal|iva|lipe|cu|770|redditi|inps|ritenut)/,
+    /quando scade|prossime scadenze/,
+    /cosa scade.*(settimana|mese|trimestre)/,
+  ],
+  [
+    "bilancio_gestionale",
+    /(analisi|situazione|stato|andamento).*(bilancio|economica|finanziaria|patrimoniale)/,
+    /bilancio gestionale/,
+    /come sta andando.*azienda/,
+  ],
+  ["margini_costi_ricavi", /margin|costi|ricavi|ebitda|redditivita|cash flow/],
+  [
+    "attivita_kanban",
+    /(kanban|bacheca|schede).*(attivit|scad|assegn|fare|aperte)/,
+    /attivit.*kanban/,
+    /(cosa|quali).*(e fermo|sono ferme|senza responsabile)/,
+  ],
+  ["richiesta_cliente", /(richiest|documenti richiesti).*(cliente|studio)/, /(cliente|studio).*(richiest|caricato)/],
+  [
+    "coda_commercialista",
+    /(coda|priorita|clienti critici|revisioni).*(commercialista|studio|clienti)/,
+    /(commercialista|studio).*(coda|priorita|revisioni)/,
+    /(quale cliente|da quale cliente).*(prima|cominciare|iniziare)/,
+  ],
+  ["report_studio", /(report|relazione).*(studio|cliente|periodic)/, /(genera|prepara).*(report|relazione)/],
+  ["sicurezza_backup", /sicurezza|backup|cifratura|mfa|pin|ripristino/],
+  [
+    "core_sync",
+    /(core|sincronizz|server).*(coda|dati|stato|errore|alline|funziona)/,
+    /(coda|dati|stato|errore|alline).*(core|sincronizz|server)/,
+    /(dato|fattura|movimento).*(non compare|non arriva).*(app|core|server)/,
+  ],
+  [
+    "cosa_devo_fare_oggi",
+    /(cosa|che).*(devo|posso).*(fare|controllare).*(oggi|adesso|ora)/,
+    /(priorita|azioni).*(oggi|giorno)/,
+    /^cosa devo fare$/,
+    /da dove (devo )?(cominciare|iniziare|comincio|inizio)/,
+    /cosa c.e da fare/,
+    /ci sono (dei )?(problemi|anomalie|criticita).*(azienda|impresa|attivita)/,
+    /(azienda|impresa|attivita).*(ha|presenta|ci sono).*(problemi|anomalie|criticita)/,
+    /(va tutto bene|qualcosa non va).*(azienda|impresa|attivita)/,
+  ],
+];
 
 export function classifyOperationalIntent(question: string): OperationalIntent | undefined {
-  return rules.find(([, pattern]) => pattern.test(question.toLowerCase()))?.[0];
+  const text = normalize(question);
+  return rules.find(([, ...patterns]) => patterns.some((pattern) => pattern.test(text)))?.[0];
+}
+
+/** Letters as the rules write them; punctuation stays. */
+export function normalize(text: string): string {
+  return withoutAccents(text).toLowerCase().replaceAll("’", "'").trim();
 }

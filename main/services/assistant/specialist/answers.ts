@@ -1,20 +1,60 @@
 import type { KnowledgeModule } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import { conciseAnswer } from "../text";
+import { normalizeQuestion } from "../text";
+import { createBalanceAnalysisAnswer, isBalanceAnalysisIntent } from "./balance";
+import {
+  budgetGuidance,
+  dataQuality,
+  invoiceCheck,
+  monthlyMargin,
+  priorities,
+  requestForDetails,
+  studioQueue,
+  unsentInvoices,
+  vatEstimate,
+} from "./company-data";
+import { createProfessionalFiscalAnswer } from "./fiscal-topics";
+import { createKnowledgeModuleAnswer } from "./modules";
 
-/** Answers a question, or leaves it to the next. Of the modules that the question speaks of, the best comes first. */
-type SpecialistAnswer = (question: string, context: AiContext, modules: KnowledgeModule[]) => string | undefined;
+type Test = (question: string, context: AiContext) => boolean;
 
-/** Asked one after the other. */
-const answers: SpecialistAnswer[] = [];
+/** Whether a question, in small letters, holds one of these pieces, also within a word. */
+function speaksOf(...pieces: string[]): Test {
+  return (question) => pieces.some((piece) => question.includes(piece));
+}
 
-/** What the rules say to a question that has no operational answer. There is always an answer. */
+const ofInvoices = speaksOf("fattur", "sdi", "xml");
+const ofStudio = speaksOf("studio", "client", "scadenz", "f24", "revision");
+
+/** Answers over the data. The first whose test holds is given. */
+const answers: [Test, answer: (context: AiContext) => string][] = [
+  [asksForBudget, budgetGuidance],
+  [(question) => isBalanceAnalysisIntent(normalizeQuestion(question)), createBalanceAnalysisAnswer],
+  [speaksOf("calcol", "corrett", "quadra", "affidabil", "bug", "dati"), dataQuality],
+  [(question, context) => context.profile === "commercialista" && ofStudio(question, context), studioQueue],
+  [speaksOf("oggi", "priorit", "urgen", "fare"), priorities],
+  [speaksOf("iva", "liquidazione"), vatEstimate],
+  [(question, context) => ofInvoices(question, context) && question.includes("inviat"), unsentInvoices],
+  [ofInvoices, invoiceCheck],
+  [speaksOf("margine", "conto economico", "costi", "ricavi"), monthlyMargin],
+];
+
+function asksForBudget(question: string): boolean {
+  const text = normalizeQuestion(question);
+  return /\bbudget\b/.test(text) && /\b(dove|trovo|impost|inser|modific|funzion|arriva|recuperat)/.test(text);
+}
+
+/**
+ * What the rules say to a question that has no operational answer. There is always an answer. Of the modules that the
+ * question speaks of, the best comes first.
+ */
 export function createExpertEngineAnswer(question: string, context: AiContext, modules: KnowledgeModule[]): string {
-  for (const answer of answers) {
-    const text = answer(question, context, modules);
-    if (text) return text;
-  }
-  return conciseAnswer([
-    "Non ho elementi sufficienti per darti una risposta professionale affidabile su questa richiesta.",
-  ]);
+  const asked = question.toLowerCase();
+  const [, answer] = answers.find(([fits]) => fits(asked, context)) ?? [];
+  return (
+    createProfessionalFiscalAnswer(asked, context) ??
+    answer?.(context) ??
+    createKnowledgeModuleAnswer(modules[0], context) ??
+    requestForDetails(context)
+  );
 }

@@ -1,0 +1,41 @@
+import type {
+  BankReconciliationItem,
+  F24OperationalItem,
+  FiscalDeadline,
+  KanbanCard,
+  StudioDocumentRequest,
+} from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
+import { isDocumentSettled, isFiscalDeadlineClosedStatus, isKanbanClosed } from "../../../shared/studio";
+import type { AiContext } from "./context";
+
+// What is still to be done, by the same rules as in the lists that the user sees.
+
+export function openDeadlines({ deadlines }: AiContext): FiscalDeadline[] {
+  return deadlines.filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+}
+
+export function openF24({ f24Items }: AiContext): F24OperationalItem[] {
+  return f24Items.filter(({ status }) => status !== "pagato" && status !== "confermato");
+}
+
+export function unprovenF24({ f24Items }: AiContext): F24OperationalItem[] {
+  return f24Items.filter(({ status, attachmentName }) => status === "pagato" && !attachmentName);
+}
+
+export function openBankItems({ bankReconciliation }: AiContext): BankReconciliationItem[] {
+  return bankReconciliation.filter(({ status }) => status !== "riconciliato");
+}
+
+export function openRequests({ documentRequests }: AiContext): StudioDocumentRequest[] {
+  return documentRequests.filter(({ status }) => !isDocumentSettled(status));
+}
+
+export function openCards({ kanbanCards }: AiContext): KanbanCard[] {
+  return kanbanCards.filter(({ status }) => !isKanbanClosed(status));
+}
+
+/** What falls due today is in time. */
+export function isOverdue({ dueDate }: { dueDate?: string }): boolean {
+  return Boolean(dueDate) && dueDate! < todayUtc();
+}

@@ -1,0 +1,95 @@
+import { hasAttachment } from "../../common/attachments";
+import type { AiContext } from "../context";
+import { isOverdue, openCards, openRequests } from "../open-work";
+import { firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
+
+// What there is to do: today's work, the board, documents that clients hand in.
+
+/** The work queue holds what the user may see, the most urgent first. */
+export function todayAnswer(context: AiContext): OperationalAnswerParts {
+  const { workItems } = context;
+  const [first] = workItems;
+  if (!first) {
+    return {
+      situation: "Priorita operative: non risultano attivita aperte nei dati visibili della sessione.",
+      missing:
+        "Nessuna mancanza operativa e stata rilevata dai controlli disponibili; potrebbero esistere documenti non ancora caricati nell'app.",
+      action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
+      professional: professionalLine(context, false),
+    };
+  }
+  const top = firstOf(workItems, 4, ({ companyName, title }) => `${companyName}: ${title}`);
+  return {
+    situation: `Priorita operative: ${workItems.length} attivita visibili. In ordine: ${top}.`,
+    missing: missingDataSummary(context),
+    action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
+    professional: professionalLine(context, workItems.some(isUrgent)),
+  };
+}
+
+export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
+  const open = openCards(context);
+  const overdue = open.filter(isOverdue);
+  const unassigned = open.filter(({ assignee, assignedUserId }) => assignee === "nessuno" && !assignedUserId);
+  return {
+    situation: `${open.length} schede Kanban aperte, ${overdue.length} scadute e ${unassigned.length} non assegnate.`,
+    missing:
+      open.length > 0
+        ? "Le schede senza scadenza, responsabile o collegamento al documento riducono la tracciabilita del lavoro."
+        : "Non risultano attivita aperte nella bacheca visibile.",
+    action: overdue[0]
+      ? `Apri '${overdue[0].title}', assegna un responsabile e aggiorna stato e scadenza.`
+      : unassigned[0]
+        ? `Assegna '${unassigned[0].title}' al responsabile corretto.`
+        : "Crea o aggiorna le schede solo per attivita concrete e verificabili.",
+    professional: professionalLine(context, overdue.some(isUrgent)),
+  };
+}
+
+export function requestsAnswer(context: AiContext): OperationalAnswerParts {
+  const open = openRequests(context);
+  const uploaded = open.filter(({ status }) => status === "caricata" || status === "in_verifica");
+  const awaited = open.filter(({ status }) => status === "richiesta");
+  return {
+    situation: `${open.length} richieste cliente aperte: ${awaited.length} in attesa e ${uploaded.length} caricate o in verifica.`,
+    missing:
+      firstOf(open, 4, ({ title, status }) => `${title} (${status})`) ||
+      "Non risultano richieste aperte nel perimetro visibile.",
+    action: uploaded[0]
+      ? `Verifica l'allegato di '${uploaded[0].title}' e chiudi o respingi con una motivazione.`
+      : awaited[0]
+        ? `Sollecita '${awaited[0].title}' e conferma la scadenza.`
+        : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.",
+    professional: professionalLine(context, open.some(isUrgent)),
+  };
+}
+
+export function missingDocumentsAnswer(context: AiContext): OperationalAnswerParts {
+  const requests = openRequests(context).filter((request) => !hasAttachment(request));
+  const cashDocuments = context.cashDocuments.filter((document) => !hasAttachment(document));
+  const total = requests.length + cashDocuments.length;
+  if (total === 0) {
+    return {
+      situation: "Non risultano documenti mancanti nei controlli visibili.",
+      missing: "Il controllo non puo rilevare documenti mai censiti o conservati fuori dall'app.",
+      action: "Verifica il fascicolo del periodo e archivia solo documenti gia controllati.",
+      professional: professionalLine(context, false),
+    };
+  }
+  const missing = [
+    ...requests.slice(0, 3).map(({ title }) => title),
+    ...cashDocuments.slice(0, 3).map(({ type, subjectName }) => `${type}: ${subjectName}`),
+  ];
+  return {
+    situation: `${total} elementi richiedono documentazione: ${requests.length} richieste cliente e ${cashDocuments.length} documenti di cassa/F24/banca senza allegato.`,
+    missing: missing.join("; "),
+    action: requests[0]
+      ? `Apri la richiesta '${requests[0].title}' e carica o sollecita il documento.`
+      : `Apri '${cashDocuments[0]!.description}' e collega l'allegato originale.`,
+    professional: professionalLine(context, true),
+  };
+}
+
+function isUrgent({ priority }: { priority: string }): boolean {
+  return priority === "critical" || priority === "high";
+}

@@ -1,0 +1,118 @@
+import { formatEuro } from "../../../../shared/format";
+import type { AiContext } from "../context";
+import { conciseAnswer } from "../text";
+
+/** A recurring question of tax practice, found by what it is called, whose answer doesn't depend on the data. */
+interface Topic {
+  names: string[];
+  lines: (question: string, context: AiContext) => string[];
+}
+
+const topics: Topic[] = [
+  {
+    names: ["lipe", "liquidazioni periodiche"],
+    lines: (_question, { kpis, invoices }) => [
+      "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
+      "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
+      "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
+      `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
+      "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
+    ],
+  },
+  {
+    names: ["inps", "quadro rr", "artigian", "commerciant"],
+    lines: () => [
+      "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
+      "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
+      "Saldo 2025 e primo acconto 2026 collegati al Quadro RR: termine ordinario 30/06/2026; secondo acconto 30/11/2026, ferme le opzioni previste dalla circolare INPS.",
+      "Limite: Gestione Separata, soci, collaboratori, regimi agevolati e redditi oltre il minimale richiedono la posizione previdenziale e i dati della dichiarazione.",
+      "Azione: controlla il Cassetto previdenziale e collega ogni F24 alla sua scadenza e alla quietanza.",
+    ],
+  },
+  {
+    names: ["td16", "td17", "td18", "td19", "reverse charge", "inversione contabile", "intracomunit"],
+    lines: (question) => [
+      `Risposta: ${integrationOf(question)}`,
+      "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
+      "Non duplicare l'IVA: il documento di integrazione va collegato alla fattura integrata e a scritture IVA e contabili coerenti.",
+      "Azione: importa la fattura ricevuta, scegli il tipo documento corretto, valida l'XML e fai approvare il caso al commercialista prima dell'invio definitivo.",
+    ],
+  },
+  {
+    names: ["split payment", "scissione dei pagamenti"],
+    lines: () => [
+      "Risposta: con lo split payment l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
+      "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
+      "Contabilita: tieni distinto il credito verso il cliente dall'IVA gestita dal meccanismo; il totale documento non e mai un incasso ordinario.",
+      "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
+    ],
+  },
+  {
+    names: ["nota di credito", "nota di debito", "td04", "td05"],
+    lines: (question) => [
+      "Risposta: una nota di variazione va collegata alla fattura di origine; cliente, valuta, righe, aliquote e motivo della rettifica devono essere coerenti.",
+      holds(question, "nota di debito", "td05")
+        ? "TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica."
+        : "TD04 riduce o storna il documento originario, totalmente o parzialmente.",
+      "Contabilita e IVA: registra solo la differenza, con il segno corretto, ed evita di duplicare la fattura di origine.",
+      "Azione: apri la fattura di origine e genera da li la nota, conservando riferimento, motivo e traccia della variazione.",
+    ],
+  },
+  {
+    names: ["ritenut", "sostituto d'imposta"],
+    lines: () => [
+      "Risposta: servono tipo di reddito, codice tributo usato in origine, periodo, data di pagamento e qualifica del sostituto d'imposta.",
+      "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
+      "Attenzione: non usare un solo codice per tutti i casi e non confermare interessi o periodo senza il modello e la quietanza originari.",
+      "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
+    ],
+  },
+  {
+    names: [
+      "rateo",
+      "risconto",
+      "costo ammortizzato",
+      "svalutazione crediti",
+      "fondo svalutazione",
+      "cespite",
+      "ammortamento",
+    ],
+    lines: () => [
+      "Risposta: la scrittura segue la competenza economica e il principio contabile OIC applicabile, non la sola data di pagamento.",
+      "Dati necessari: contratto o documento, periodo di competenza, importo, vita utile o scadenza, recuperabilita e criterio adottato.",
+      "Controllo: scrittura gestionale, assestamento civilistico e trattamento fiscale vanno distinti e possono non coincidere.",
+      "Azione: prepara una proposta di scrittura con gli allegati e lascia la registrazione definitiva al contabile o al commercialista quando il criterio richiede una stima.",
+    ],
+  },
+  {
+    names: ["aging", "scaduto clienti", "scaduto fornitori", "cash flow", "rendiconto finanziario", "tesoreria"],
+    lines: () => [
+      "Risposta: vanno distinti saldo contabile, scadenzario e movimenti bancari riconciliati; il fatturato non e liquidita.",
+      "Aging: raggruppa partite aperte per 0-30, 31-60, 61-90 e oltre 90 giorni, al netto di note di credito e incassi/pagamenti collegati.",
+      "Cash flow: parti dai movimenti effettivi e separa gestione operativa, investimenti e finanziamenti; segnala i dati stimati e quelli mancanti.",
+      "Azione: riconcilia banca e partite aperte, poi usa scaduti e previsioni per solleciti, fabbisogno finanziario e priorita di pagamento.",
+    ],
+  },
+];
+
+function holds(question: string, ...words: string[]): boolean {
+  return words.some((word) => question.includes(word));
+}
+
+/** Which document integrates the purchase that a question is about. */
+function integrationOf(question: string): string {
+  if (holds(question, "td16", "interno")) return "TD16 riguarda l'integrazione per reverse charge interno.";
+  if (holds(question, "td18") || /\bbeni\b.*intracomunit|intracomunit.*\bbeni\b/.test(question)) {
+    return "TD18 riguarda l'integrazione per acquisto intracomunitario di beni.";
+  }
+  if (holds(question, "td19")) {
+    return "TD19 riguarda l'integrazione/autofattura per acquisto di beni ex art. 17, comma 2.";
+  }
+  return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
+}
+
+/** The answer of the first topic that a question names. Takes the question in small letters. */
+export function createProfessionalFiscalAnswer(question: string, context: AiContext): string | undefined {
+  const topic = topics.find(({ names }) => holds(question, ...names));
+  return topic && conciseAnswer(topic.lines(question, context));
+}
