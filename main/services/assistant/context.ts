@@ -9,6 +9,7 @@ import type {
   CashLedgerDocument,
   CompanyAging,
   CompanySelection,
+  Counterparty,
   DashboardFigures,
   DataAuditReport,
   F24OperationalItem,
@@ -68,6 +69,7 @@ export interface AiContext {
   operationalRole: AiOperationalRole;
   /** The areas that his permissions let him use. */
   enabledModules: AreaModule[];
+  customers: Counterparty[];
   invoices: Invoice[];
   /** What of them is collected, paid or credited, also for whoever doesn't see the journal. */
   settledInvoices: SettledInvoice[];
@@ -139,6 +141,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     profile: workProfile(session),
     operationalRole: role,
     enabledModules: areas,
+    customers: only(canUse("fatture"), () => ofCompanies(data.customers)),
     invoices,
     settledInvoices: only(canUse("fatture"), () => listSettledInvoices(data, scope)),
     movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),

@@ -21,7 +21,7 @@ import type { CentralChat } from "./models";
 import { createOperationalAiAnswer, enforceAiAnswerGuardrails } from "./operational/answers";
 import { createExpertEngineAnswer } from "./specialist/answers";
 import { compactAnswer } from "./text";
-import { executeAiReadTools } from "./tools";
+import { executeAiReadTools } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions">;

@@ -26,6 +26,14 @@ export function usableAreas(scope: Scope): AreaModule[] {
   });
 }
 
+/** Whether an answer may speak of an area. */
+export function hasModule(
+  { operationalRole, enabledModules }: { operationalRole: AiOperationalRole; enabledModules: AreaModule[] },
+  area: AreaModule,
+): boolean {
+  return operationalRole === "super_admin" || enabledModules.includes(area);
+}
+
 const introductions: Record<AiOperationalRole, string> = {
   commercialista:
     "Modalita commercialista: ragiono per portafoglio clienti, scadenze fiscali, revisione documentale, quadrature e consulenza.",

@@ -1,11 +1,12 @@
 import type { AiOperationalRole, AreaModule, OperationalIntent } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
+import { hasModule } from "../roles";
 import { deadlinesAnswer, journalAnswer, vatAnswer } from "./books";
 import { balanceAnswer, marginsAnswer } from "./company";
 import { coreAnswer, securityAnswer } from "./installation";
 import { classifyOperationalIntent, normalize } from "./intents";
 import { invoicesToPostAnswer, sdiStatusAnswer, unsentInvoicesAnswer } from "./invoices";
-import { hasModule, type OperationalAnswerParts, unavailableModule } from "./parts";
+import { type OperationalAnswerParts, unavailableModule } from "./parts";
 import { bankAnswer, f24ReceiptAnswer, f24ToPayAnswer, ravvedimentoAnswer } from "./payments";
 import { settlementGuidanceAnswer } from "./settlements";
 import { closureAnswer, normativeRadarAnswer, studioQueueAnswer, studioReportAnswer, worksInStudio } from "./studio";

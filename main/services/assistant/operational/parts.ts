@@ -1,4 +1,4 @@
-import type { AiOperationalRole, AreaModule, Invoice } from "../../../../shared/contracts";
+import type { AiOperationalRole, Invoice } from "../../../../shared/contracts";
 import { documentName } from "../../../../shared/invoices";
 import { ifAny } from "../../../../shared/lists";
 import type { AiContext } from "../context";
@@ -12,10 +12,6 @@ export interface OperationalAnswerParts {
   missing: string;
   action: string;
   professional: string;
-}
-
-export function hasModule({ operationalRole, enabledModules }: AiContext, area: AreaModule): boolean {
-  return operationalRole === "super_admin" || enabledModules.includes(area);
 }
 
 const roleLabels: Record<AiOperationalRole, string> = {

@@ -1,9 +1,11 @@
 import { openAmount } from "../../../../shared/amounts";
 import type { Invoice, OperationalIntent } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
+import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { type OperationalAnswerParts, professionalLine } from "./parts";
+import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 /** What a question on collections and payments is about. A question without a line here is about both. */
 const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
@@ -15,15 +17,16 @@ const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
   pagamento_parziale: "passiva",
 };
 
-/** Where a collection or payment is recorded, and on which invoices it can be. */
+/** What is still to be collected and paid, and where it is recorded. */
 export function settlementGuidanceAnswer(context: AiContext, intent: OperationalIntent): OperationalAnswerParts {
   const settled = new Map(context.settledInvoices.map((invoice) => [invoice.id, invoice]));
-  const residual = (invoice: Invoice) => openAmount(invoice, settled.get(invoice.id));
   const posted = context.invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
-  const open = posted.filter((invoice) => exceeds(residual(invoice), 0));
-  const toCollect = open.filter(({ cycle }) => cycle === "attiva");
-  const toPay = open.filter(({ cycle }) => cycle === "passiva");
-  const asked = open.filter(({ cycle }) => cycle === (cycles[intent] ?? cycle));
+  const open = posted
+    .map((invoice) => ({ invoice, residual: openAmount(invoice, settled.get(invoice.id)) }))
+    .filter(({ residual }) => exceeds(residual, 0));
+  const toCollect = open.filter(({ invoice }) => invoice.cycle === "attiva");
+  const toPay = open.filter(({ invoice }) => invoice.cycle === "passiva");
+  const asked = { attiva: toCollect, passiva: toPay, both: open }[cycles[intent] ?? "both"];
 
   const guidance = {
     action:
@@ -38,9 +41,33 @@ export function settlementGuidanceAnswer(context: AiContext, intent: Operational
       ...guidance,
     };
   }
+  const amounts = [
+    asked !== toPay && amountsLine(context, "Da incassare", toCollect),
+    asked !== toCollect && amountsLine(context, "Da pagare", toPay),
+  ];
   return {
-    situation: `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${toCollect.length} da incassare e ${toPay.length} da pagare). Residuo da incassare ${formatEuro(sumMoney(toCollect, residual))}, da pagare ${formatEuro(sumMoney(toPay, residual))}.`,
+    situation: [
+      `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${toCollect.length} da incassare e ${toPay.length} da pagare).`,
+      ...amounts.filter(Boolean),
+    ].join(" "),
     missing: "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata.",
     ...guidance,
   };
+}
+
+interface OpenInvoice {
+  invoice: Invoice;
+  residual: number;
+}
+
+/** The whole amount, and who makes up most of it. */
+function amountsLine(context: AiContext, label: string, open: OpenInvoice[]): string {
+  if (open.length === 0) return "";
+  const totalOf = (invoices: OpenInvoice[]) => sumMoney(invoices, ({ residual }) => residual);
+  const parties = [...groupBy(open, ({ invoice }) => invoice.customerId).values()]
+    .map((invoices) => ({ name: invoiceCounterpartyName(context, invoices[0]!.invoice), total: totalOf(invoices) }))
+    .sort(descending(({ total }) => total));
+  const largest = firstOf(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`);
+  const others = parties.length > 3 ? `; altri ${parties.length - 3}` : "";
+  return `${label} ${formatEuro(totalOf(open))}: ${largest}${others}.`;
 }

@@ -1,10 +1,12 @@
 import type { NormativeRadarImpact, StudioClosureSummary } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
+import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { openDeadlines } from "../open-work";
+import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { firstOf, hasModule, type OperationalAnswerParts } from "./parts";
+import { firstOf, type OperationalAnswerParts } from "./parts";
 
 // What the accounting firm's own roles ask.
 
@@ -28,7 +30,7 @@ export function studioQueueAnswer(context: AiContext): OperationalAnswerParts {
     action: urgent[0]
       ? `Apri '${urgent[0].title}' per ${urgent[0].companyName} e risolvi il motivo: ${urgent[0].reason}`
       : deadlines[0]
-        ? `Apri '${deadlines[0].title}' per ${deadlines[0].companyName}.`
+        ? closeSentence(`Apri '${deadlines[0].title}' per ${deadlines[0].companyName}`)
         : "Aggiorna il pacchetto verifica e assegna il prossimo lavoro ai collaboratori.",
     professional:
       "Le priorita sono orientate a rischio e scadenza. Il professionista responsabile deve validare invii, versamenti e chiusure definitive.",

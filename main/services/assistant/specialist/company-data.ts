@@ -1,6 +1,7 @@
 import { isVatRelevantInvoice } from "../../../../shared/amounts";
 import { formatEuro } from "../../../../shared/format";
 import { cents } from "../../../../shared/money";
+import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import {
   countOpenActiveInvoices,
@@ -10,6 +11,7 @@ import {
   unclassifiedLines,
 } from "../figures";
 import { openDeadlines } from "../open-work";
+import { hasModule } from "../roles";
 import { conciseAnswer } from "../text";
 import { auditSummaryLine, limitsLine, listLine, numbersLine, priorityLabel } from "./lines";
 
@@ -20,6 +22,11 @@ function relevantInvoices({ invoices }: AiContext) {
   const relevant = invoices.filter(isVatRelevantInvoice);
   const issued = relevant.filter(({ cycle }) => cycle === "attiva");
   return { unclassified: unclassifiedLines(issued).length, received: relevant.length - issued.length };
+}
+
+/** To whom the journal is closed it would seem empty. */
+function seesJournal(context: AiContext): boolean {
+  return hasModule(context, "contabilita");
 }
 
 function countSdiAlerts({ invoices }: AiContext): number {
@@ -43,9 +50,11 @@ export function dataQuality(context: AiContext): string {
   const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
   const open = countOpenActiveInvoices(invoices);
   return conciseAnswer([
-    `Risposta: controlli qualita dati per ${companyName}.`,
+    closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
     numbersLine(context),
-    `Quadratura prima nota: Dare ${formatEuro(debit)} / Avere ${formatEuro(credit)} - ${cents(debit) === cents(credit) ? "quadrata" : "NON quadrata"}.`,
+    seesJournal(context)
+      ? `Quadratura prima nota: Dare ${formatEuro(debit)} / Avere ${formatEuro(credit)} - ${cents(debit) === cents(credit) ? "quadrata" : "NON quadrata"}.`
+      : undefined,
     mismatched > 0
       ? `Fatture: ${mismatched} documenti con totali non coerenti alle righe.`
       : `Fatture: totali coerenti sulle ${invoices.length} fatture visibili.`,
@@ -60,7 +69,7 @@ export function dataQuality(context: AiContext): string {
 export function studioQueue(context: AiContext): string {
   const { companyName, companyCount, invoices, movements, reviewDocuments, professionalNotes } = context;
   return conciseAnswer([
-    `Risposta: coda studio per ${companyName}.`,
+    closeSentence(`Risposta: coda studio per ${companyName}`),
     `Perimetro: ${companyCount} aziende, ${invoices.length} fatture, ${movements.length} movimenti.`,
     listLine(
       "Scadenze",
@@ -94,7 +103,7 @@ export function priorities(context: AiContext): string {
         `${place + 1}. ${priorityLabel(priority)} - ${title}: ${actionLabel}.`,
     );
   return conciseAnswer([
-    `Risposta: priorita operative per ${context.companyName}.`,
+    closeSentence(`Risposta: priorita operative per ${context.companyName}`),
     work.join("\n") || "Non risultano urgenze operative sul perimetro dati attuale.",
     numbersLine(context),
     auditSummaryLine(context),
@@ -106,11 +115,12 @@ export function priorities(context: AiContext): string {
 export function vatEstimate(context: AiContext): string {
   const { companyName, kpis, invoiceVat, movements } = context;
   const { debit, credit } = journalSides(movements);
+  const journal = seesJournal(context) ? `, prima nota Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}` : "";
   return conciseAnswer([
-    `Risposta: IVA stimata ${formatEuro(kpis.vatPayable)} per ${companyName}.`,
+    closeSentence(`Risposta: IVA stimata ${formatEuro(kpis.vatPayable)} per ${companyName}`),
     `Controllo: IVA vendite ${formatEuro(invoiceVat.salesVat)}, IVA acquisti ${formatEuro(invoiceVat.purchaseVat)}, saldo da fatture ${formatEuro(invoiceVat.balance)}.`,
     `Esito: possibile ${kpis.vatPayable >= 0 ? "debito" : "credito"} IVA sui dati caricati.`,
-    `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}, prima nota Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}.`,
+    `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,
     auditSummaryLine(context),
     "Azione: genera registri e liquidazione solo dopo fatture passive, note credito, reverse/split e riconciliazioni.",
   ]);
@@ -138,7 +148,7 @@ export function invoiceCheck(context: AiContext): string {
   const open = countOpenActiveInvoices(invoices);
   const alerts = countSdiAlerts(context);
   return conciseAnswer([
-    `Risposta: controllo fatture e SDI per ${companyName}.`,
+    closeSentence(`Risposta: controllo fatture e SDI per ${companyName}`),
     `Fatture attive totali: ${issued}. Fatture aperte SDI: ${open}. Fatture passive: ${received}. Alert SDI: ${alerts}.`,
     alerts > 0
       ? "Rischio: gestire code/scarti SDI prima della chiusura amministrativa."
@@ -155,7 +165,7 @@ export function monthlyMargin(context: AiContext): string {
   const { companyName, kpis } = context;
   const { unclassified, received } = relevantInvoices(context);
   return conciseAnswer([
-    `Risposta: margine mese ${formatEuro(kpis.grossMargin)} per ${companyName}.`,
+    closeSentence(`Risposta: margine mese ${formatEuro(kpis.grossMargin)} per ${companyName}`),
     `Numeri: ricavi ${formatEuro(kpis.revenueMonth)}, costi ${formatEuro(kpis.costMonth)}, EBITDA YTD ${formatEuro(kpis.ebitda)}.`,
     kpis.grossMargin < 0
       ? "Esito: margine negativo, da analizzare subito."

@@ -1,5 +1,6 @@
 import type { Priority } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { countOpenActiveInvoices } from "../figures";
 
@@ -37,7 +38,7 @@ export function limitsLine(context: AiContext, unclassified: number, received: n
   ].filter(Boolean);
   return limits.length > 0
     ? `Limite: conclusione non definitiva per ${limits.join(", ")}.`
-    : `Limite: analisi basata sui dati presenti in Telvara per ${context.companyName}.`;
+    : closeSentence(`Limite: analisi basata sui dati presenti in Telvara per ${context.companyName}`);
 }
 
 /** "Scadenze: ... ; ... ." with the first three, or what is said when there are none. */

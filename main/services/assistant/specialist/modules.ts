@@ -1,6 +1,7 @@
 import type { KnowledgeModule, SdiState } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney } from "../../../../shared/money";
+import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { issuedInvoices, journalSides } from "../figures";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
@@ -120,7 +121,7 @@ export function createKnowledgeModuleAnswer(
     module === "automazioni" ? automationLines(context) : module && readingLines(readings[module]?.(context));
   if (!lines) return undefined;
   return conciseAnswer([
-    `Sulla base dei dati disponibili nella sessione corrente per ${context.companyName}.`,
+    closeSentence(`Sulla base dei dati disponibili nella sessione corrente per ${context.companyName}`),
     profileIntroLine(context),
     ...lines,
   ]);

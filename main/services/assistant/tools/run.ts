@@ -1,0 +1,95 @@
+import type { AiAction, AiToolEvidence, OperationalIntent, ReadTool } from "../../../../shared/contracts";
+import type { AiContext } from "../context";
+import { normalizeQuestion } from "../text";
+import { readTools } from "./read-tools";
+
+/** What the tools say to one question. */
+export interface ToolRun {
+  tools: AiToolEvidence[];
+  actions: AiAction[];
+  /** The same for a language model. */
+  promptContext: string;
+}
+
+const toolsByIntent: Record<OperationalIntent, ReadTool[]> = {
+  cosa_devo_fare_oggi: ["studio_queue", "tax_deadlines", "document_gaps"],
+  fattura_non_inviata: ["invoice_exceptions", "sdi_monitor"],
+  stato_sdi: ["sdi_monitor", "invoice_exceptions"],
+  fattura_da_registrare: ["invoice_exceptions", "accounting_balance"],
+  documento_mancante: ["document_gaps", "studio_queue"],
+  f24_da_pagare: ["f24_monitor", "tax_deadlines"],
+  f24_senza_quietanza: ["f24_monitor", "document_gaps"],
+  movimento_banca_non_riconciliato: ["bank_reconciliation", "accounting_balance"],
+  prima_nota_non_quadrata: ["accounting_balance"],
+  iva_da_controllare: ["accounting_balance", "tax_deadlines"],
+  scadenza_fiscale: ["tax_deadlines", "f24_monitor"],
+  ravvedimento_operoso: ["tax_deadlines", "f24_monitor"],
+  bilancio_gestionale: ["financial_summary", "accounting_balance"],
+  margini_costi_ricavi: ["financial_summary"],
+  attivita_kanban: ["studio_queue"],
+  richiesta_cliente: ["document_gaps", "studio_queue"],
+  coda_commercialista: ["studio_queue", "document_gaps", "tax_deadlines"],
+  report_studio: ["financial_summary", "studio_queue"],
+  sicurezza_backup: ["core_sync"],
+  core_sync: ["core_sync"],
+  chiusura_contabile: ["closure_gate", "document_gaps", "accounting_balance"],
+  radar_normativo: ["normative_radar", "tax_deadlines"],
+  dove_registro_incasso: ["invoice_exceptions", "bank_reconciliation", "accounting_balance"],
+  registra_incasso_fattura: ["invoice_exceptions", "bank_reconciliation", "accounting_balance"],
+  registra_pagamento_fornitore: ["invoice_exceptions", "bank_reconciliation", "accounting_balance"],
+  partite_aperte: ["invoice_exceptions", "bank_reconciliation"],
+  fattura_non_visibile_incassi: ["invoice_exceptions", "core_sync"],
+  pagamento_parziale: ["invoice_exceptions", "bank_reconciliation"],
+  incasso_parziale: ["invoice_exceptions", "bank_reconciliation"],
+  prima_nota_incasso: ["invoice_exceptions", "accounting_balance"],
+  movimento_banca_riconciliazione: ["bank_reconciliation", "accounting_balance"],
+};
+
+/** The pieces of a question, also within its words, that call for a tool. */
+const keywords: [ReadTool, string[]][] = [
+  ["financial_summary", ["ricavi", "costi", "margine", "ebitda", "bilancio", "conto economico"]],
+  ["invoice_exceptions", ["fattura", "fatture", "nota di credito", "nota di debito"]],
+  ["sdi_monitor", ["sdi", "scarto", "consegna", "inviata"]],
+  ["accounting_balance", ["prima nota", "dare", "avere", "quadratura", "registrazione"]],
+  ["tax_deadlines", ["scadenza", "lipe", "iva annuale", "cu", "770", "inps"]],
+  ["f24_monitor", ["f24", "quietanza", "codice tributo"]],
+  ["bank_reconciliation", ["banca", "riconciliazione", "estratto conto"]],
+  ["studio_queue", ["studio", "commercialista", "attivita", "priorita", "oggi", "kanban"]],
+  ["document_gaps", ["documento", "allegato", "mancante", "richiesta cliente"]],
+  [
+    "closure_gate",
+    ["chiusura contabile", "chiusura mensile", "chiusura periodo", "checklist chiusura", "gate chiusura"],
+  ],
+  ["normative_radar", ["radar normativo", "novita fiscale", "novita normativa", "impatto normativo", "cosa cambia"]],
+  ["core_sync", ["core", "sync", "sincronizzazione", "server", "backup", "sicurezza"]],
+];
+
+/** Counts in the data what a question is about. Without an intent its words decide which tools run. */
+export function executeAiReadTools(
+  question: string,
+  intent: OperationalIntent | undefined,
+  context: AiContext,
+): ToolRun {
+  const selected = intent ? toolsByIntent[intent] : toolsByWords(question);
+  const results = selected.map((id) => ({ id, ...readTools[id](context) }));
+  const tools = results.map(({ id, label, recordCount, summary }) => ({ id, label, recordCount, summary }));
+  return {
+    tools,
+    actions: uniqueActions(results.map(({ action }) => ({ tone: "primary", ...action, companyId: context.companyId }))),
+    promptContext:
+      tools.map(({ id, summary }) => `[${id}] ${summary}`).join("\n") ||
+      "Nessuno strumento dati aggiuntivo necessario per questa domanda.",
+  };
+}
+
+function toolsByWords(question: string): ReadTool[] {
+  const text = normalizeQuestion(question);
+  const called = keywords.filter(([, pieces]) => pieces.some((piece) => text.includes(piece)));
+  return called.slice(0, 4).map(([id]) => id);
+}
+
+/** One button for each view. */
+function uniqueActions(actions: AiAction[]): AiAction[] {
+  const isFirst = ({ view }: AiAction, place: number) => actions.findIndex((action) => action.view === view) === place;
+  return actions.filter(isFirst).slice(0, 3);
+}
