@@ -1,4 +1,5 @@
 import { accounting } from "./accounting";
+import { assistant } from "./assistant";
 import { cash } from "./cash";
 import { invoicing } from "./invoicing";
 import { pec } from "./pec";
@@ -21,6 +22,7 @@ export const areas: Area[] = [
   vat,
   pec,
   studio,
+  assistant,
   support,
   updates,
   tutorial,

@@ -1,4 +1,4 @@
-import type { PermissionCode, RoleId, Scope } from "./contracts";
+import type { PermissionCode, RoleId, Scope, WorkProfile } from "./contracts";
 
 // What a session's roles allow, beyond single requests. Without a session nothing is allowed.
 
@@ -37,4 +37,12 @@ export function canManageKanbanWorkflow(session: Scope | undefined): boolean {
   return (
     canSeeStudioPrivate(session) || hasRole(session, "role-admin") || sessionHasPermission(session, "accounting:manage")
   );
+}
+
+/** Whose work a user does: it decides what he is shown first. */
+export function workProfile(scope: Scope): WorkProfile {
+  if (scope.scope === "platform") return "amministratore";
+  if (hasRole(scope, "role-studio")) return "commercialista";
+  const keepsBooks = hasRole(scope, "role-accountant") || sessionHasPermission(scope, "accounting:manage");
+  return keepsBooks ? "contabile" : "cliente";
 }

@@ -2,6 +2,7 @@ import { showListsFromStart } from "../records/list-places";
 import type { DetailKind, ModalName } from "../records/names";
 import { storeSidebarCollapsed, storeTheme } from "../records/preferences";
 import { appState, sets } from "../records/state";
+import { showNewest } from "../ui/conversation";
 import { nothing } from "../ui/html";
 import { telvara } from "./bridge";
 import { openEntityDetail } from "./detail";
@@ -79,6 +80,8 @@ export const shell: Area = {
     "password-change": { submit: submitPasswordChange },
     "legal-acceptance": { submit: submitLegalAcceptance, busyLabel: "Salvataggio..." },
   },
+
+  drawn: { conversations: showNewest },
 
   controls: {
     "data-view": {

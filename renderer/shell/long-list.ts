@@ -4,12 +4,16 @@ import { html, type Markup } from "../ui/html";
 /** How many rows are drawn at first, and how many more at each step. */
 const step = 50;
 
+function shownLength(id: string): number {
+  return step + (appState.listSteps[id] ?? 0) * step;
+}
+
 /**
  * A list that may hold thousands of rows: its first ones, and a button for the next. A list with pages of its own uses
  * `pagination` instead. `id` names the list on the page.
  */
 export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup): Markup {
-  const length = step + (appState.listSteps[id] ?? 0) * step;
+  const length = shownLength(id);
   return html`
     ${draw(rows.slice(0, length))}
     ${
@@ -20,6 +24,17 @@ export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row
           ${length} di ${rows.length}
         </div>`
     }`;
+}
+
+/** The same for what is read from its end, as a conversation is: its last rows, and a button for those before. */
+export function longListFromEnd<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup): Markup {
+  const length = shownLength(id);
+  return html`
+    ${
+      rows.length > length &&
+      html`<button type="button" class="button small" data-longer-list="${id}">Mostra i precedenti</button>`
+    }
+    ${draw(rows.slice(-length))}`;
 }
 
 export function lengthenList(id: string): void {

@@ -4,7 +4,6 @@ import {
   canEditCompanyData,
   canManageInvoices,
   canUseCash,
-  isModuleEnabled,
   isStudioOnlyUser,
   visibleCompanies,
 } from "../records/access";
@@ -57,9 +56,7 @@ function renderPrimaryAction(): Content {
       canOpenModal("company") &&
       html`<button type="button" class="button primary" data-modal="company">+ Nuova azienda</button>`,
     !isStudioOnlyUser() && newInvoice,
-    isModuleEnabled("ai") &&
-      canOpenView("ai") &&
-      html`<button type="button" class="button" data-view="ai">Apri Kelvo</button>`,
+    view !== "ai" && canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Apri Kelvo</button>`,
   ];
   return choices.find(Boolean);
 }

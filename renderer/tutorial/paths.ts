@@ -449,7 +449,7 @@ function buildAssistantPath(): TutorialPath {
         target: "#ai-question",
         title: "Scrivi una domanda concreta",
         purpose: "Una domanda con periodo e argomento porta alla cifra giusta.",
-        instruction: 'Scrivi per esempio "Quali fatture scadono questo mese?".',
+        instruction: 'Scrivi per esempio "Quanto margine ho fatto questo mese?".',
         result: "La domanda e pronta, ma non ancora inviata.",
         interaction: { event: "input", requireValue: true, delayMs: 500 },
         place: places.assistant,

@@ -18,7 +18,6 @@ const awaitedHandlers = [
   "detail management-item",
   "form platform-user",
   "modal kanbanCard",
-  "view ai",
   "view management",
 ];
 const awaitedMarkup = ["action open-legal"];

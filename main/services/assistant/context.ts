@@ -1,4 +1,4 @@
-import { sessionHasPermission } from "../../../shared/authorization";
+import { sessionHasPermission, workProfile } from "../../../shared/authorization";
 import type {
   AccountingMovement,
   AiOperationalRole,
@@ -51,7 +51,7 @@ import { computeF24OperationalItems } from "../studio/f24";
 import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
-import { getWorkQueue, workProfile } from "../studio/work-queue";
+import { getWorkQueue } from "../studio/work-queue";
 import { computeVatRegisters } from "../vat/registers";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";

@@ -1,4 +1,4 @@
-import { hasRole, sessionHasPermission } from "../../../shared/authorization";
+import { workProfile } from "../../../shared/authorization";
 import type {
   CompanySelection,
   Priority,
@@ -21,14 +21,6 @@ export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: Compan
   const profile = workProfile(selected);
   const seesPrivate = canSeeStudioPrivate(selected);
   return queues[profile](scopedCompanyIds(data, selected).map((id) => companyWork(data, id, profile, seesPrivate)));
-}
-
-/** Whose work a user sees. */
-export function workProfile(scope: Scope): WorkProfile {
-  if (scope.scope === "platform") return "amministratore";
-  if (hasRole(scope, "role-studio")) return "commercialista";
-  const keepsBooks = hasRole(scope, "role-accountant") || sessionHasPermission(scope, "accounting:manage");
-  return keepsBooks ? "contabile" : "cliente";
 }
 
 /** Whose work each profile sees, and in which order. */

@@ -1,15 +1,18 @@
 export interface AssistantState {
-  aiLoading: boolean;
+  /** What stands in the question field. */
   aiDraft: string;
-  aiPendingQuestion?: string;
-  /** The next render scrolls the conversation to its end. */
-  aiScrollToEnd: boolean;
+  aiPendingQuestion?: PendingQuestion;
+}
+
+/** A question whose answer is awaited. */
+export interface PendingQuestion {
+  text: string;
+  /** The client that it is about, where its user works on one at a time. */
+  companyId?: string;
+  /** The last message before it: it may be stored, and even answered, before the page hears of its answer. */
+  after?: string;
 }
 
 export function assistantState(): AssistantState {
-  return {
-    aiLoading: false,
-    aiDraft: "",
-    aiScrollToEnd: false,
-  };
+  return { aiDraft: "" };
 }

@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
-import { type AiContext, aiContext } from "../../../main/services/assistant/context";
-import { createSessionUser } from "../../../shared/auth";
 import type { CollectionKey, Scope, Snapshot } from "../../../shared/contracts";
 import { fullSecurityLog } from "../../support/archive";
+import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
 
 /** The firm's archive with one record more of each kind that the assistant reads, for Alfa and for Beta. */
@@ -32,11 +31,6 @@ function fullArchive(): Snapshot {
     sdiLogs: [{ invoiceId: "alfa-attiva-1" }, { invoiceId: "beta-attiva-1" }],
   };
   return { ...data, ...added } as Snapshot;
-}
-
-function contextOf(data: Snapshot, userId: string, companyId?: string, rights: Partial<Scope> = {}): AiContext {
-  const user = data.users.find(({ id }) => id === userId)!;
-  return aiContext(data, { ...createSessionUser(data, user), ...rights }, { companyId }, { connected: false });
 }
 
 test.each([
@@ -74,7 +68,9 @@ test("a list is there for whom its area is open", () => {
   expect(closed("partner")).toEqual(channels);
   expect(closed("bookkeeper")).toEqual([...channels, ...studio].sort());
   expect(closed("manager")).toEqual([...books, ...studio].sort());
-  expect(filled("clerk")).toEqual(["enabledModules", "invoices", "workItems", "kanbanCards"]);
+  expect(filled("clerk")).toEqual([
+    ...["enabledModules", "customers", "invoices", "settledInvoices", "workItems", "kanbanCards"],
+  ]);
   // An area asks for its permission, too.
   expect(closed("partner", { permissionCodes: ["reports:read"] })).toEqual(
     [...channels, "costRevenueItems", "movements", "vatLiquidations", "vatRegisters"].sort(),

@@ -101,7 +101,9 @@ function totalOf(lines: BalanceLine[]): number {
 }
 
 function openControls(controls: BalanceReport["regimeControls"]): string[] {
-  return controls.filter(({ status }) => status !== "ok").map(({ title, detail }) => `${title}: ${detail}`);
+  return controls
+    .filter(({ status }) => status !== "ok")
+    .map(({ title, detail }) => `${title}: ${detail.replace(/\.$/, "")}`);
 }
 
 function economicReading(result: number, balance: BalanceReport): string {

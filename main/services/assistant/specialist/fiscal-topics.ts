@@ -48,10 +48,10 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["nota di credito", "nota di debito", "td04", "td05"],
+    names: ["nota di credito", "note di credito", "nota di debito", "note di debito", "td04", "td05"],
     lines: (question) => [
       "Risposta: una nota di variazione va collegata alla fattura di origine; cliente, valuta, righe, aliquote e motivo della rettifica devono essere coerenti.",
-      holds(question, "nota di debito", "td05")
+      holds(question, "nota di debito", "note di debito", "td05")
         ? "TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica."
         : "TD04 riduce o storna il documento originario, totalmente o parzialmente.",
       "Contabilita e IVA: registra solo la differenza, con il segno corretto, ed evita di duplicare la fattura di origine.",
@@ -70,12 +70,14 @@ const topics: Topic[] = [
   {
     names: [
       "rateo",
+      "ratei",
       "risconto",
+      "risconti",
       "costo ammortizzato",
       "svalutazione crediti",
       "fondo svalutazione",
-      "cespite",
-      "ammortamento",
+      "cespit",
+      "ammortament",
     ],
     lines: () => [
       "Risposta: la scrittura segue la competenza economica e il principio contabile OIC applicabile, non la sola data di pagamento.",

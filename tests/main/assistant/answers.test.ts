@@ -1,0 +1,311 @@
+import { expect, test } from "vitest";
+import type { AiContext } from "../../../main/services/assistant/context";
+import { createOperationalAiAnswer } from "../../../main/services/assistant/operational/answers";
+import { classifyOperationalIntent } from "../../../main/services/assistant/operational/intents";
+import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
+import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
+import { createSessionUser } from "../../../shared/auth";
+import { workProfile } from "../../../shared/authorization";
+import { contextOf } from "../../support/assistant";
+import { invoice } from "../../support/books";
+import { firmOn, unpaid } from "../../support/firm";
+import { application } from "../../support/requests";
+
+test.each([
+  ["La fattura non la vedo negli incassi", "fattura_non_visibile_incassi"],
+  ["Non vedo la fattura tra le partite aperte", "partite_aperte"],
+  ["Chi mi deve ancora dei soldi?", "partite_aperte"],
+  ["Dove registro l'incasso?", "dove_registro_incasso"],
+  ["Posso chiudere il mese?", "chiusura_contabile"],
+  ["Ci sono segnalazioni normative?", "radar_normativo"],
+  ["Ho pagato l'F24 ma manca la ricevuta", "f24_senza_quietanza"],
+  ["La fattura non è stata inviata allo SDI: qual è lo stato SDI?", "stato_sdi"],
+  ["La fattura È ARRIVATA?", "stato_sdi"],
+  ["Devo registrare la fattura: manca il documento", "fattura_da_registrare"],
+  ["Cosa c’è da fare?", "cosa_devo_fare_oggi"],
+  ["Quali sono le prossime\nscadenze?", undefined],
+  ["Buona fortuna", undefined],
+])("%j asks about %s", (question, intent) => {
+  expect(classifyOperationalIntent(question)).toBe(intent);
+});
+
+/** The four texts of an operational answer, without their labels. */
+function answerTo(question: string, context: AiContext): string[] {
+  const [, ...lines] = createOperationalAiAnswer(question, context)!.content.replaceAll("\u00a0", " ").split("\n");
+  return lines.map((line) => line.slice(line.indexOf(": ") + 2));
+}
+
+test("whoever asks what is owed to him hears the amounts that the open items show", () => {
+  const data = unpaid(firmOn("2026-05-15"), "alfa-attiva-1", "alfa-attiva-3");
+  const note = { id: "n", companyId: "alfa", type: "TD04", relatedInvoiceId: "alfa-attiva-3", amountDue: 220 };
+  const credited = { ...data, invoices: [invoice({ ...note, accountingMovementId: "m" }), ...data.invoices] };
+  // The journal is closed to Alfa's own people, what is collected isn't.
+  for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
+    const context = contextOf(credited, userId, "alfa");
+    expect(answerTo("Chi mi deve ancora dei soldi?", context)[0]).toBe(
+      "Nei dati visibili risultano 4 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da incassare 3.440,00 €: Cliente di alfa 3.440,00 €. Da pagare 488,00 €: Fornitore di alfa 488,00 €.",
+    );
+    expect(answerTo("Come registro un pagamento parziale?", context)[0]).toBe(
+      "Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da pagare 488,00 €: Fornitore di alfa 488,00 €.",
+    );
+  }
+});
+
+const blocked = { companyName: "Alfa S.r.l.", period: "2026-04", status: "bloccata", completionPercentage: 40 };
+const closures = [
+  { ...blocked, status: "pronta", blockers: [], warnings: [] },
+  { ...blocked, counts: { completed: 2, total: 5, blocked: 1 }, blockers: [{ title: "IVA", detail: "Da chiudere." }] },
+];
+const impact = {
+  status: "nuovo",
+  title: "LIPE",
+  summary: "Da inviare.",
+  recommendedAction: "Invia.",
+  missingData: ["F24"],
+};
+
+/** What the user asks, what the data hold, and how the texts of the answer begin. */
+const answers: [userId: string, question: string, data: object, texts: string[]][] = [
+  [
+    "manager",
+    "Quali fatture devo spedire?",
+    {
+      invoices: [1, 2, 3, 4, 5, 6, 7].map((n) =>
+        invoice({ number: `${n}`, state: n > 1 ? "emessa" : "bozza", sdiState: "non_inviata" }),
+      ),
+    },
+    [
+      "7 fatture attive risultano non inviate allo SDI: TD01 1/2026; TD01 2/2026; TD01 3/2026; TD01 4/2026; TD01 5/2026; altre 2.",
+      "1 sono ancora in bozza.",
+    ],
+  ],
+  [
+    "manager",
+    "Qual è lo stato SDI?",
+    { invoices: [invoice({ number: "8", sdiState: "scartata" }), invoice({ state: "archiviata" })] },
+    [
+      "Stati visibili: non inviate 0, in coda 0, inviate 0, consegnate 0, scartate 1.",
+      "Non risultano log",
+      "Apri lo scarto di TD01 8/2026",
+    ],
+  ],
+  [
+    "bookkeeper",
+    "Quali documenti sono da registrare ora?",
+    {
+      invoices: [
+        invoice({ state: "emessa", sdiState: "non_inviata" }),
+        invoice({ number: "3", cycle: "passiva", state: "emessa", sdiState: "consegnata" }),
+      ],
+    },
+    ["1 fatture risultano senza movimento contabile collegato: TD01 3/2026."],
+  ],
+  [
+    "partner",
+    "Quali F24 devo pagare?",
+    {
+      f24Items: [
+        { status: "bloccato", title: "F24 IVA marzo", dueDate: "2026-05-14", amount: 100.1 },
+        { status: "preparato", dueDate: "2026-05-15", amount: 0.2 },
+        { status: "pagato", dueDate: "2026-01-16", amount: 7 },
+      ],
+    },
+    [
+      "2 F24 non risultano completati; 1 sono scaduti. Totale indicativo 100,30 €.",
+      "Prima del pagamento",
+      "Verifica subito ritardo, presupposti e possibile ravvedimento per 'F24 IVA marzo' con scadenza 14/05/2026.",
+      "Il caso richiede controllo",
+    ],
+  ],
+  [
+    "manager",
+    "Come funziona il ravvedimento?",
+    { f24Items: [] },
+    [
+      "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app. Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997",
+    ],
+  ],
+  [
+    "bookkeeper",
+    "Dare e avere quadrano?",
+    {
+      movements: [
+        { lines: [{ debit: 100, credit: 100 }] },
+        { description: "Cassa", lines: [{ debit: 50, credit: 40 }] },
+      ],
+    },
+    [
+      "La prima nota non quadra: Dare 150,00 €, Avere 140,00 €, differenza 10,00 €. Movimenti non bilanciati: 1.",
+      "La quadratura",
+      "Apri il movimento 'Cassa'",
+    ],
+  ],
+  [
+    "bookkeeper",
+    "Dare e avere quadrano?",
+    { movements: [{ lines: [{ debit: 1000.01, credit: 1000 }] }] },
+    ["La prima nota risulta quadrata: Dare 1.000,01 €, Avere 1.000,00 €, differenza 0,01 € su 1 movimenti."],
+  ],
+  [
+    "partner",
+    "Quali sono le prossime scadenze?",
+    {
+      deadlines: [
+        { status: "completata", title: "Fatta", dueDate: "2026-05-01" },
+        { status: "da_versare", type: "inps", title: "Contributi", dueDate: "2026-05-18" },
+      ],
+    },
+    ["1 scadenze fiscali aperte; 0 scadute. Prossime: Contributi 18/05/2026. Riferimento INPS 2026"],
+  ],
+  [
+    "partner",
+    "A che punto è la chiusura del periodo?",
+    { closureSummaries: closures },
+    [
+      "Alfa S.r.l., periodo 2026-04: stato bloccata, avanzamento 40%, 2/5 controlli completati e 1 bloccati.",
+      "1 blocchi impediscono la chiusura. Primo blocco: IVA - Da chiudere.",
+      "Risolvi 'IVA'",
+    ],
+  ],
+  [
+    "partner",
+    "Cosa dice il radar normativo?",
+    {
+      normativeRadar: [
+        { ...impact, level: "attenzione" },
+        { ...impact, level: "critica", status: "non_applicabile" },
+        { ...impact, level: "alta", title: "F24", professionalValidation: true },
+      ],
+    },
+    [
+      "2 impatti aperti. Priorita alta: F24. Da inviare.",
+      "F24",
+      "Invia. Dopo il controllo",
+      "Il caso richiede controllo del professionista sulla fonte",
+    ],
+  ],
+  [
+    "partner",
+    "Prepara il report",
+    {
+      studioReports: [
+        { title: "Aprile", generatedAt: "2026-05-02T09:00:00.000Z" },
+        { title: "Maggio", generatedAt: "2026-06-01T08:00:00.000Z", metrics: { openIssues: 2, margin: 10 } },
+      ],
+    },
+    ["Ultimo report: 'Maggio', generato il 01/06/2026. Punti aperti 2; margine 10,00 €."],
+  ],
+  [
+    "manager",
+    "Cosa c'è nella bacheca delle attività?",
+    {
+      kanbanCards: [
+        { status: "archived", title: "Vecchia", dueDate: "2026-01-01" },
+        { status: "todo", title: "Banca", assignee: "nessuno" },
+        { status: "doing", title: "IVA", dueDate: "2026-05-14", priority: "high" },
+      ],
+    },
+    [
+      "2 schede Kanban aperte, 1 scadute e 1 non assegnate.",
+      "Le schede",
+      "Apri 'IVA'",
+      "Il caso richiede controllo del professionista.",
+    ],
+  ],
+  [
+    "partner",
+    "Quali richieste ha il cliente?",
+    { documentRequests: [{ status: "respinta", title: "Visura" }, { status: "verificata" }] },
+    [
+      "1 richieste cliente aperte: 0 in attesa e 0 caricate o in verifica.",
+      "Visura (respinta)",
+      "Controlla il fascicolo",
+    ],
+  ],
+  [
+    "manager",
+    "Ho un backup?",
+    { security: { settings: { encryptionAtRest: true }, recentEvents: [] } },
+    [
+      "Archivio cifrato attivo; MFA non attiva; ultimo backup non disponibile; eventi falliti recenti 0.",
+      "Non risulta",
+      "Crea un backup cifrato",
+    ],
+  ],
+  [
+    "user-admin",
+    "Il server funziona?",
+    { core: { connected: true, revision: 42 } },
+    ["La sessione usa il gateway centrale Telvara Core, revisione dati 42."],
+  ],
+  // At break-even the balance has no line for the result.
+  [
+    "manager",
+    "Com'è la situazione economica?",
+    {
+      balance: {
+        year: 2026,
+        profitAndLoss: [
+          { code: "705.002", amount: 9 },
+          { code: "610.001", amount: -9 },
+        ],
+        assets: [],
+        liabilities: [],
+        closingSteps: [],
+        regimeControls: [],
+      },
+    },
+    ["Analisi di bilancio gestionale 2026. Conto economico: risultato 0,00 €."],
+  ],
+  // What is closed to the user
+  [
+    "bookkeeper",
+    "Da quale cliente devo cominciare?",
+    {},
+    [
+      "Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile o non espone dati alla sessione corrente.",
+    ],
+  ],
+  ["manager", "Posso chiudere il mese?", {}, ["La chiusura contabile guidata e riservata"]],
+  [
+    "partner",
+    "Come va il bilancio gestionale?",
+    { balance: undefined, companyCount: 3 },
+    ["Non e disponibile", "Seleziona una sola azienda"],
+  ],
+];
+
+test.each(answers)("%s asks %j", (userId, question, data, texts) => {
+  const context = { ...contextOf(firmOn("2026-05-15"), userId, "alfa"), ...data } as AiContext;
+  const answer = answerTo(question, context);
+  expect(texts.map((text, place) => answer[place]!.slice(0, text.length))).toEqual(texts);
+});
+
+const refusals =
+  /^Non ho elementi sufficienti|^Questa richiesta non rientra|non e disponibile nel perimetro|e riservat[ao]/m;
+
+test("the questions that are offered lead to answers", async () => {
+  const app = application(firmOn("2026-05-15"));
+  for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
+    const session = createSessionUser(app.data, app.data.users.find(({ id }) => id === userId)!);
+    const offered = quickPrompts[workProfile(session)].filter(
+      ({ ofStudio }) => !ofStudio || session.enabledModules.includes("studio"),
+    );
+    expect(offered.length).toBeGreaterThan(2);
+    for (const { question } of offered) {
+      const { content } = await app.command(userId, "ai.ask", { question, companyId: "alfa" });
+      expect(content, question).not.toMatch(refusals);
+    }
+  }
+});
+
+test("every reference question has an answer", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const unanswered: string[] = [];
+  for (const { area, question } of aiProfessionalBenchmarkCases) {
+    const userId = area === "sicurezza" ? "manager" : "partner";
+    const { content } = await app.command(userId, "ai.ask", { question, companyId: "alfa" });
+    if (refusals.test(content)) unanswered.push(question);
+  }
+  expect(unanswered).toEqual([]);
+});

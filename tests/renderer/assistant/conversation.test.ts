@@ -1,0 +1,106 @@
+import { expect, test } from "vitest";
+import type { AiMessage } from "../../../shared/contracts";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+/** A professional with two clients, who has opened Kelvo for the first of them. */
+async function openKelvo(answers: Answers = {}, aiMessages: AiMessage[] = []) {
+  const companyIds = ["company-initial", "company-other"];
+  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const app = application({ users, aiMessages });
+  const page = await openPage(app, answers);
+  await signInAs(page, "studio");
+  await page.getByRole("button", { name: "Kelvo", exact: true }).click();
+  const choose = (client: string) => page.getByLabel("Seleziona il cliente su cui lavorare").selectOption(client);
+  await choose("Azienda iniziale S.r.l.");
+  return {
+    app,
+    page,
+    choose,
+    field: page.getByLabel("Scrivi una domanda a Kelvo"),
+    said: page.getByRole("log").getByRole("article"),
+  };
+}
+
+test("a question is shown once, from its sending to its answer, and to its client alone", async () => {
+  let deliver = () => {};
+  const delivered = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  const { page, choose, field, said } = await openKelvo({
+    "ai.ask": async (_, send) => {
+      const answer = await send();
+      await delivered;
+      return answer;
+    },
+  });
+  await page.getByText("Ciao, sono Kelvo.").waitFor();
+  await field.fill("La prima nota");
+  await field.press("Shift+Enter");
+  await field.pressSequentially("quadra?");
+  await field.press("Enter");
+  await page.getByText("Sto elaborando la risposta").waitFor();
+  expect(await said.allInnerTexts()).toEqual([
+    expect.stringMatching(/^Tu\s+La prima nota\nquadra\?$/),
+    expect.anything(),
+  ]);
+  expect(await field.isDisabled()).toBe(true);
+  expect(await page.getByRole("button", { name: "Coda rossi" }).isDisabled()).toBe(true);
+
+  // The data come anew while the answer is still on its way.
+  await page.getByRole("button", { name: "Ricarica dati" }).click();
+  await expect
+    .poll(() => said.allInnerTexts())
+    .toEqual([expect.stringContaining("quadra?"), expect.stringContaining("Dare")]);
+  deliver();
+  await expect.poll(() => field.isEnabled()).toBe(true);
+  expect(await said.count()).toBe(2);
+  expect(await field.inputValue()).toBe("");
+
+  await choose("Altra azienda S.r.l.");
+  await page.getByText("Contesto attivo: Altra azienda S.r.l.", { exact: true }).waitFor();
+  expect(await said.count()).toBe(0);
+});
+
+test("without an answer the question is in the field again; what was typed beside it stays", async () => {
+  const { page, field, said } = await openKelvo({
+    "ai.ask": () => {
+      throw new Error("Il server non risponde.");
+    },
+  });
+  await field.fill("Quanta IVA?");
+  await field.press("Enter");
+  await page.getByText("Il server non risponde.").waitFor();
+  expect(await field.inputValue()).toBe("Quanta IVA?");
+  expect(await said.count()).toBe(0);
+
+  await field.fill("Ancora da finire");
+  await page.getByRole("button", { name: "Nota cliente" }).click();
+  await expect.poll(() => field.isEnabled()).toBe(true);
+  // Another view is opened without a question, and nothing is lost.
+  await page.getByRole("button", { name: "Fatture e documenti" }).click();
+  await page.getByRole("button", { name: "Kelvo", exact: true }).click();
+  expect(await field.inputValue()).toBe("Ancora da finire");
+});
+
+test("an answer leads to the views that its user may open, and says what it rests on", async () => {
+  const { app, page, field, said } = await openKelvo();
+  await field.fill("Quali F24 devo pagare? <b>");
+  await page.getByRole("button", { name: "Invia" }).click();
+  await page.getByText("Trasparenza della risposta").click();
+  await page.getByText("Motore della risposta").waitFor();
+  expect(await said.first().innerText()).toContain("<b>");
+  expect(
+    await page.getByRole("navigation", { name: "Azioni consigliate" }).getByRole("button").allTextContents(),
+  ).toEqual(["Apri F24 e banca", "Apri IVA e scadenze"]);
+  await page.getByRole("button", { name: "Apri F24 e banca" }).click();
+  expect(await page.locator("#cash-filter").inputValue()).toBe("f24");
+
+  await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
+  await page.getByRole("button", { name: "Nuova conversazione" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Nuova conversazione" }).click();
+  await page.getByText("Ciao, sono Kelvo.").waitFor();
+  expect(app.data.aiMessages.filter(({ userId }) => userId)).toEqual([]);
+});
