@@ -1,4 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
+import { workProfile } from "../../../shared/authorization";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
@@ -26,7 +27,7 @@ import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
 import { companyDeadlines, deadlineCollections } from "./deadlines";
 import { workCollections } from "./work-items";
-import { companyWork, workProfile } from "./work-queue";
+import { companyWork } from "./work-queue";
 
 // What a professional has to judge: risky documents, open deadlines, urgent work.
 

@@ -1,4 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
+import { workProfile } from "../../../shared/authorization";
 import { companyDefaults, noVatNumber } from "../../../shared/companies";
 import type {
   ClientDossier,
@@ -24,7 +25,7 @@ import { namesOfMissing } from "../registries/missing-data";
 import { computeVatRegisters } from "../vat/registers";
 import { caseCollections, companyCases, openDeadlines } from "./cases";
 import { companyReviews } from "./reviews";
-import { companyWork, workProfile } from "./work-queue";
+import { companyWork } from "./work-queue";
 
 // How each client stands: what is open of his work, and a score that sums it up.
 
