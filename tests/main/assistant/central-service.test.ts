@@ -35,13 +35,13 @@ const prompts = () => central.requests.filter(({ route }) => route === routes.ch
 
 test("the central service words an answer from the data of the companies that are asked about", async () => {
   const { ask } = await workstation("partner");
-  const { content, evidence } = await ask("Perché il margine è basso?");
+  const { content, evidence } = await ask("Perché i clienti pagano tardi?");
   expect(content).toBe("Risposta");
   expect(evidence).toMatchObject({
     answerMode: "local_model",
     engineLabel: "Kelvo Language Model (kelvo) con controlli specialistici Telvara",
   });
-  await ask("Perché il margine è basso?", "beta");
+  await ask("Perché i clienti pagano tardi?", "beta");
   const [firm, client] = prompts();
   expect(firm).toMatchObject({ temperature: 0.2, maxTokens: 180, conversationScope: "alfa:5" });
   expect(client.conversationScope).toBe("beta:1");
@@ -69,7 +69,7 @@ test("no secret is ever among what the service is told, and what the data say is
 test("a service that refuses takes nothing from the answer; with the conversation it forgets what it remembers", async () => {
   const { ask, clear } = await workstation("partner");
   central.next(routes.chat, () => ({ status: 503, body: { error: "Troppe richieste." } }));
-  const { content, evidence } = await ask("Perché il margine è basso?");
+  const { content, evidence } = await ask("Perché i clienti pagano tardi?");
   expect(content).not.toBe("");
   expect(evidence?.engineLabel).toMatch(/ambiente linguistico temporaneamente non disponibile$/);
   expect(await clear()).toEqual({ cleared: 2 });
