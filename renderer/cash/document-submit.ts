@@ -1,12 +1,12 @@
-import { largestAttachment, onlyMovesMoney } from "../../shared/cash";
+import { onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerPayload, CompanySelection } from "../../shared/contracts";
 import { activeCompanyCustomers, activeStudioCompanyId } from "../records/active-client";
 import { recordById } from "../records/records";
 import { telvara } from "../shell/bridge";
-import { readFileAsDataUrl } from "../shell/files";
+import { readAttachment } from "../shell/files";
 import { clearPersistedDraft, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
-import { chosen, WrongField } from "../ui/components";
+import { chosen } from "../ui/components";
 import { typedNumber } from "../ui/inputs";
 import {
   deductibilities,
@@ -25,18 +25,6 @@ export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   clearPersistedDraft(form);
   showSavedDocument(document);
   await loadAppData();
-}
-
-async function readAttachment(form: HTMLFormElement): Promise<Partial<CashLedgerPayload>> {
-  const [file] = form.querySelector<HTMLInputElement>('[name="attachmentFile"]')!.files!;
-  if (!file) return {};
-  if (file.size > largestAttachment) throw new WrongField("Allegato troppo grande: limite 5 MB.", "attachmentFile");
-  return {
-    attachmentName: file.name,
-    attachmentMimeType: file.type,
-    attachmentSize: file.size,
-    attachmentDataUrl: file.size > 0 ? await readFileAsDataUrl(file) : undefined,
-  };
 }
 
 /** F24 forms and bank statements leave out what their hidden fields hold. */

@@ -111,8 +111,14 @@ function keepSelectedInvoice(): void {
 function openInvoices({ invoiceId, cycle, search }: Arguments): void {
   if (cycle) appState.invoiceTab = cycle === "passive" ? "passive" : "active";
   if (search !== undefined) Object.assign(appState, allInvoices);
-  const found = recordById(appState.invoices, invoiceId);
-  if (found) showInvoice(found.id, found.cycle === "attiva" ? "active" : "passive", appState.globalSearch);
+  if (!invoiceId) return;
+  // With its cycle the invoice may still be on its way.
+  const tab = cycle ? appState.invoiceTab : tabOf(recordById(appState.invoices, invoiceId));
+  if (tab) showInvoice(invoiceId, tab, appState.globalSearch);
+}
+
+function tabOf(invoice: Invoice | undefined): typeof appState.invoiceTab | undefined {
+  return invoice && (invoice.cycle === "attiva" ? "active" : "passive");
 }
 
 /** A note keeps the invoice that was last chosen for one; every other document stands for itself. */

@@ -61,8 +61,8 @@ const latestIssueDate = remembered((invoices: Invoice[]) =>
 );
 
 /** The month of the latest invoice, for screens that open on a period; this month when there is none. */
-export function latestInvoicePeriod(): string {
-  return (latestIssueDate(activeCompanyInvoices()) ?? todayUtc()).slice(0, 7);
+export function latestInvoicePeriod(invoices = activeCompanyInvoices()): string {
+  return (latestIssueDate(invoices) ?? todayUtc()).slice(0, 7);
 }
 
 /** When the VAT figures of a month's quarter are due at the tax agency. */

@@ -2,10 +2,14 @@ import type {
   AreaModule,
   CashLedgerDocument,
   Invoice,
+  KanbanDepartment,
+  KanbanLink,
   KanbanStatus,
   LedgerAccount,
+  OperationalRole,
   Priority,
   RiskLevel,
+  RoleId,
   UserAccount,
 } from "../../shared/contracts";
 import { compareItalian } from "../../shared/lists";
@@ -53,6 +57,13 @@ export function activeCompanyUsers(companyId: string): UserAccount[] {
   return appState.users
     .filter((user) => user.active && user.scope === "company" && user.companyIds.includes(companyId))
     .sort((left, right) => compareItalian(left.fullName, right.fullName));
+}
+
+/** Who takes up what a company is asked for: its administrator, else an operator, else anybody. */
+export function defaultAssigneeForCompany(companyId: string): string | undefined {
+  const users = activeCompanyUsers(companyId);
+  const holder = (roleId: RoleId) => users.find(({ roleIds }) => roleIds.includes(roleId));
+  return (holder("role-admin") ?? holder("role-operator") ?? users[0])?.id;
 }
 
 export function userRoleNames({ roleIds }: Pick<UserAccount, "roleIds">): string {
@@ -105,4 +116,39 @@ export const kanbanStatuses: Record<KanbanStatus, string> = {
   done: "Completata",
   archived: "Archiviata",
   cancelled: "Annullata",
+};
+
+/** For whom a card waits. */
+export const kanbanRoles: Record<OperationalRole, string> = {
+  cliente: "Cliente",
+  contabile: "Contabile",
+  commercialista: "Commercialista",
+  admin: "Admin",
+  nessuno: "Nessuno",
+};
+
+export const kanbanDepartments: Record<KanbanDepartment, string> = {
+  amministrazione: "Amministrazione",
+  contabilita: "Contabilita",
+  fiscale: "Fiscale",
+  documenti: "Documenti",
+  banca: "Banca e tesoreria",
+  studio: "Studio",
+  cliente: "Cliente",
+};
+
+/** What a card is about. */
+export const kanbanLinks: { [Link in KanbanLink]?: string } = {
+  invoice: "Fattura",
+  cash: "Prima nota",
+  movement: "Movimento",
+  vat: "IVA",
+  balance: "Bilancio",
+  company: "Azienda",
+  customer: "Cliente",
+  supplier: "Fornitore",
+  f24: "F24",
+  bank: "Banca",
+  deadline: "Scadenza",
+  document: "Documento",
 };

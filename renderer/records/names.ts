@@ -46,6 +46,7 @@ export type ModalName =
   | "operationsCenter"
   | "fiscalDeadline"
   | "reconciliation"
+  | "documentRequest"
   | "detail";
 
 /** The kinds of record that open in the detail modal. */
@@ -54,6 +55,7 @@ export type DetailKind =
   | "studio-deadline"
   | "studio-review"
   | "radar-impact"
+  | "document-request"
   | "verification-package"
   | "invoice-document"
   | "pec-message"

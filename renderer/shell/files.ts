@@ -1,6 +1,8 @@
+import { largestAttachment } from "../../shared/cash";
 import { type FileAttachment, storedFile } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { appState } from "../records/state";
+import { WrongField } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { failureMessage, telvara } from "./bridge";
 
@@ -12,6 +14,19 @@ export function readFileAsDataUrl(file: File): Promise<string> {
     reader.onerror = () => reject(new Error("Impossibile leggere il file allegato."));
     reader.readAsDataURL(file);
   });
+}
+
+/** What was chosen in a form's field "attachmentFile"; nothing without a choice. */
+export async function readAttachment(form: HTMLFormElement): Promise<FileAttachment> {
+  const [file] = form.querySelector<HTMLInputElement>('[name="attachmentFile"]')!.files!;
+  if (!file) return {};
+  if (file.size > largestAttachment) throw new WrongField("Allegato troppo grande: limite 5 MB.", "attachmentFile");
+  return {
+    attachmentName: file.name,
+    attachmentMimeType: file.type,
+    attachmentSize: file.size,
+    attachmentDataUrl: file.size > 0 ? await readFileAsDataUrl(file) : undefined,
+  };
 }
 
 /** The identity of something made in the page, such as "check-<uuid>". */

@@ -58,7 +58,7 @@ export function openDossier(companyId: string): Promise<void> {
 
 /** Opens another view for a client. Who comes from the list of all clients finds it again when he comes back. */
 export async function openViewForClient(view: string, { companyId, ...data }: Arguments): Promise<void> {
-  const isVisit = !studioClient();
+  const isVisit = !studioClient() && view !== "studio";
   const changes = companyId !== undefined && isStudioOnlyUser() && companyId !== appState.studioActiveCompanyId;
   if (changes) turnToClient(companyId, { studioClientVisited: isVisit });
   navigateToView(view, data);
@@ -66,10 +66,16 @@ export async function openViewForClient(view: string, { companyId, ...data }: Ar
 }
 
 /** A button that opens another view for a client; nothing for those who may not open it. */
-export function clientViewButton(view: string, companyId: string, label: string, data?: Markup): Content {
+export function clientViewButton(
+  view: string,
+  companyId: string,
+  label: string,
+  data?: Markup,
+  look = "button small",
+): Content {
   return (
     canOpenView(view) &&
-    html`<button type="button" class="button small" data-studio-open-view="${view}" data-company-id="${companyId}" ${data}>${label}</button>`
+    html`<button type="button" class="${look}" data-studio-open-view="${view}" data-company-id="${companyId}" ${data}>${label}</button>`
   );
 }
 

@@ -1,10 +1,135 @@
-import { emptyState, type ViewTab } from "../ui/components";
+import type { ClientDossier, F24OperationalItem, TeamWorkloadRow } from "../../shared/contracts";
+import { formatDate } from "../../shared/format";
+import { groupBy } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { visibleCompanies } from "../records/access";
+import { recordById } from "../records/records";
+import { appState, ifLoaded } from "../records/state";
+import { list } from "../shell/lists";
+import { type Column, emptyState, pill, twoLines, type ViewTab } from "../ui/components";
+import { counted } from "../ui/format";
+import { html, type Markup } from "../ui/html";
+import { renderDossier } from "./dossier";
+import { studioClient, studioDossiers } from "./perimeter";
+
+// All clients with how they stand, and everything about the one that is chosen.
 
 export function renderClientsTab(): ViewTab {
+  const client = studioClient();
+  if (client) return renderDossier(client);
+  const dossiers = studioDossiers();
   return {
-    content: emptyState({
-      title: "Sezione non ancora disponibile",
-      text: "Arrivera con un prossimo aggiornamento di Telvara.",
+    content: list({
+      id: "studio-clients",
+      label: "Portafoglio clienti",
+      columns,
+      rows: dossiers,
+      key: ({ companyId }) => companyId,
+      opens: ({ companyId }) => html`data-action="open-studio-dossier" data-id="${companyId}"`,
+      hasButton: true,
+      empty: emptyState({
+        title: "Nessun cliente assegnato allo Studio",
+        text: "Le aziende collegate al tuo account compaiono qui con scadenze, documenti e priorita.",
+      }),
     }),
   };
 }
+
+const scoreMeaning =
+  "Score: 80-100 regolare, 60-79 attenzione, sotto 60 intervento prioritario. E un indicatore gestionale ricavato dai controlli visibili nel dossier.";
+
+function renderScore({ score }: ClientDossier): Markup {
+  return html`<span title="${scoreMeaning}">${score}/100</span>`;
+}
+
+const statusLabels: Record<ClientDossier["tone"], string> = {
+  red: "prioritario",
+  amber: "da seguire",
+  green: "in ordine",
+};
+
+export function dossierStatus({ tone }: ClientDossier): string {
+  return statusLabels[tone];
+}
+
+const openPayments = remembered((items: F24OperationalItem[]) =>
+  groupBy(
+    items.filter(({ status }) => status !== "confermato"),
+    ({ companyId }) => companyId,
+  ),
+);
+
+/** How many tax payments of a client are not confirmed yet. */
+export function openF24Count(companyId: string): number {
+  return openPayments(appState.studioF24Workflows).get(companyId)?.length ?? 0;
+}
+
+/** Whoever has most to do answers for a client. */
+const responsibles = remembered((rows: TeamWorkloadRow[]) => {
+  const byClient = new Map<string, TeamWorkloadRow>();
+  for (const row of rows) {
+    for (const id of row.companyIds) {
+      const known = byClient.get(id);
+      if (!known || row.loadScore > known.loadScore) byClient.set(id, row);
+    }
+  }
+  return byClient;
+});
+
+function responsible({ companyId }: ClientDossier): TeamWorkloadRow | undefined {
+  return ifLoaded(() => responsibles(appState.studioTeamWorkload).get(companyId));
+}
+
+const columns: Column<ClientDossier>[] = [
+  {
+    title: "Cliente",
+    cell: ({ companyId, companyName }) =>
+      twoLines(companyName, recordById(visibleCompanies(), companyId)?.partitaIva || "P.IVA non disponibile"),
+    order: ({ companyName }) => companyName,
+  },
+  {
+    title: "Stato",
+    kind: "fit",
+    cell: (dossier) => twoLines(pill(dossier.tone, dossierStatus(dossier)), renderScore(dossier)),
+    order: ({ score }) => score,
+  },
+  {
+    title: "Prossima scadenza",
+    cell: ({ nextDeadline }) =>
+      nextDeadline ? twoLines(formatDate(nextDeadline.dueDate), nextDeadline.title) : "Nessuna",
+    order: ({ nextDeadline }) => nextDeadline?.dueDate ?? "9999-12-31",
+  },
+  {
+    title: "Attivita",
+    kind: "amount",
+    cell: ({ openTasks, highPriorityTasks }) => twoLines(openTasks, counted(highPriorityTasks, "urgente", "urgenti")),
+    order: ({ openTasks }) => openTasks,
+  },
+  {
+    title: "Documenti",
+    kind: "amount",
+    cell: ({ reviews, openRequests }) => twoLines(reviews, counted(openRequests, "richiesta", "richieste")),
+    order: ({ reviews }) => reviews,
+  },
+  {
+    title: "F24",
+    kind: "amount",
+    cell: ({ companyId }) => ifLoaded(() => openF24Count(companyId)),
+    order: ({ companyId }) => ifLoaded(() => openF24Count(companyId)) ?? 0,
+  },
+  {
+    title: "Responsabile",
+    spare: true,
+    cell: (dossier) => {
+      const { userName, roleLabel } = responsible(dossier) ?? {};
+      return userName ? twoLines(userName, roleLabel) : "Da assegnare";
+    },
+    order: (dossier) => responsible(dossier)?.userName ?? "",
+  },
+  {
+    title: "Azione",
+    kind: "fit",
+    cell: ({ companyId }) =>
+      html`<button type="button" class="button small" data-action="open-studio-dossier" data-id="${companyId}">Apri dossier</button>`,
+  },
+];

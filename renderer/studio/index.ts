@@ -1,9 +1,22 @@
+import type { DocumentRequestStatus } from "../../shared/contracts";
+import { sets } from "../records/state";
+import type { DossierTab } from "../records/state/studio";
 import { mayLeaveView } from "../shell/leaving";
 import type { Area } from "../shell/registry";
+import {
+  completeStudioDeadline,
+  completeStudioReview,
+  dismissProfessionalCase,
+  noteProfessionalCase,
+  requestProfessionalCaseDocument,
+  validateProfessionalCase,
+} from "./case-actions";
+import { renderProfessionalCase } from "./cases";
 import {
   chooseClient,
   clearStudioClient,
   comeBack,
+  openDossier,
   openViewForClient,
   renderStudioClientRequired,
   renderStudioClientSelector,
@@ -11,6 +24,14 @@ import {
 } from "./client-choice";
 import { renderFiscalDeadlineForm, submitFiscalDeadline } from "./deadline-form";
 import { changeDeadlineStatus, renderDeadline } from "./deadlines";
+import {
+  renderDocumentRequest,
+  renderDocumentRequestForm,
+  setDocumentRequestStatus,
+  submitDocumentRequest,
+  submitDocumentRequestUpload,
+} from "./document-requests";
+import { openDocumentList } from "./documents";
 import { confirmF24 } from "./f24";
 import { pressingCases } from "./perimeter";
 import { answerImpact, renderImpact } from "./radar";
@@ -24,12 +45,14 @@ import {
 import { renderReview } from "./reviews";
 import { openStudio, openStudioTab, renderStudioView, studioPlace } from "./studio-view";
 import { openTaxList } from "./tax";
+import { renderVerificationPackage } from "./verification";
 
 /** What an accounting firm works with. */
 export const studio: Area = {
   views: { studio: { body: renderStudioView, open: openStudio, entered: comeBack, place: studioPlace } },
 
   modals: {
+    documentRequest: { title: () => "Richiedi documenti", body: renderDocumentRequestForm },
     fiscalDeadline: { title: () => "Nuova scadenza fiscale", body: renderFiscalDeadlineForm },
     reconciliation: {
       title: () => "Ripartizione avanzata",
@@ -39,14 +62,31 @@ export const studio: Area = {
     },
   },
 
-  details: { "studio-deadline": renderDeadline, "studio-review": renderReview, "radar-impact": renderImpact },
+  details: {
+    "professional-case": renderProfessionalCase,
+    "studio-deadline": renderDeadline,
+    "studio-review": renderReview,
+    "document-request": renderDocumentRequest,
+    "radar-impact": renderImpact,
+    "verification-package": renderVerificationPackage,
+  },
 
   forms: {
+    "studio-document-request": { submit: submitDocumentRequest },
+    "studio-request-upload": { submit: submitDocumentRequestUpload },
     "fiscal-deadline": { submit: submitFiscalDeadline },
     "studio-reconciliation-batch": { submit: submitReconciliationBatch },
   },
 
   actions: {
+    "open-studio-dossier": ({ id }) => openDossier(id),
+    "professional-validate": ({ id }) => validateProfessionalCase(id),
+    "professional-request-doc": ({ id }) => requestProfessionalCaseDocument(id),
+    "professional-dismiss": ({ id }) => dismissProfessionalCase(id),
+    "professional-note": ({ id }) => noteProfessionalCase(id),
+    "studio-complete-deadline": ({ id }) => completeStudioDeadline(id),
+    "studio-complete-review": ({ id }) => completeStudioReview(id),
+    "studio-request-status": ({ id, status }) => setDocumentRequestStatus(id, status as DocumentRequestStatus),
     "studio-deadline-status": ({ id, status }) => changeDeadlineStatus(id, status),
     "studio-confirm-f24": ({ id }) => confirmF24(id),
     "studio-confirm-reconciliation": ({ id }) => confirmReconciliation(id),
@@ -55,6 +95,13 @@ export const studio: Area = {
   },
 
   controls: {
+    "data-studio-case-filter": { change: sets((filter) => ({ studioCaseFilter: filter === "all" ? "all" : "now" })) },
+    "data-studio-document-list": { click: openDocumentList },
+    "data-studio-document-choice": { change: openDocumentList },
+    "data-studio-dossier-tab": { click: sets((tab) => ({ studioDossierTab: tab as DossierTab })) },
+    "data-studio-practice-layout": {
+      click: sets((layout) => ({ studioPracticeLayout: layout === "kanban" ? "kanban" : "table" })),
+    },
     "data-studio-tax-list": { click: openTaxList },
     "data-studio-tax-choice": { change: openTaxList },
     "data-studio-client": {

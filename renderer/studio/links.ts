@@ -1,4 +1,5 @@
 import type { CompanyItem } from "../../shared/contracts";
+import { companyDisplayName } from "../records/labels";
 import type { Column } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { clientViewButton } from "./client-choice";
@@ -7,13 +8,15 @@ import { studioClient } from "./perimeter";
 // Where the rows and details of the studio lead.
 
 /** Among the rows of all clients each names its own, which leads to the same list of that client alone. */
-export function clientColumn<Row extends CompanyItem>(): Column<Row>[] {
+export function clientColumn<Row extends Owned>(): Column<Row>[] {
   if (studioClient()) return [];
-  return [{ title: "Cliente", cell: clientLink, order: ({ companyName }) => companyName }];
+  return [{ title: "Cliente", cell: clientLink, order: ({ companyId }) => companyDisplayName(companyId) }];
 }
 
-export function clientLink({ companyId, companyName }: CompanyItem): Markup {
-  return html`<button type="button" class="link-button" data-studio-client="${companyId}">${companyName}</button>`;
+type Owned = Pick<CompanyItem, "companyId">;
+
+export function clientLink({ companyId }: Owned): Markup {
+  return html`<button type="button" class="link-button" data-studio-client="${companyId}">${companyDisplayName(companyId)}</button>`;
 }
 
 /** What can be done about a finding beyond closing it. */

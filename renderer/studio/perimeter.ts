@@ -4,11 +4,13 @@ import type {
   FiscalDeadline,
   ProfessionalCase,
   StudioReviewDocument,
+  TeamWorkloadRow,
 } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { isPressing, markedDone, type NoteMarker } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
+import { latestInvoicePeriod } from "../records/invoices";
 import { appState } from "../records/state";
 
 // What the studio looks at: all of its clients, or the one that was chosen.
@@ -17,6 +19,11 @@ import { appState } from "../records/state";
 export function studioClient(): Company | undefined {
   const { studioActiveCompanyId } = appState;
   return studioActiveCompanyId ? visibleCompanies().find(({ id }) => id === studioActiveCompanyId) : undefined;
+}
+
+/** The month that the client's documents have reached. */
+export function studioPeriod(): string {
+  return latestInvoicePeriod(inPerimeter(appState.invoices));
 }
 
 /** The records of the chosen client, or of all: `inPerimeter(appState.studioAging)`. */
@@ -55,6 +62,20 @@ export function pressingCases(): ProfessionalCase[] {
 /** How each client stands, the most urgent first. */
 export function studioDossiers(): ClientDossier[] {
   return inPerimeter(appState.clientDossiers);
+}
+
+/** How one client stands. */
+export function studioDossier(companyId: string): ClientDossier {
+  const dossier = appState.clientDossiers.find((one) => one.companyId === companyId);
+  if (!dossier) throw new Error("Il dossier del cliente non e disponibile.");
+  return dossier;
+}
+
+/** The load of those who work for the chosen client, or for any. */
+export function studioWorkload(): TeamWorkloadRow[] {
+  const client = studioClient();
+  const rows = appState.studioTeamWorkload;
+  return client ? rows.filter(({ companyIds }) => companyIds.includes(client.id)) : rows;
 }
 
 /** What these clients have together of something that their dossiers count. */

@@ -1,10 +1,111 @@
-import { emptyState, type ViewTab } from "../ui/components";
+import type { KanbanCard, KanbanLink } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatDate } from "../../shared/format";
+import { ascending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { isKanbanClosed, priorityWeight } from "../../shared/studio";
+import {
+  kanbanDepartments,
+  kanbanLinks,
+  kanbanRoles,
+  kanbanStatuses,
+  priorityLabel,
+  priorityTone,
+} from "../records/labels";
+import { appState } from "../records/state";
+import { list } from "../shell/lists";
+import { canOpenModal } from "../shell/modals";
+import { type Column, emptyState, filters, pill, twoLines, type ViewTab } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { clientColumn } from "./links";
+import { inPerimeter } from "./perimeter";
+
+// The work that was given to somebody: the cards of the activity board, over all clients.
+
+/** By due date; what has none comes last. */
+const inOrder = remembered((cards: KanbanCard[], withClosed: boolean) =>
+  cards
+    .filter(({ status }) => withClosed || !isKanbanClosed(status))
+    .sort(ascending(({ dueDate }) => dueDate || "9999-12-31")),
+);
+
+/** The practices of the chosen client, or of all. */
+export function studioPractices(withClosed = false): KanbanCard[] {
+  return inOrder(inPerimeter(appState.kanbanCards), withClosed);
+}
 
 export function renderPracticesTab(): ViewTab {
+  const { studioPracticeLayout: layout, kanbanShowArchived } = appState;
+  const cards = studioPractices(kanbanShowArchived);
+  const choice = (name: typeof layout, label: string) =>
+    html`<button type="button" class="button small" data-studio-practice-layout="${name}" aria-pressed="${String(layout === name)}">${label}</button>`;
   return {
-    content: emptyState({
-      title: "Sezione non ancora disponibile",
-      text: "Arrivera con un prossimo aggiornamento di Telvara.",
-    }),
+    content: html`
+      ${filters({
+        id: "studio-practice-layout",
+        label: "Vista",
+        fields: html`<span class="actions">${choice("table", "Elenco")}${choice("kanban", "Kanban")}</span>`,
+        end:
+          canOpenModal("kanbanCard") &&
+          html`<button type="button" class="button small" data-modal="kanbanCard">Nuova pratica</button>`,
+      })}
+      ${renderPracticeList(cards)}`,
   };
+}
+
+function category({ department, linkedEntityType }: KanbanCard): string {
+  return kanbanDepartments[department] ?? kanbanLinks[linkedEntityType as KanbanLink] ?? "Generale";
+}
+
+function holder({ takenInChargeByName, assignee }: KanbanCard): string {
+  return takenInChargeByName || (kanbanRoles[assignee] ?? kanbanRoles.nessuno);
+}
+
+const columns: Column<KanbanCard>[] = [
+  {
+    title: "Pratica",
+    cell: ({ title, code, description }) => twoLines(title, [code, description].filter(Boolean).join(" - ")),
+    order: ({ title }) => title,
+  },
+  { title: "Categoria", kind: "fit", spare: true, cell: category, order: category },
+  {
+    title: "Priorita",
+    kind: "fit",
+    cell: ({ priority }) => pill(priorityTone(priority), priorityLabel(priority)),
+    order: ({ priority }) => priorityWeight(priority),
+  },
+  { title: "Stato", kind: "fit", cell: ({ status }) => kanbanStatuses[status], order: ({ status }) => status },
+  {
+    title: "Responsabile",
+    cell: (card) => {
+      const waitsFor = kanbanRoles[card.actionRequiredTo || card.assignee] ?? kanbanRoles.nessuno;
+      return twoLines(holder(card), `deve agire: ${waitsFor}`);
+    },
+    order: holder,
+  },
+  {
+    title: "Scadenza",
+    kind: "fit",
+    cell: ({ dueDate, status }) => {
+      if (!dueDate) return "Da pianificare";
+      const isLate = dueDate < todayUtc() && !isKanbanClosed(status);
+      return isLate ? twoLines(formatDate(dueDate), pill("red", "scaduta")) : formatDate(dueDate);
+    },
+    order: ({ dueDate }) => dueDate || "9999-12-31",
+  },
+];
+
+export function renderPracticeList(cards: KanbanCard[]): Markup {
+  return list({
+    id: "studio-practices",
+    label: "Pratiche",
+    columns: [...clientColumn<KanbanCard>(), ...columns],
+    rows: cards,
+    key: ({ id }) => id,
+    opens: ({ id }) => html`data-detail="kanban-card" data-id="${id}"`,
+    empty: emptyState({
+      title: "Nessuna pratica aperta",
+      text: "Una pratica affida un lavoro a qualcuno, con una scadenza.",
+    }),
+  });
 }

@@ -133,7 +133,7 @@ function drawTab({ render }: Tab): ViewTab {
 
 export function renderStudioView(): Markup {
   const current = appState.studioWorkspaceTab;
-  const { label, description } = studioTabs[current];
+  const { label } = studioTabs[current];
   const names = Object.fromEntries(tabIds.map((id) => [id, renderTabName(id)])) as Record<StudioTab, Markup>;
   const shown = drawTab(studioTabs[current]);
   return html`
@@ -148,7 +148,7 @@ export function renderStudioView(): Markup {
         current,
         (id) => html`data-studio-tab="${id}" title="${studioTabs[id].description}"`,
       ),
-      description: shown.description ?? description,
+      description: shown.description,
       tools: shown.tools,
       content: shown.content ?? nothing,
     })}

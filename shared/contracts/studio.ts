@@ -1,3 +1,4 @@
+import type { InvoiceCycle } from "./invoicing";
 import type { CompanyItem, CompanySelection, FileAttachment, OperationalRole, Priority, Request } from "./request";
 
 export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
@@ -427,6 +428,8 @@ export interface ProfessionalCase extends CompanyItem {
   dueDate?: string;
   actionView: string;
   entityId?: string;
+  /** That of an invoice. */
+  cycle?: InvoiceCycle;
   actionRequired: "invio" | "registrazione" | "validazione" | "integrazione" | "controllo";
 }
 

@@ -10,11 +10,9 @@ for (const area of areas) registerArea(area);
 // tests say so.
 
 const awaitedHandlers = [
-  "action open-studio-dossier",
-  "action studio-complete-deadline",
-  "action studio-complete-review",
   "action support-close-request",
   "action support-new-request",
+  "detail kanban-card",
   "detail management-item",
   "form platform-user",
   "modal kanbanCard",

@@ -108,6 +108,7 @@ function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string): Case {
     dueDate,
     actionView: "invoices",
     entityId: id,
+    cycle,
     actionRequired: nextStepOf(invoice, level),
   };
 }

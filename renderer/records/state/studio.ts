@@ -15,6 +15,9 @@ export type StudioTaxList =
   | "aging"
   | "radar";
 
+/** What the documents tab lists. */
+export type StudioDocumentList = "reviews" | "requests" | "archive";
+
 export interface StudioState {
   studioWorkspaceTab: StudioTab;
   studioDossierTab: DossierTab;
@@ -22,6 +25,9 @@ export interface StudioState {
   studioTaxList: StudioTaxList;
   /** The form of several reconciliations begins with those that are proposed. */
   studioProposalsChosen?: boolean;
+  /** The cases that wait now, or those of the whole year. */
+  studioCaseFilter: "now" | "all";
+  studioDocumentList: StudioDocumentList;
   /** The client that a professional works on: in all sections, or in the studio alone for those with other roles as well. */
   studioActiveCompanyId?: string;
   /** Where the user left the view of all clients when he chose one. */
@@ -36,5 +42,7 @@ export function studioState(): StudioState {
     studioDossierTab: "overview",
     studioPracticeLayout: "table",
     studioTaxList: "openDeadlines",
+    studioCaseFilter: "now",
+    studioDocumentList: "reviews",
   };
 }

@@ -1,0 +1,146 @@
+import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
+import { formatDate } from "../../shared/format";
+import { isKanbanClosed, noteMarker } from "../../shared/studio";
+import { closeSentence } from "../../shared/text";
+import { defaultAssigneeForCompany } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
+import { caseKind, findProfessionalCase } from "./cases";
+import { openViewForClient } from "./client-choice";
+import { studioDeadlines, studioReviews } from "./perimeter";
+
+// How a professional settles what the studio has found. What he has dealt with is closed by a note that names it.
+
+type Note = Pick<ProfessionalNote, "companyId" | "category" | "title" | "content">;
+
+async function leaveNote(note: Note, status: ProfessionalNote["status"], notice: string): Promise<void> {
+  await telvara.command("studio.upsertNote", { visibility: "studio", status, ...note });
+  await showSettled(notice);
+}
+
+/** The user goes on in the list that he came from. */
+async function showSettled(notice?: string): Promise<void> {
+  endModal();
+  appState.notice = notice;
+  await loadAppData();
+}
+
+// Cases
+
+function requireCase(id: string): ProfessionalCase {
+  const found = findProfessionalCase(id);
+  if (!found) throw new Error("Caso professionale non trovato.");
+  return found;
+}
+
+function noteOn({ id, companyId, source }: ProfessionalCase, title: string, content: string): Note {
+  return {
+    companyId,
+    category: source === "deadline" ? "fiscale" : "contabile",
+    title,
+    content: `${content} ${noteMarker("case", id)}`,
+  };
+}
+
+export async function validateProfessionalCase(id: string): Promise<void> {
+  const found = requireCase(id);
+  const { title, reason, impact, actionRequired } = found;
+  if (actionRequired === "invio") {
+    await openViewForClient("invoices", { companyId: found.companyId, invoiceId: found.entityId, cycle: "active" });
+    appState.error =
+      "Completa prima l'invio SDI della fattura: il caso verra chiuso quando non risultera piu non_inviata.";
+    return;
+  }
+  const content = `Caso validato dal professionista. Motivo: ${closeSentence(reason)} Impatto: ${closeSentence(impact)}`;
+  await leaveNote(noteOn(found, `Validazione: ${title}`, content), "chiusa", `Caso validato: ${title}.`);
+}
+
+export async function dismissProfessionalCase(id: string): Promise<void> {
+  const found = requireCase(id);
+  const content = `Caso segnato come non rilevante dal professionista. Motivo originario: ${closeSentence(found.reason)}`;
+  const note = noteOn(found, `Non rilevante: ${found.title}`, content);
+  await leaveNote(note, "chiusa", `Caso non rilevante: ${found.title}.`);
+}
+
+/** The case stays where it is. */
+export async function noteProfessionalCase(id: string): Promise<void> {
+  const found = requireCase(id);
+  const content = `Da valutare: ${closeSentence(found.reason)} Impatto stimato: ${closeSentence(found.impact)}`;
+  const note = noteOn(found, `Nota controllo: ${found.title}`, content);
+  const category = found.source === "cash" ? "documentale" : note.category;
+  await leaveNote({ ...note, category }, "aperta", "Nota salvata nel fascicolo del cliente.");
+}
+
+/** Asks the client for what is missing, once: whoever asks again is led to the card that still waits. */
+export async function requestProfessionalCaseDocument(id: string): Promise<void> {
+  const found = requireCase(id);
+  const { companyId, source, riskLevel, dueDate, reason, entityId = "" } = found;
+  const title = `Documento richiesto: ${found.title}`;
+  const isAsked = appState.kanbanCards.some(
+    (card) =>
+      card.companyId === companyId &&
+      !isKanbanClosed(card.status) &&
+      card.tags.includes("documenti") &&
+      card.title === title &&
+      (card.linkedEntityId ?? "") === entityId,
+  );
+  if (isAsked) return openViewForClient("tasks", { companyId });
+
+  await telvara.command("kanban.upsertCard", {
+    companyId,
+    title,
+    description: `Serve integrazione per il caso: ${reason}`,
+    status: "todo",
+    priority: riskLevel === "rosso" ? "critical" : "high",
+    assignee: "cliente",
+    visibility: "cliente_studio",
+    dueDate,
+    tags: ["commercialista", "documenti", caseKind(found).toLowerCase()],
+    assignedUserId: defaultAssigneeForCompany(companyId),
+    linkedEntityType: source === "invoice" || source === "cash" ? source : "none",
+    linkedEntityId: entityId,
+  });
+  await telvara.command("studio.upsertNote", {
+    companyId,
+    category: "documentale",
+    visibility: "cliente",
+    status: "aperta",
+    title: `Richiesta documenti: ${found.title}`,
+    content: `Per completare la verifica serve integrazione: ${reason}`,
+  });
+  await showSettled(`Documento richiesto a ${found.companyName}: la richiesta e nella bacheca delle attivita.`);
+}
+
+// Deadlines and reviews
+
+export async function completeStudioDeadline(id: string): Promise<void> {
+  const deadline = recordById(appState.studioDeadlines, id);
+  if (!deadline) throw new Error("Scadenza studio non trovata.");
+  if (!recordById(studioDeadlines(), id)) return showSettled();
+  const { companyId, title, detail, dueDate } = deadline;
+  const note: Note = {
+    companyId,
+    category: "fiscale",
+    title: `Completata scadenza: ${title}`,
+    content: `Scadenza verificata e completata dal professionista. Dettaglio: ${closeSentence(detail)} Scadenza: ${formatDate(dueDate)}. ${noteMarker("studio-deadline", id)}`,
+  };
+  await leaveNote(note, "chiusa", `Scadenza completata: ${title}.`);
+}
+
+export async function completeStudioReview(id: string): Promise<void> {
+  const review = recordById(appState.studioReviewDocuments, id);
+  if (!review) throw new Error("Documento studio non trovato.");
+  if (!recordById(studioReviews(), id)) return showSettled();
+  const { companyId, title, documentType, reason } = review;
+  const categories = { iva: "fiscale", anagrafica: "documentale" } as Record<string, ProfessionalNote["category"]>;
+  const note: Note = {
+    companyId,
+    category: categories[documentType] ?? "contabile",
+    title: `Verificato documento: ${title}`,
+    content: `Documento verificato dal professionista. Motivo originario: ${closeSentence(reason)} ${noteMarker("studio-review", id)}`,
+  };
+  await leaveNote(note, "chiusa", `Documento verificato: ${title}.`);
+}

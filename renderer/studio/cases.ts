@@ -1,0 +1,138 @@
+import type { ProfessionalCase } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatDate, formatEuro } from "../../shared/format";
+import { riskLevelTone } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { list } from "../shell/lists";
+import type { Detail } from "../shell/registry";
+import { canOpenView } from "../shell/views";
+import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
+import { humanizeCode } from "../ui/format";
+import { type Content, html, type Markup } from "../ui/html";
+import { clientViewButton } from "./client-choice";
+import { clientColumn } from "./links";
+
+// What a professional has to judge, in lists and by itself.
+
+const kindLabels: Record<ProfessionalCase["source"], string> = {
+  invoice: "Fattura",
+  cash: "Prima nota",
+  deadline: "Scadenza",
+  work: "Attivita",
+};
+
+export function caseKind({ source }: ProfessionalCase): string {
+  return kindLabels[source];
+}
+
+const stageLabels: Record<ProfessionalCase["actionRequired"], string> = {
+  validazione: "validazione",
+  integrazione: "documenti",
+  registrazione: "registrazione",
+  invio: "invio SDI",
+  controllo: "controllo",
+};
+
+function documentOf({ documentLabel, amount }: ProfessionalCase): string {
+  return [humanizeCode(documentLabel), amount !== undefined && formatEuro(amount)].filter(Boolean).join(" - ");
+}
+
+/** Leads to where the case is worked on. */
+function continueButton(found: ProfessionalCase, label: string, look?: string): Content {
+  const { actionView, companyId, entityId, cycle } = found;
+  const place = html`
+    ${cycle && html`data-invoice-id="${entityId}" data-cycle="${cycle === "attiva" ? "active" : "passive"}"`}
+    ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}`;
+  return clientViewButton(actionView, companyId, label, place, look);
+}
+
+/** Requests and closure tasks are worked on in the studio itself. */
+function studioTabOf({ id }: ProfessionalCase): string {
+  return id.startsWith("work:closure-") ? "vat_closing" : "documents";
+}
+
+const columns: Column<ProfessionalCase>[] = [
+  {
+    title: "Caso",
+    cell: (found) => twoLines(found.title, `${caseKind(found)} - ${documentOf(found)}`),
+    order: ({ title }) => title,
+  },
+  { title: "Motivo", cell: ({ reason, impact }) => twoLines(reason, impact) },
+  {
+    title: "Controllo",
+    kind: "fit",
+    cell: ({ riskLevel, actionRequired }) =>
+      twoLines(pill(riskLevelTone(riskLevel), riskLevel), stageLabels[actionRequired]),
+    order: ({ actionRequired }) => stageLabels[actionRequired],
+  },
+  {
+    title: "Scadenza",
+    kind: "fit",
+    cell: ({ dueDate }) => (dueDate ? twoLines(formatDate(dueDate), dueDate < todayUtc() && "scaduta") : "-"),
+    order: ({ dueDate }) => dueDate ?? "9999-12-31",
+  },
+  {
+    title: "Azione",
+    kind: "fit",
+    cell: (found) => html`
+      <span class="actions">
+        ${continueButton(found, "Continua")}
+        ${iconButton("send", "Richiedi documento", html`data-action="professional-request-doc" data-id="${found.id}"`)}
+        ${iconButton("x", "Non rilevante", html`data-action="professional-dismiss" data-id="${found.id}"`)}
+      </span>`,
+  },
+];
+
+export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Markup): Markup {
+  return list({
+    id,
+    label: "Controlli professionali",
+    columns: [...clientColumn<ProfessionalCase>(), ...columns],
+    rows: cases,
+    key: (found) => found.id,
+    opens: (found) => html`data-detail="professional-case" data-id="${found.id}"`,
+    empty,
+  });
+}
+
+export function findProfessionalCase(id: string): ProfessionalCase | undefined {
+  return recordById(appState.professionalCases, id);
+}
+
+export function renderProfessionalCase(id: string): Detail | undefined {
+  const found = findProfessionalCase(id);
+  if (!found) return undefined;
+  const { riskLevel, actionRequired, title, amount, dueDate } = found;
+  return {
+    title: `Caso ${riskLevel.toUpperCase()} - ${title}`,
+    body: html`
+      <div>${pill(riskLevelTone(riskLevel), riskLevel.toUpperCase())}</div>
+      ${facts(html`
+        ${renderInfoField("Cliente", found.companyName)}
+        ${renderInfoField("Tipo", caseKind(found))}
+        ${renderInfoField("Documento", humanizeCode(found.documentLabel))}
+        ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
+        ${renderInfoField("Motivo", found.reason)}
+        ${renderInfoField("Impatto", found.impact)}
+        ${renderInfoField("Azione richiesta", stageLabels[actionRequired])}
+        ${renderInfoField("Deve agire", actionRequired === "validazione" ? "Professionista" : "Studio")}
+        ${dueDate && renderInfoField("Scadenza", formatDate(dueDate))}`)}
+      ${renderCaseActions(found)}`,
+  };
+}
+
+function renderCaseActions(found: ProfessionalCase): Markup {
+  const { id, actionRequired } = found;
+  return html`
+    <footer class="form-foot">
+      ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all'AI</button>`}
+      ${continueButton(found, "Apri area collegata", "button")}
+      <button type="button" class="button" data-action="professional-note" data-id="${id}">Crea nota</button>
+      <button type="button" class="button" data-action="professional-dismiss" data-id="${id}">Non rilevante</button>
+      <button type="button" class="button" data-action="professional-request-doc" data-id="${id}">Richiedi documento</button>
+      <button type="button" class="button primary" data-action="professional-validate" data-id="${id}">
+        ${actionRequired === "invio" ? "Vai all'invio" : "Valida"}
+      </button>
+    </footer>`;
+}

@@ -1,0 +1,307 @@
+import type {
+  DocumentRequestCategory,
+  DocumentRequestStatus,
+  Priority,
+  StudioDocumentRequest,
+} from "../../shared/contracts";
+import { addDaysIso, dateIso, todayUtc } from "../../shared/dates";
+import { formatDate, formatDateTime } from "../../shared/format";
+import { isDocumentSettled } from "../../shared/studio";
+import { hasPermissionCode, visibleCompanies } from "../records/access";
+import { activeCompanyUsers, companyDisplayName, defaultAssigneeForCompany, priorityLabel } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { readAttachment } from "../shell/files";
+import { typedTexts } from "../shell/forms";
+import { list } from "../shell/lists";
+import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
+import type { Detail } from "../shell/registry";
+import {
+  ask,
+  type Column,
+  chosen,
+  facts,
+  field,
+  formFoot,
+  options,
+  pill,
+  renderInfoField,
+  type Tone,
+  twoLines,
+  WrongField,
+} from "../ui/components";
+import { formatAttachmentSize } from "../ui/format";
+import { type Content, html, type Markup } from "../ui/html";
+import { clientColumn } from "./links";
+import { studioClient, studioPeriod } from "./perimeter";
+
+// Documents that the firm asks its clients for: asked for, handed in, judged, filed.
+
+const categories: Record<DocumentRequestCategory, string> = {
+  fatture: "Fatture",
+  banca: "Banca",
+  f24: "F24",
+  iva: "IVA",
+  contratti: "Contratti",
+  bilancio: "Bilancio",
+  anagrafica: "Anagrafica",
+  paghe: "Paghe",
+  inps: "INPS",
+  redditi: "Redditi",
+  altro: "Altro",
+};
+
+const statuses: Record<DocumentRequestStatus, { label: string; tone: Tone }> = {
+  richiesta: { label: "da richiedere", tone: "amber" },
+  caricata: { label: "caricato", tone: "blue" },
+  in_verifica: { label: "da verificare", tone: "blue" },
+  respinta: { label: "da correggere", tone: "red" },
+  verificata: { label: "verificato", tone: "green" },
+  archiviata: { label: "archiviato", tone: "green" },
+};
+
+function renderStatus({ status }: StudioDocumentRequest): Markup {
+  const { label, tone } = statuses[status] ?? statuses.archiviata;
+  return pill(tone, label);
+}
+
+function fileOf({ attachmentName, attachmentSize }: StudioDocumentRequest): string | undefined {
+  return (
+    attachmentName &&
+    [attachmentName, attachmentSize && formatAttachmentSize(attachmentSize)].filter(Boolean).join(" - ")
+  );
+}
+
+/** When the document came to its end, else when it arrived or is due. */
+function stepOf({ completedAt, uploadedAt, dueDate }: StudioDocumentRequest): [day: string, step: string] {
+  if (completedAt) return [formatDate(completedAt), "verificato"];
+  if (uploadedAt) return [formatDate(uploadedAt), "caricato"];
+  return dueDate ? [formatDate(dueDate), dueDate < todayUtc() ? "scaduta" : "entro"] : ["-", "senza scadenza"];
+}
+
+const columns: Column<StudioDocumentRequest>[] = [
+  { title: "Stato", kind: "fit", cell: renderStatus, order: ({ status }) => status },
+  {
+    title: "Documento",
+    cell: ({ title, description }) => twoLines(title, description || "Nessun dettaglio."),
+    order: ({ title }) => title,
+  },
+  {
+    title: "Categoria",
+    cell: (request) =>
+      twoLines(categories[request.category] ?? categories.altro, fileOf(request) ?? "Nessun file allegato"),
+    order: ({ category }) => category,
+  },
+  {
+    title: "Data",
+    kind: "fit",
+    cell: (request) => twoLines(...stepOf(request)),
+    order: ({ dueDate }) => dueDate ?? "9999-12-31",
+  },
+];
+
+export function renderDocumentRequestList(id: string, requests: StudioDocumentRequest[], empty: Markup): Markup {
+  return list({
+    id,
+    label: "Richieste documenti",
+    columns: [...clientColumn<StudioDocumentRequest>(), ...columns],
+    rows: requests,
+    key: (request) => request.id,
+    opens: (request) => html`data-detail="document-request" data-id="${request.id}"`,
+    empty,
+  });
+}
+
+// One request
+
+export function renderDocumentRequest(id: string): Detail | undefined {
+  const request = recordById(appState.studioDocumentRequests, id);
+  if (!request) return undefined;
+  const [day, step] = stepOf(request);
+  return {
+    title: request.title,
+    body: html`
+      <p>${renderStatus(request)}</p>
+      ${facts(html`
+        ${renderInfoField("Cliente", companyDisplayName(request.companyId))}
+        ${renderInfoField("Categoria", categories[request.category] ?? categories.altro)}
+        ${renderInfoField("Priorita", priorityLabel(request.priority))}
+        ${renderInfoField("Data", `${day} - ${step}`)}
+        ${renderInfoField("Richiesto da", `${request.requestedByName} - ${formatDateTime(request.createdAt)}`)}
+        ${renderInfoField("Allegato", renderFile(request))}
+        ${request.responseNote && renderInfoField("Nota", request.responseNote)}`)}
+      <p>${request.description || "Nessun dettaglio."}</p>
+      ${!isDocumentSettled(request.status) && renderUpload(request)}
+      ${renderJudgement(request)}`,
+  };
+}
+
+function renderFile(request: StudioDocumentRequest): Content {
+  const { attachmentDataUrl: file, attachmentName: name } = request;
+  if (!file) return fileOf(request);
+  return html`<button type="button" class="link-button" data-action="save-file" data-file="${file}" data-name="${name}" title="Scarica allegato">${fileOf(request) ?? "Scarica allegato"}</button>`;
+}
+
+function renderUpload({ id }: StudioDocumentRequest): Markup {
+  return html`
+    <section>
+      <form id="upload-${id}" class="form" data-form="studio-request-upload">
+        <input type="hidden" name="requestId" value="${id}">
+        <div class="fields">
+          ${field({ label: "File" }, html`<input type="file" name="attachmentFile">`)}
+          ${field({ label: "Nota" }, html`<input name="responseNote" placeholder="Nota ricezione documento">`)}
+        </div>
+        <footer class="form-foot"><button class="button">Carica nel fascicolo</button></footer>
+      </form>
+    </section>`;
+}
+
+/** What the professional says of a document, once there is one. */
+function renderJudgement({ id, status, attachmentName, attachmentDataUrl }: StudioDocumentRequest): Content {
+  if (!(attachmentName || attachmentDataUrl) || !hasPermissionCode("accounting:manage")) return undefined;
+  return html`
+    <footer class="form-foot">
+      <button type="button" class="button" data-action="studio-request-status" data-id="${id}" data-status="respinta">Respinta</button>
+      ${
+        !isDocumentSettled(status) &&
+        html`<button type="button" class="button primary" data-action="studio-request-status" data-id="${id}" data-status="verificata">Verifica documento</button>`
+      }
+      ${
+        status === "verificata" &&
+        html`<button type="button" class="button primary" data-action="studio-request-status" data-id="${id}" data-status="archiviata">Archivia</button>`
+      }
+    </footer>`;
+}
+
+const judged: { [Status in DocumentRequestStatus]?: string } = {
+  verificata: "Documento verificato.",
+  archiviata: "Documento archiviato nel fascicolo del cliente.",
+  respinta: "Documento respinto: il cliente trova il motivo nella richiesta.",
+};
+
+/** A rejected document tells its client why. */
+export async function setDocumentRequestStatus(requestId: string, status: DocumentRequestStatus): Promise<void> {
+  let responseNote: string | undefined;
+  if (status === "respinta") {
+    responseNote = await ask({
+      question: "Motivo del respingimento da comunicare al cliente?",
+      label: "Motivo",
+      value: recordById(appState.studioDocumentRequests, requestId)?.responseNote,
+      yes: "Respingi",
+    });
+    if (responseNote === undefined) return;
+    if (!responseNote) throw new Error("Indica al cliente il motivo del respingimento.");
+  }
+  await telvara.command("studio.updateDocumentRequestStatus", { requestId, status, responseNote });
+  endModal();
+  appState.notice = judged[status];
+  await loadAppData();
+}
+
+export async function submitDocumentRequestUpload(form: HTMLFormElement): Promise<void> {
+  const typed = typedTexts(form);
+  const request = recordById(appState.studioDocumentRequests, typed("requestId"));
+  if (!request) throw new Error("Richiesta documento non trovata.");
+  const attachment = await readAttachment(form);
+  if (!attachment.attachmentDataUrl) {
+    throw new WrongField("Seleziona un file da caricare nel fascicolo.", "attachmentFile");
+  }
+  const { id, companyId, title, description, category, priority, dueDate, assignedUserId, visibility } = request;
+  await telvara.command("studio.upsertDocumentRequest", {
+    id,
+    companyId,
+    title,
+    description,
+    category,
+    priority,
+    dueDate,
+    assignedUserId,
+    visibility,
+    linkedEntityType: request.linkedEntityType,
+    linkedEntityId: request.linkedEntityId,
+    status: "caricata",
+    responseNote: typed("responseNote") || request.responseNote,
+    ...attachment,
+  });
+  appState.notice = "Documento caricato nel fascicolo: ora puo essere verificato.";
+  await loadAppData();
+  form.reset();
+}
+
+// A new request
+
+const priorities: Priority[] = ["high", "critical", "medium", "low"];
+const visibilities = { cliente_studio: "Cliente e studio", solo_studio: "Solo studio" };
+
+/** The end of the month that the documents have reached, but never less than a week from today. */
+function proposedDueDate(): string {
+  const [year, month] = studioPeriod().split("-").map(Number) as [number, number];
+  return [dateIso(year, month + 1, 0), addDaysIso(todayUtc(), 7)].sort()[1]!;
+}
+
+export function renderDocumentRequestForm(): Markup {
+  const client = studioClient();
+  return html`
+    <form id="document-request" class="form" data-form="studio-document-request">
+      <p class="muted">La richiesta resta collegata al cliente fino alla verifica.</p>
+      <div class="fields">
+        ${client ? html`<input type="hidden" name="companyId" value="${client.id}">` : renderClientField()}
+        ${field({ label: "Documento", whole: true }, html`<input name="title" required autofocus placeholder="Documento da richiedere">`)}
+        ${field({ label: "Categoria" }, html`<select name="category">${options(categories, "fatture")}</select>`)}
+        ${field(
+          { label: "Priorita" },
+          html`<select name="priority">${options(
+            priorities.map((priority) => [priority, priorityLabel(priority)]),
+            "high",
+          )}</select>`,
+        )}
+        ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" value="${proposedDueDate()}">`)}
+        ${client && renderAssigneeField(client.id)}
+        ${field({ label: "Visibilita" }, html`<select name="visibility">${options(visibilities, "cliente_studio")}</select>`)}
+        ${field({ label: "Allegato" }, html`<input type="file" name="attachmentFile">`)}
+        ${field(
+          { label: "Dettaglio", whole: true },
+          html`<textarea name="description" placeholder="Cosa deve inviare il cliente e per quale periodo"></textarea>`,
+        )}
+      </div>
+      ${formFoot("Crea richiesta", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+    </form>`;
+}
+
+function renderClientField(): Markup {
+  const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const choice = html`<select name="companyId" required>${options([["", "Seleziona il cliente"], ...clients], "")}</select>`;
+  return field({ label: "Cliente", whole: true }, choice);
+}
+
+function renderAssigneeField(companyId: string): Markup {
+  const users = activeCompanyUsers(companyId).map(({ id, fullName }): [string, string] => [id, fullName]);
+  const choice = html`<select name="assignedUserId">${options([["", "Assegna al referente"], ...users], "")}</select>`;
+  return field({ label: "Assegnata a" }, choice);
+}
+
+export async function submitDocumentRequest(form: HTMLFormElement): Promise<void> {
+  const typed = typedTexts(form);
+  const attachment = await readAttachment(form);
+  const companyId = typed("companyId");
+  if (!companyId) throw new WrongField("Seleziona il cliente prima di creare una richiesta documenti.", "companyId");
+  await telvara.command("studio.upsertDocumentRequest", {
+    companyId,
+    title: typed("title"),
+    description: typed("description"),
+    category: chosen(categories, typed("category")) ?? "altro",
+    status: "richiesta",
+    priority: priorities.find((priority) => priority === typed("priority")) ?? "high",
+    dueDate: typed("dueDate") || undefined,
+    assignedUserId: typed("assignedUserId") || defaultAssigneeForCompany(companyId),
+    visibility: chosen(visibilities, typed("visibility")) ?? "cliente_studio",
+    linkedEntityType: "none",
+    ...attachment,
+  });
+  endModal();
+  appState.studioDocumentList = "requests";
+  appState.notice = `Documento richiesto a ${companyDisplayName(companyId)}.`;
+  await loadAppData();
+}

@@ -1,0 +1,216 @@
+import type { Company, DossierChecklistItem, FiscalDeadlineType } from "../../shared/contracts";
+import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
+import { remembered } from "../../shared/remember";
+import { isDocumentSettled } from "../../shared/studio";
+import { recordsOfCompany } from "../records/active-client";
+import { movementTotals } from "../records/movements";
+import { appState, ifLoaded } from "../records/state";
+import type { DossierTab } from "../records/state/studio";
+import { drawSafely } from "../shell/guidance";
+import {
+  emptyState,
+  type Figure,
+  figures,
+  items,
+  panelBody,
+  pill,
+  type Tone,
+  tabs,
+  type ViewTab,
+} from "../ui/components";
+import { type Content, html, type Markup } from "../ui/html";
+import { clientViewButton } from "./client-choice";
+import { dossierStatus, openF24Count } from "./clients";
+import { renderDeadlineList } from "./deadlines";
+import { renderDocumentRequestList } from "./document-requests";
+import { renderF24List } from "./f24";
+import { inPerimeter, studioDeadlines, studioDossier, studioReviews } from "./perimeter";
+import { renderPracticeList, studioPractices } from "./practices";
+import { renderClientPeriodProgress } from "./progress";
+import { renderReviewList } from "./reviews";
+
+// Everything about one client.
+
+interface Section {
+  label: string;
+  count?: (client: Company) => number;
+  /** Leads to where the work goes on. */
+  tools: (client: Company) => Content;
+  draw: (client: Company) => Markup;
+}
+
+const tabButton = (tab: string, label: string) =>
+  html`<button type="button" class="button small" data-studio-tab="${tab}">${label}</button>`;
+
+const vatTypes: FiscalDeadlineType[] = ["lipe", "iva_annuale", "registri", "iva"];
+
+const sections: Record<Exclude<DossierTab, "overview">, Section> = {
+  practices: {
+    label: "Attivita",
+    count: () => studioPractices().length,
+    tools: () => tabButton("practices", "Apri registro pratiche"),
+    draw: () => renderPracticeList(studioPractices()),
+  },
+  documents: {
+    label: "Documenti",
+    count: () => studioReviews().length + openRequests().length,
+    tools: () => tabButton("documents", "Apri coda documenti"),
+    draw: () => html`
+      ${renderDocumentRequestList("dossier-requests", openRequests(), noneOf("Nessuna richiesta aperta"))}
+      ${renderReviewList("dossier-reviews", studioReviews(), noneOf("Nessun documento da revisionare"))}`,
+  },
+  vat: {
+    label: "IVA",
+    tools: ({ id }) => clientViewButton("vat", id, "Apri IVA"),
+    draw: () =>
+      renderDeadlineList(
+        "dossier-vat",
+        studioDeadlines().filter(({ type }) => vatTypes.includes(type)),
+        noneOf("Nessun adempimento IVA aperto"),
+      ),
+  },
+  f24: {
+    label: "F24",
+    count: ({ id }) => openF24Count(id),
+    tools: ({ id }) => clientViewButton("cash", id, "Apri F24 e banca"),
+    draw: () =>
+      renderF24List("dossier-f24", inPerimeter(appState.studioF24Workflows), noneOf("Nessun F24 disponibile")),
+  },
+  accounting: {
+    label: "Prima nota",
+    tools: ({ id }) => clientViewButton("accounting", id, "Apri prima nota"),
+    draw: renderAccounting,
+  },
+  management: {
+    label: "Costi e ricavi",
+    tools: ({ id }) => clientViewButton("management", id, "Apri costi e ricavi"),
+    draw: renderManagement,
+  },
+  reports: {
+    label: "Report",
+    count: () => inPerimeter(appState.studioClientReports).length,
+    tools: () => tabButton("reports", "Apri report"),
+    draw: renderReports,
+  },
+  history: {
+    label: "Storico",
+    tools: () => tabButton("team", "Aggiungi nota"),
+    draw: renderHistory,
+  },
+};
+
+function noneOf(title: string): Markup {
+  return emptyState({ title, text: "Per questo cliente non c'e nulla da fare qui." });
+}
+
+const unsettled = remembered((requests: typeof appState.studioDocumentRequests) =>
+  requests.filter(({ status }) => !isDocumentSettled(status)),
+);
+
+function openRequests() {
+  return unsettled(inPerimeter(appState.studioDocumentRequests));
+}
+
+export function renderDossier(client: Company): ViewTab {
+  const { studioDossierTab: current } = appState;
+  const section = current === "overview" ? undefined : sections[current];
+  const names = Object.entries(sections).map(([id, { label, count }]) => {
+    const open = count && ifLoaded(() => count(client));
+    return [id, html`${label}${open !== undefined && open > 0 && html` <small>${open}</small>`}`] as const;
+  });
+  const entries = { overview: "Panoramica", ...Object.fromEntries(names) } as Record<DossierTab, Content>;
+  return {
+    above: drawSafely(() => renderClientPeriodProgress(client)),
+    content: html`
+      <header id="studio-dossier-tabs" class="panel-head">
+        ${tabs("Sezioni del dossier cliente", entries, current, (id) => html`data-studio-dossier-tab="${id}"`)}
+        <div class="actions">${section?.tools(client)}</div>
+      </header>
+      ${drawSafely(() => (section ? section.draw(client) : renderOverview(client)))}`,
+  };
+}
+
+const checklistTones: Record<DossierChecklistItem["status"], Tone> = { critical: "red", warning: "amber", ok: "green" };
+const checklistLabels: Record<DossierChecklistItem["status"], string> = {
+  critical: "critico",
+  warning: "da controllare",
+  ok: "ok",
+};
+
+function renderOverview({ id }: Company): Markup {
+  const dossier = studioDossier(id);
+  const { nextDeadline, openTasks, openRequests: missing, interventionCount, riskReasons, checklist } = dossier;
+  const [nextStep, ...others] = riskReasons;
+  const payments = openF24Count(id);
+  const waiting = (label: string, value: number, opens: Markup): Figure => {
+    return { label, value, tone: value > 0 ? "amber" : "green", opens };
+  };
+  return html`
+    ${figures("Situazione del cliente", [
+      { label: "Stato", value: dossierStatus(dossier), tone: dossier.tone },
+      {
+        label: "Prossima scadenza",
+        value: nextDeadline ? formatDate(nextDeadline.dueDate) : "Nessuna",
+        note: nextDeadline?.title,
+        opens: nextDeadline && html`data-detail="studio-deadline" data-id="${nextDeadline.id}"`,
+      },
+      waiting("Attivita aperte", openTasks, html`data-studio-dossier-tab="practices"`),
+      waiting("Documenti mancanti", missing, html`data-studio-dossier-tab="documents"`),
+      waiting("F24 aperti", payments, html`data-studio-dossier-tab="f24"`),
+      { label: "Anomalie", value: interventionCount },
+    ])}
+    ${panelBody(html`
+      <p class="actions">
+        <span>Prossimo passo consigliato: <strong>${nextStep}</strong></span>${tabButton("practices", "Apri lavorazioni")}
+      </p>
+      ${others.length > 0 && html`<p class="muted">Poi: ${others.join(", ")}.</p>`}
+      <ul class="checklist" aria-label="Controlli del dossier">${checklist.map(renderCheck)}</ul>`)}`;
+}
+
+function renderCheck({ label, status, detail }: DossierChecklistItem): Markup {
+  return html`
+    <li data-key="${label}">
+      ${pill(checklistTones[status], checklistLabels[status])}<strong>${label}</strong><small>${detail}</small>
+    </li>`;
+}
+
+function renderAccounting({ id }: Company): Markup {
+  const movements = recordsOfCompany(appState.movements, id);
+  const { debit, credit, difference } = totals(movements);
+  return figures("Prima nota", [
+    { label: "Movimenti", value: movements.length },
+    { label: "Dare", value: formatEuro(debit) },
+    { label: "Avere", value: formatEuro(credit) },
+    { label: "Differenza", value: formatEuro(Math.abs(difference)), tone: difference === 0 ? "green" : "red" },
+  ]);
+}
+
+const totals = remembered(movementTotals);
+
+function renderManagement({ id }: Company): Markup {
+  const { revenue, costs, margin, passiveInvoices } = studioDossier(id);
+  return figures("Controllo di gestione", [
+    { label: "Ricavi", value: formatEuro(revenue) },
+    { label: "Costi", value: formatEuro(costs) },
+    { label: "Margine", value: formatEuro(margin), tone: margin < 0 ? "red" : "green" },
+    { label: "Fatture passive", value: passiveInvoices },
+  ]);
+}
+
+function renderReports(): Markup {
+  const reports = inPerimeter(appState.studioClientReports).map(({ id, title, period, generatedAt }) => ({
+    key: id,
+    title: `${title} - ${period}`,
+    note: formatDateTime(generatedAt),
+  }));
+  return html`${items("Report", reports, noneOf("Nessun report generato"))}`;
+}
+
+function renderHistory(): Markup {
+  const notes = inPerimeter(appState.professionalNotes).map(({ id, title, content, authorName, createdAt }) => ({
+    key: id,
+    title,
+    note: `${formatDateTime(createdAt)} - ${authorName} - ${content}`,
+  }));
+  return html`${items("Storico", notes, noneOf("Nessuna nota nello storico"))}`;
+}

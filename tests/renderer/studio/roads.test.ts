@@ -1,0 +1,98 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Invoice } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application, office } from "../../support/requests";
+
+const openPage = pageOpener();
+
+/** A member of the firm who works for so many clients. */
+async function openStudio(count: number, invoices: Partial<Invoice>[] = []): Promise<Page> {
+  const [first] = office().companies;
+  const companies = Array.from({ length: count }, (_, index) => {
+    const number = String(index + 1).padStart(2, "0");
+    return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.` };
+  });
+  const companyIds = companies.map(({ id }) => id);
+  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const page = await openPage(application({ companies, users, invoices: invoices.map(invoice) }));
+  await signInAs(page, "studio");
+  return page;
+}
+
+const rows = (page: Page) => page.locator(".list tbody tr");
+const tab = (page: Page, name: string) => page.locator(`[data-studio-tab="${name}"]`).first().click();
+
+test("what is settled from the list of all clients is gone from it, and nothing else has changed", async () => {
+  const page = await openStudio(2, [
+    { id: "note", companyId: "c02", type: "TD04", number: "7", sdiState: "consegnata" },
+  ]);
+  const found = rows(page).filter({ hasText: "Nota di credito 7/2026" });
+  await found.getByText("rosso").click();
+  await page.getByRole("button", { name: "Valida" }).click();
+  await page.getByText("Caso validato: Nota di credito 7/2026.").waitFor();
+  expect(await found.count()).toBe(0);
+  expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
+  expect(await rows(page).count()).toBeGreaterThan(1);
+});
+
+test("a missing document is asked for, handed in, rejected with a reason and verified", async () => {
+  const page = await openStudio(2);
+  await tab(page, "documents");
+  await page.getByRole("button", { name: "Richiedi documento" }).first().click();
+  await page.locator('[name="companyId"]').selectOption("c02");
+  await page.getByLabel("Documento", { exact: true }).fill("Estratto conto");
+  expect((await page.getByLabel("Scadenza").inputValue()) > new Date().toISOString().slice(0, 10)).toBe(true);
+  await page.getByRole("button", { name: "Crea richiesta" }).click();
+
+  const request = rows(page).filter({ hasText: "Estratto conto" });
+  const upload = async () => {
+    await request.getByText("Estratto conto", { exact: true }).click();
+    const file = { name: "giugno.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF") };
+    await page.getByLabel("File").setInputFiles(file);
+    await page.getByRole("button", { name: "Carica nel fascicolo" }).click();
+  };
+  await upload();
+  await page.getByRole("button", { name: "Respinta" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Annulla" }).click();
+  await page.getByRole("button", { name: "Respinta" }).click();
+  await page.getByRole("textbox", { name: "Motivo" }).fill("Manca la seconda pagina");
+  await page.getByRole("button", { name: "Respingi" }).click();
+  await request.getByText("da correggere").waitFor();
+
+  await upload();
+  await page.getByText("Manca la seconda pagina").waitFor();
+  await page.getByRole("button", { name: "Verifica documento" }).click();
+  await page.getByText("Documento verificato.").waitFor();
+  expect(await request.count()).toBe(0);
+  await page.locator("[data-studio-document-choice]").selectOption("archive");
+  await request.getByText("verificato", { exact: true }).first().waitFor();
+});
+
+test("whoever comes back from a client finds the list of all as he had left it", async () => {
+  const page = await openStudio(60);
+  await tab(page, "clients");
+  await page.getByRole("button", { name: "Successiva" }).click();
+  const last = rows(page).last();
+  const name = await last.locator("td").first().innerText();
+  await last.scrollIntoViewIfNeeded();
+  const scrolled = () => page.locator(".view").evaluate((view) => view.scrollTop);
+  const before = await scrolled();
+  expect(before).toBeGreaterThan(0);
+
+  await last.getByRole("button", { name: "Apri dossier" }).click();
+  await page.getByText("Prossimo passo consigliato").waitFor();
+  expect(await scrolled()).toBe(0);
+  await page.getByRole("button", { name: "Tutti i clienti" }).click();
+  await page.getByText("Pagina 2 di 3").waitFor();
+  expect(await last.locator("td").first().innerText()).toBe(name);
+  expect(await scrolled()).toBe(before);
+
+  await tab(page, "today");
+  await rows(page).first().getByRole("button", { name: "Continua" }).click();
+  await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).not.toBe("");
+  await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
+  await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
+  await page.getByLabel("Casi").waitFor();
+});
