@@ -38,6 +38,14 @@ export function journalSides(movements: readonly AccountingMovement[]): { debit:
   return sidesOf(movements.flatMap(({ lines }) => lines));
 }
 
+/** The movements whose sides don't add up to the same. */
+export function unbalancedMovements(movements: readonly AccountingMovement[]): AccountingMovement[] {
+  return movements.filter(({ lines }) => {
+    const { debit, credit } = sidesOf(lines);
+    return !agree(debit, credit);
+  });
+}
+
 /** The result of the year, as long as something has been earned or spent in it. */
 export function yearResult({ profitAndLoss }: BalanceReport): number | undefined {
   if (profitAndLoss.length === 0) return undefined;

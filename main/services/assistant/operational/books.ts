@@ -1,8 +1,7 @@
-import { sidesOf } from "../../../../shared/amounts";
 import { formatEuro } from "../../../../shared/format";
 import { agree, roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { journalSides } from "../figures";
+import { journalSides, unbalancedMovements } from "../figures";
 import { isOverdue, openDeadlines } from "../open-work";
 import { formatIsoDate } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
@@ -12,10 +11,7 @@ import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts"
 export function journalAnswer(context: AiContext): OperationalAnswerParts {
   const { movements } = context;
   const { debit, credit } = journalSides(movements);
-  const unbalanced = movements.filter(({ lines }) => {
-    const sides = sidesOf(lines);
-    return !agree(sides.debit, sides.credit);
-  });
+  const unbalanced = unbalancedMovements(movements);
   const totals = `Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}, differenza ${formatEuro(roundMoney(debit - credit))}`;
   return {
     situation: agree(debit, credit)

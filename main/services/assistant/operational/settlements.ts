@@ -64,10 +64,12 @@ interface OpenInvoice {
 function amountsLine(context: AiContext, label: string, open: OpenInvoice[]): string {
   if (open.length === 0) return "";
   const totalOf = (invoices: OpenInvoice[]) => sumMoney(invoices, ({ residual }) => residual);
-  const parties = [...groupBy(open, ({ invoice }) => invoice.customerId).values()]
-    .map((invoices) => ({ name: invoiceCounterpartyName(context, invoices[0]!.invoice), total: totalOf(invoices) }))
-    .sort(descending(({ total }) => total));
-  const largest = firstOf(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`);
+  const parties = [...groupBy(open, ({ invoice }) => invoice.customerId).values()].sort(descending(totalOf));
+  const largest = firstOf(
+    parties,
+    3,
+    (invoices) => `${invoiceCounterpartyName(context, invoices[0]!.invoice)} ${formatEuro(totalOf(invoices))}`,
+  );
   const others = parties.length > 3 ? `; altri ${parties.length - 3}` : "";
   return `${label} ${formatEuro(totalOf(open))}: ${largest}${others}.`;
 }

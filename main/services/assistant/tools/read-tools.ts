@@ -1,10 +1,9 @@
-import { sidesOf } from "../../../../shared/amounts";
 import type { AiAction, AiToolEvidence, ReadTool } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
-import { agree, sumMoney } from "../../../../shared/money";
+import { sumMoney } from "../../../../shared/money";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
-import { journalSides } from "../figures";
+import { journalSides, unbalancedMovements } from "../figures";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
 
 /** What a read tool has counted, and the view where the user sees more. */
@@ -53,10 +52,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
 
   accounting_balance: ({ movements }) => {
     const { debit, credit } = journalSides(movements);
-    const unbalanced = movements.filter(({ lines }) => {
-      const sides = sidesOf(lines);
-      return !agree(sides.debit, sides.credit);
-    }).length;
+    const unbalanced = unbalancedMovements(movements).length;
     return {
       label: "Quadratura prima nota",
       recordCount: movements.length,
