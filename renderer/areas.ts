@@ -1,7 +1,9 @@
 import { accounting } from "./accounting";
 import { assistant } from "./assistant";
+import { balance } from "./balance";
 import { cash } from "./cash";
 import { invoicing } from "./invoicing";
+import { management } from "./management";
 import { pec } from "./pec";
 import { registries } from "./registries";
 import { shell } from "./shell";
@@ -19,7 +21,9 @@ export const areas: Area[] = [
   invoicing,
   accounting,
   cash,
+  management,
   vat,
+  balance,
   pec,
   studio,
   assistant,

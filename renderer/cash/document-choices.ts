@@ -7,12 +7,10 @@ import type {
   DeductibilityRule,
   Invoice,
   InvoiceCycle,
-  LedgerAccount,
 } from "../../shared/contracts";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { companyOfBooks } from "../records/active-client";
-import { appState } from "../records/state";
 import { options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
@@ -99,18 +97,6 @@ export const consequences: Record<CashLedgerPayload["type"], string> = {
 };
 
 // What depends on the company
-
-/** Whoever may not see the chart of accounts still books each document where it belongs. */
-const usualAccounts: LedgerAccount[] = [
-  { id: "costs", code: accounts.generalCosts, description: "Costi generali", nature: "costo", section: "dare" },
-  { id: "revenues", code: accounts.services, description: "Ricavi", nature: "ricavo", section: "avere" },
-  { id: "bank", code: accounts.bank, description: "Banca c/c", nature: "attivo", section: "dare" },
-  { id: "vat", code: accounts.outputVat, description: "IVA a debito", nature: "passivo", section: "avere" },
-];
-
-export function offeredAccounts(): LedgerAccount[] {
-  return appState.accounts.length > 0 ? appState.accounts : usualAccounts;
-}
 
 export function usualAccount(type: CashLedgerPayload["type"], direction: string): string {
   if (type === "f24") return accounts.outputVat;

@@ -1,7 +1,6 @@
 import { todayUtc } from "../../shared/dates";
-import { showsSeveralCompanies } from "../records/access";
-import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeCompanyCustomers, activeCompanyInvoices, companyOfBooks, scopeToBooks } from "../records/active-client";
+import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
+import { activeCompanyCustomers, activeCompanyInvoices, booksHint, scopeToBooks } from "../records/active-client";
 import { catalogOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
@@ -15,7 +14,6 @@ import {
   f24DocumentTypes,
   f24Operations,
   f24Outcomes,
-  offeredAccounts,
   paymentStatuses,
   projectOptions,
   specialCases,
@@ -146,11 +144,6 @@ function renderCategory(usual = ""): Markup {
       <input name="category" required list="cash-categories" autocomplete="off" placeholder="Es. carburante, F24" value="${usual}">
       <datalist id="cash-categories">${usualCategories.map((category) => html`<option value="${category}"></option>`)}</datalist>`,
   );
-}
-
-/** Whoever sees several companies is told in whose books he writes. */
-function booksHint(): string | false {
-  return showsSeveralCompanies() && `Nella contabilita di ${companyOfBooks()?.ragioneSociale}`;
 }
 
 function renderPaymentFields(isF24: boolean): Markup {

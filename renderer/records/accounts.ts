@@ -1,3 +1,4 @@
+import { accounts } from "../../shared/accounts";
 import type { AccountNature, CostCenter, LedgerAccount } from "../../shared/contracts";
 import { ascending, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
@@ -24,6 +25,18 @@ export function accountNatureGroupLabel({ nature }: LedgerAccount): string {
 
 export function accountsOfNature(nature: AccountNature): LedgerAccount[] {
   return appState.accounts.filter((account) => account.nature === nature);
+}
+
+/** Whoever may not see the chart of accounts still books each document where it belongs. */
+const usualAccounts: LedgerAccount[] = [
+  { id: "costs", code: accounts.generalCosts, description: "Costi generali", nature: "costo", section: "dare" },
+  { id: "revenues", code: accounts.services, description: "Ricavi", nature: "ricavo", section: "avere" },
+  { id: "bank", code: accounts.bank, description: "Banca c/c", nature: "attivo", section: "dare" },
+  { id: "vat", code: accounts.outputVat, description: "IVA a debito", nature: "passivo", section: "avere" },
+];
+
+export function offeredAccounts(): LedgerAccount[] {
+  return appState.accounts.length > 0 ? appState.accounts : usualAccounts;
 }
 
 /** The accounts by code, under the headings of the chart. An empty choice stands before them where a form needs one. */

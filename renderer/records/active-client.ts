@@ -12,7 +12,13 @@ import type {
   WorkItem,
 } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
-import { canSeeStudioCaseAlerts, isProfessionalUser, isStudioOnlyUser, visibleCompanies } from "./access";
+import {
+  canSeeStudioCaseAlerts,
+  isProfessionalUser,
+  isStudioOnlyUser,
+  showsSeveralCompanies,
+  visibleCompanies,
+} from "./access";
 import { appState } from "./state";
 
 /** The client that a user of an accounting firm works on; every other user has none, and sees what was loaded. */
@@ -30,6 +36,11 @@ export function activeStudioCompany(): Company | undefined {
 /** The company that new records belong to when nothing else names one. */
 export function companyOfBooks(): Company | undefined {
   return activeStudioCompany() ?? visibleCompanies()[0];
+}
+
+/** Whoever sees several companies is told in whose books he writes. */
+export function booksHint(): string | false {
+  return showsSeveralCompanies() && `Nella contabilita di ${companyOfBooks()?.ragioneSociale}`;
 }
 
 const nobody: never[] = [];

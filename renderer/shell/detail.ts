@@ -1,6 +1,6 @@
 import type { DetailKind } from "../records/names";
-import { appState } from "../records/state";
-import { html } from "../ui/html";
+import { appState, ifLoaded } from "../records/state";
+import { html, type Markup, nothing } from "../ui/html";
 import { renderExportPathDetail } from "./modals";
 import { type Detail, registry } from "./registry";
 
@@ -28,6 +28,13 @@ export function openEntityDetail(kind: DetailKind, id: string): void {
   if (appState.detailRecord?.id !== id) appState.notice = undefined;
   showDetail(detail);
   appState.detailRecord = { kind, id };
+}
+
+/** The record is drawn anew each time, so that a list in it is sorted and turned like any other. */
+export function renderDetail(): Markup {
+  const { detailRecord: record, detailHtml = nothing } = appState;
+  const detail = record && ifLoaded(() => registry.details[record.kind]?.(record.id));
+  return detail?.body ?? detailHtml;
 }
 
 /** After a load: the open detail tells of its record as it is now. */

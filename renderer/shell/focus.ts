@@ -16,9 +16,11 @@ export function prepareLayers(next: HTMLElement): void {
   }
 }
 
+const fieldsToFill = "[autofocus], input:not([type=hidden]), select:not([data-list-size]), textarea";
+
 /** The field that asks for the focus, else the first that can be used. */
 function firstField(within: HTMLElement): HTMLElement {
-  const fields = within.querySelectorAll<HTMLElement>("[autofocus], input:not([type=hidden]), select, textarea");
+  const fields = within.querySelectorAll<HTMLElement>(fieldsToFill);
   const usable = [...fields].filter((field) => !field.matches(":disabled") && field.offsetParent !== null);
   return usable.find((field) => field.autofocus) ?? usable[0] ?? within;
 }

@@ -3,9 +3,8 @@ import type { DetailKind, ModalName } from "../records/names";
 import { storeSidebarCollapsed, storeTheme } from "../records/preferences";
 import { appState, sets } from "../records/state";
 import { showNewest } from "../ui/conversation";
-import { nothing } from "../ui/html";
 import { telvara } from "./bridge";
-import { openEntityDetail } from "./detail";
+import { openEntityDetail, renderDetail } from "./detail";
 import { removeEntry } from "./entries";
 import { dispatchButtonAction } from "./events";
 import { saveFile } from "./files";
@@ -27,7 +26,7 @@ export const shell: Area = {
   modals: {
     detail: {
       title: () => appState.detailTitle ?? "Dettaglio",
-      body: () => appState.detailHtml ?? nothing,
+      body: renderDetail,
       get layout() {
         return appState.detailLayout;
       },

@@ -27,7 +27,7 @@ function requestFor(field: LoadedField): Request | undefined {
   if (!mayAsk(query) || (client === "required" && isStudioOnlyUser() && !companyId)) return undefined;
   const more = about?.(appState as never);
   if (about && !more) return undefined;
-  const payload = companyId || more ? { ...(companyId && { companyId }), ...more } : undefined;
+  const payload = companyId || more ? { ...more, ...(companyId && { companyId }) } : undefined;
   return { query, payload, key: JSON.stringify([query, payload]) };
 }
 

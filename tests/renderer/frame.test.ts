@@ -110,6 +110,7 @@ test("a long form finds its unsaved input again, each kind of document its own",
   const leave = async () => {
     await page.keyboard.press("Escape");
     await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
+    await amounts.first().waitFor({ state: "detached" });
   };
 
   await openDocument("scontrino");

@@ -13,10 +13,9 @@ const awaitedHandlers = [
   "action support-close-request",
   "action support-new-request",
   "detail kanban-card",
-  "detail management-item",
   "form platform-user",
   "modal kanbanCard",
-  "view management",
+  "view tasks",
 ];
 const awaitedMarkup = ["action open-legal"];
 

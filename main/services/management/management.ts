@@ -13,6 +13,7 @@ import type {
 } from "../../../shared/contracts";
 import { isBookYear, shortMonthNames } from "../../../shared/dates";
 import { groupBy } from "../../../shared/lists";
+import { isGeneralCenter, monthNameOf } from "../../../shared/management";
 import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../common/accounts";
@@ -156,28 +157,17 @@ function budgetContribution({ month, budget }: ManagementSeriesPoint): Contribut
 
 function itemContribution({ date, type, costCenterCode, amount }: ManagementItem): Contribution {
   const cost = isGeneralCenter(costCenterCode) ? "indirectCosts" : "directCosts";
-  return { month: monthOf(date), to: type === "ricavo" ? "revenues" : cost, amount };
+  return { month: monthNameOf(date), to: type === "ricavo" ? "revenues" : cost, amount };
 }
 
 function invoiceContribution(invoice: Invoice): Contribution {
   const general = invoice.lines.some(({ costCenterCode }) => isGeneralCenter(costCenterCode));
   const cost = general ? "indirectCosts" : "directCosts";
   return {
-    month: monthOf(invoice.issueDate),
+    month: monthNameOf(invoice.issueDate),
     to: invoice.cycle === "attiva" ? "revenues" : cost,
     amount: invoice.imponibile * invoiceAccountingSign(invoice),
   };
-}
-
-/** Costs of the general centre serve the whole company. */
-function isGeneralCenter(costCenterCode: string | undefined): boolean {
-  return costCenterCode?.toUpperCase().includes("GEN") ?? false;
-}
-
-/** Nothing for a date that names no month. */
-function monthOf(date: string): MonthName | undefined {
-  const month = Number.parseInt(date.slice(5, 7), 10);
-  return shortMonthNames[Math.min(12, Math.max(1, month)) - 1];
 }
 
 /** Writes the series of a company's latest year anew; the budget is read from the points that it replaces. */

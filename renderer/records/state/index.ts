@@ -1,5 +1,6 @@
 import { type AccountingState, accountingState } from "./accounting";
 import { type AssistantState, assistantState } from "./assistant";
+import { type BalanceState, balanceState } from "./balance";
 import { type CashState, cashState } from "./cash";
 import { type InvoicingState, invoicingState } from "./invoicing";
 import { type KanbanState, kanbanState } from "./kanban";
@@ -31,6 +32,7 @@ export interface AppState
     CashState,
     ManagementState,
     VatState,
+    BalanceState,
     InvoicingState,
     RegistriesState,
     PecState,
@@ -51,6 +53,7 @@ function initialState(): AppState {
     ...cashState(),
     ...managementState(day),
     ...vatState(day),
+    ...balanceState(),
     ...invoicingState(),
     ...registriesState(),
     ...supportState(),

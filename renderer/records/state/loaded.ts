@@ -1,4 +1,4 @@
-import type { Queries, QueryName } from "../../../shared/contracts";
+import type { Company, Queries, QueryName } from "../../../shared/contracts";
 import type { ManagementState } from "./management";
 import type { SupportState } from "./support";
 
@@ -32,6 +32,11 @@ const selectedTicket = {
   about: ({ supportSelectedTicketId: ticketId }: SupportState) => (ticketId ? { ticketId } : undefined),
 };
 
+/** A budget belongs to one company: to the one that new records belong to, where several are seen together. */
+function yearOfFirstCompany({ companies: [first], managementYear: year }: ManagementState & { companies: Company[] }) {
+  return first && { companyId: first.id, year };
+}
+
 /** Empty for whoever may not see them. */
 const lists = {
   companies: from("companies.list"),
@@ -62,6 +67,7 @@ const lists = {
     client: "required",
     about: ({ managementYear: year }: ManagementState) => ({ year }),
   }),
+  budgetSeries: from("management.series", { client: "required", about: yearOfFirstCompany }),
   managementItems: from("management.items", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
   vatLiquidations: from("vat.liquidations", longOfClient),

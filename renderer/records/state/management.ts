@@ -1,7 +1,8 @@
 import type { Today } from "./today";
 
 export interface ManagementState {
-  managementPeriodPreset: string;
+  managementTab: "trend" | "rows";
+  managementPeriodPreset: "month" | "quarter" | "year" | "custom";
   managementYear: number;
   managementMonth: number;
   managementQuarter: number;
@@ -9,15 +10,17 @@ export interface ManagementState {
   managementToDate: string;
   managementCostCenterCode: string;
   managementProjectCode: string;
+  /** The name that the rows show: those who share it are one choice. */
   managementPartyId: string;
   managementProductQuery: string;
   managementCategory: string;
   managementAccountCode: string;
-  managementSettlement: string;
+  managementSettlement: "all" | "settled" | "open" | "overdue";
 }
 
 export function managementState({ year, month, quarter, firstDay, lastDay }: Today): ManagementState {
   return {
+    managementTab: "trend",
     managementPeriodPreset: "year",
     managementYear: year,
     managementMonth: month,

@@ -1,0 +1,65 @@
+import { shortMonthNames } from "../../shared/dates";
+import { activeStudioCompanyId, booksHint } from "../records/active-client";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
+import { field, formFoot, formSection } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { amountInput, typedNumber } from "../ui/inputs";
+import { budgetOf } from "./analysis";
+
+// The margin that a company wants to reach, month by month.
+
+export function renderBudgetPlanForm(): Markup {
+  const { managementYear: year, budgetSeries } = appState;
+  const budgets = new Map(budgetOf(budgetSeries, year));
+  return html`
+    <form id="management-budget" class="form" data-form="management-budget">
+      <p class="muted">
+        <strong>Budget inserito manualmente.</strong>
+        Gli importi sono l'obiettivo mensile di margine; ricavi e costi effettivi arrivano dalle fatture e dalle voci
+        gestionali registrate.
+      </p>
+      ${formSection({
+        title: "Piano budget",
+        description: booksHint() || undefined,
+        fields: field(
+          { label: "Anno" },
+          html`<input name="year" type="number" min="2000" max="2100" step="1" required value="${year}">`,
+        ),
+      })}
+      <div class="fields">
+        ${shortMonthNames.map((month, place) =>
+          field(
+            { label: month },
+            amountInput(
+              `budget-${month}`,
+              budgets.get(month) ?? 0,
+              html`min="0" required ${place === 0 && "autofocus"}`,
+            ),
+          ),
+        )}
+      </div>
+      <p class="muted">
+        Lo scostamento mostrato nell'analisi e il margine effettivo meno il budget. Il budget non viene mai stimato
+        automaticamente.
+      </p>
+      ${formFoot("Salva budget", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+    </form>`;
+}
+
+export async function submitManagementBudget(form: HTMLFormElement): Promise<void> {
+  const typed = typedTexts(form);
+  const year = Number(typed("year"));
+  await telvara.command("management.saveBudget", {
+    companyId: activeStudioCompanyId(),
+    year,
+    months: shortMonthNames.map((month) => ({ month, budget: typedNumber(typed(`budget-${month}`)) })),
+  });
+  appState.managementYear = year;
+  endModal();
+  appState.notice = `Budget ${year} salvato. Gli scostamenti sono stati ricalcolati sui dati consuntivi.`;
+  await loadAppData({ sync: false });
+}

@@ -1,0 +1,56 @@
+import { formatDate, formatEuro } from "../../shared/format";
+import { showsSeveralCompanies } from "../records/access";
+import { companyDisplayName } from "../records/labels";
+import { list } from "../shell/lists";
+import { type Column, twoLines } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { centerOf } from "./analysis";
+import type { ManagementRow } from "./rows";
+
+/** What a row adds to the margin. */
+function gainOf({ type, amount }: ManagementRow): number {
+  return type === "ricavo" ? amount : -amount;
+}
+
+const columns: Column<ManagementRow>[] = [
+  { title: "Data", kind: "fit", cell: ({ date }) => formatDate(date), order: ({ date }) => date },
+  {
+    title: "Origine",
+    cell: ({ documentLabel, description, companyId }) =>
+      twoLines(
+        documentLabel,
+        showsSeveralCompanies() ? `${description} - ${companyDisplayName(companyId)}` : description,
+      ),
+    order: ({ documentLabel }) => documentLabel,
+  },
+  {
+    title: "Categoria",
+    cell: ({ category, partyName }) => twoLines(category, partyName),
+    order: ({ category }) => category,
+  },
+  {
+    title: "Centro / commessa",
+    kind: "fit",
+    cell: (row) => twoLines(centerOf(row) || "-", row.accountCode),
+    order: centerOf,
+  },
+  {
+    title: "Importo",
+    kind: "amount",
+    cell: (row) => `${gainOf(row) > 0 ? "+" : ""}${formatEuro(gainOf(row))}`,
+    order: gainOf,
+  },
+];
+
+/** Rows of the analysis, each of which opens where it comes from. */
+export function managementRowList(id: string, label: string, rows: ManagementRow[], empty: Markup): Markup {
+  return list({
+    id,
+    label,
+    columns,
+    rows,
+    key: (row) => row.id,
+    opens: (row) => html`data-detail="management-origin" data-id="${row.id}"`,
+    empty,
+  });
+}

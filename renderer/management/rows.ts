@@ -1,0 +1,228 @@
+import { invoiceAccountingSign, invoiceLineTaxable } from "../../shared/amounts";
+import type {
+  CashLedgerDocument,
+  Counterparty,
+  Invoice,
+  InvoiceLine,
+  ManagementItem,
+  SettledInvoice,
+} from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { addsOnlyVat, documentName } from "../../shared/invoices";
+import { compareItalian, descending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { activeCompanyInvoices, activeCompanyManagementItems } from "../records/active-client";
+import { cashDocumentTypeLabel, customerDisplayName, invoicePartyName } from "../records/labels";
+import { invoiceResidual } from "../records/receivables";
+import { appState } from "../records/state";
+import { resolveManagementPeriod } from "./period";
+
+// What management control counts: each line of an invoice, and each cost or revenue that was entered beside them.
+
+type Settlement = "settled" | "open" | "overdue";
+
+export interface ManagementRow {
+  id: string;
+  companyId: string;
+  sourceType: "invoice" | "management";
+  sourceId: string;
+  date: string;
+  dueDate?: string;
+  type: "ricavo" | "costo";
+  category: string;
+  description: string;
+  /** Below zero on the lines of a credit note. */
+  amount: number;
+  partyName: string;
+  partyKind: "cliente" | "fornitore" | "altro";
+  productService: string;
+  accountCode: string;
+  costCenterCode: string;
+  projectCode: string;
+  settlement: Settlement;
+  documentLabel: string;
+  protocol: string;
+  deductibility: string;
+  vatRecoverability: string;
+}
+
+function settlementOf(isSettled: boolean, dueDate: string | undefined, today: string): Settlement {
+  if (isSettled) return "settled";
+  return dueDate && dueDate < today ? "overdue" : "open";
+}
+
+// Invoices
+
+/** An integration of a received invoice adds its VAT, and not its cost once more. */
+function isCounted(invoice: Invoice): boolean {
+  return invoice.state !== "archiviata" && invoice.state !== "scartata" && !addsOnlyVat(invoice);
+}
+
+function invoiceRows(invoice: Invoice, today: string): ManagementRow[] {
+  const sale = invoice.cycle === "attiva";
+  const common = {
+    companyId: invoice.companyId,
+    sourceType: "invoice",
+    sourceId: invoice.id,
+    date: invoice.issueDate,
+    dueDate: invoice.dueDate,
+    type: sale ? "ricavo" : "costo",
+    category: invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti"),
+    partyName: invoicePartyName(invoice),
+    partyKind: sale ? "cliente" : "fornitore",
+    settlement: settlementOf(invoiceResidual(invoice) === 0, invoice.dueDate, today),
+    documentLabel: `${invoice.type} ${documentName(invoice)}`,
+    protocol: invoice.accountingProtocol ?? "-",
+    deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
+    vatRecoverability: sale ? "Non applicabile" : "Da registri IVA",
+  } as const;
+  const sign = invoiceAccountingSign(invoice);
+  return invoice.lines.map((line) => ({ ...common, ...lineValues(line, invoice, sign) }));
+}
+
+function lineValues(line: InvoiceLine, invoice: Invoice, sign: 1 | -1) {
+  const { id, description, productCode, accountCode, costCenterCode = "", projectCode = "" } = line;
+  return {
+    id: `invoice:${invoice.id}:${id}`,
+    description,
+    amount: sign * invoiceLineTaxable(line),
+    productService: productCode ? `${productCode} - ${description}` : description,
+    accountCode: accountCode || "Da classificare",
+    costCenterCode,
+    projectCode,
+  };
+}
+
+// Costs and revenues that were entered, by hand or with a cash document
+
+const documentOfItem = remembered(
+  (documents: CashLedgerDocument[]) =>
+    new Map(documents.toReversed().map((document) => [document.managementItemId, document])),
+);
+
+function itemRow(item: ManagementItem, today: string): ManagementRow {
+  const { id, companyId, date, type, category, description, amount, customerId, accountCode } = item;
+  const document = documentOfItem(appState.cashDocuments).get(id);
+  return {
+    id: `management:${id}`,
+    companyId,
+    sourceType: "management",
+    sourceId: id,
+    date,
+    dueDate: document?.dueDate,
+    type,
+    category,
+    description,
+    amount,
+    partyName: document?.subjectName || (customerId ? customerDisplayName(customerId) : "Nessun soggetto"),
+    partyKind: document?.subjectType ?? "altro",
+    productService: description,
+    accountCode,
+    costCenterCode: item.costCenterCode ?? "",
+    projectCode: item.projectCode ?? "",
+    settlement: settlementOf(document?.paymentStatus === "pagato", document?.dueDate, today),
+    ...originOf(document),
+  };
+}
+
+function originOf(document: CashLedgerDocument | undefined) {
+  if (!document) {
+    const unknown = "Da verificare";
+    return {
+      documentLabel: "Voce gestionale manuale",
+      protocol: "-",
+      deductibility: unknown,
+      vatRecoverability: unknown,
+    };
+  }
+  const { id, type, attachmentName, f24Protocol, deductible } = document;
+  const { costDeductibilityPercent: cost, vatRecoverabilityPercent: vat } = document;
+  return {
+    documentLabel: `${cashDocumentTypeLabel(type)} ${attachmentName || id.slice(0, 8)}`,
+    protocol: f24Protocol || "-",
+    deductibility: cost === undefined ? deductible : `${deductible} (${cost}%)`,
+    vatRecoverability: vat === undefined ? "Da verificare" : `${vat}%`,
+  };
+}
+
+// All of them, and those that the filters choose
+
+const newestFirst = descending<ManagementRow>(({ date }) => date);
+
+/** The newest first. What rows say of other records changes with these. */
+const allRows = remembered(
+  (
+    invoices: Invoice[],
+    items: ManagementItem[],
+    today: string,
+    _documents: CashLedgerDocument[],
+    _settled: SettledInvoice[],
+    _names: Counterparty[],
+  ): ManagementRow[] =>
+    [
+      ...invoices.filter(isCounted).flatMap((invoice) => invoiceRows(invoice, today)),
+      ...items.map((item) => itemRow(item, today)),
+    ].sort((left, right) => newestFirst(left, right) || compareItalian(left.description, right.description)),
+);
+
+export function buildManagementRows(): ManagementRow[] {
+  const { cashDocuments, settledInvoices, customers } = appState;
+  const today = todayUtc();
+  return allRows(
+    activeCompanyInvoices(),
+    activeCompanyManagementItems(),
+    today,
+    cashDocuments,
+    settledInvoices,
+    customers,
+  );
+}
+
+/** What can be chosen among the values that the rows have, with the field of the page that holds the choice. */
+const choices = {
+  costCenterCode: "managementCostCenterCode",
+  projectCode: "managementProjectCode",
+  partyName: "managementPartyId",
+  category: "managementCategory",
+  accountCode: "managementAccountCode",
+} as const satisfies { [Field in keyof ManagementRow]?: keyof typeof appState };
+
+export type Choice = keyof typeof choices;
+
+export const valuesOf = remembered((rows: ManagementRow[], field: Choice) =>
+  [...new Set(rows.map((row) => row[field]))].filter(Boolean).sort(compareItalian),
+);
+
+/** What the rows must have. A choice that they don't know was made for another client, and hides nothing of this one. */
+function chosenValues(rows: ManagementRow[]): [field: Choice | "settlement", value: string][] {
+  const chosen = (Object.keys(choices) as Choice[])
+    .map((field): [Choice, string] => [field, appState[choices[field]]])
+    .filter(([field, value]) => value && valuesOf(rows, field).includes(value));
+  const { managementSettlement } = appState;
+  return managementSettlement === "all" ? chosen : [...chosen, ["settlement", managementSettlement]];
+}
+
+/** How many of these filters narrow the rows. */
+export function countManagementFilters(): number {
+  return chosenValues(buildManagementRows()).length;
+}
+
+const shownRows = remembered(
+  (rows: ManagementRow[], fromDate: string, toDate: string, query: string, chosen: string): ManagementRow[] => {
+    const values = JSON.parse(chosen) as ReturnType<typeof chosenValues>;
+    return rows.filter(
+      (row) =>
+        row.date >= fromDate &&
+        row.date <= toDate &&
+        (!query || row.productService.toLowerCase().includes(query)) &&
+        values.every(([field, value]) => row[field] === value),
+    );
+  },
+);
+
+export function filterManagementRows(): ManagementRow[] {
+  const { fromDate, toDate } = resolveManagementPeriod();
+  const rows = buildManagementRows();
+  const query = appState.managementProductQuery.trim().toLowerCase();
+  return shownRows(rows, fromDate, toDate, query, JSON.stringify(chosenValues(rows)));
+}

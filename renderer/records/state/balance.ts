@@ -1,0 +1,7 @@
+export interface BalanceState {
+  balanceTab: "assets" | "result" | "checks";
+}
+
+export function balanceState(): BalanceState {
+  return { balanceTab: "assets" };
+}

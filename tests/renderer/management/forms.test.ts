@@ -1,0 +1,96 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { MonthName, Snapshot } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+async function openAs(user: string, parts: Partial<Snapshot> = {}) {
+  const app = application({ users: await people(), ...parts });
+  const page = await openPage(app);
+  await signInAs(page, user);
+  return { app, page };
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
+const choice = (page: Page, name: string) => page.getByRole("combobox", { name, exact: true });
+const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`);
+const closed = (page: Page) => page.getByRole("dialog").waitFor({ state: "detached" });
+
+test("a cost is entered from the balance, and from the analysis a revenue", async () => {
+  const { app, page } = await openAs("accountant");
+  await press(page, "Bilancio e conto economico");
+  await page.getByRole("tab", { name: "Conto economico" }).click();
+  await press(page, "+ Voce conto economico");
+  await field(page, "Importo").fill("120,50");
+  await press(page, "Salva voce");
+  await page.getByText("Descrizione obbligatoria.").waitFor();
+  await field(page, "Descrizione").fill("Interessi mutuo");
+  await press(page, "Salva voce");
+  await closed(page);
+  await page.getByRole("heading", { name: "Bilancio e conto economico", exact: true }).waitFor();
+
+  await press(page, "Costi e ricavi");
+  await press(page, "Nuovo costo/ricavo");
+  await choice(page, "Tipo").selectOption("Costo");
+  expect(await choice(page, "Conto").inputValue()).toBe("610.001");
+  await choice(page, "Tipo").selectOption("Ricavo");
+  await field(page, "Importo").fill("1.000");
+  await field(page, "Descrizione").fill("Affitto attivo");
+  await press(page, "Salva voce");
+  await closed(page);
+  await expect.poll(() => figure(page, "Margine").textContent()).toBe(formatEuro(879.5));
+  expect(app.data.costRevenueItems).toMatchObject([
+    { type: "ricavo", category: "Servizi", accountCode: "705.002", amount: 1000 },
+    { type: "costo", category: "Mutuo/leasing", accountCode: "610.001", costCenterCode: "FIN", amount: 120.5 },
+  ]);
+
+  // A figure opens what it is made of, and each row where it comes from.
+  await figure(page, "Costi").click();
+  await page.getByRole("row").filter({ hasText: "Interessi mutuo" }).click();
+  await press(page, "Apri origine");
+  await page.getByRole("dialog", { name: "Costo - Mutuo/leasing" }).waitFor();
+});
+
+test("whoever sees several companies edits the budget of one, and compares with that of all", async () => {
+  const year = new Date().getFullYear();
+  const point = (companyId: string, month: MonthName, budget: number) => {
+    return { companyId, year, month, budget, revenues: 0, directCosts: 0, indirectCosts: 0, margin: 0 };
+  };
+  const { app, page } = await openAs("platform", {
+    managementSeries: [point("company-initial", "Gen", 100), point("company-other", "Gen", 200)],
+  });
+  await press(page, "Costi e ricavi");
+  expect(await figure(page, "Budget").textContent()).toBe(formatEuro(300));
+  await press(page, "Imposta budget");
+  expect(await field(page, "Gen").inputValue()).toBe("100,00");
+  await field(page, "Feb").fill("50");
+  await press(page, "Salva budget");
+  await page.getByText(`Budget ${year} salvato.`).waitFor();
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(350));
+  expect(app.data.managementSeries.filter(({ companyId }) => companyId === "company-other")).toHaveLength(1);
+
+  // Another year has a budget of its own, and so has the way back.
+  await press(page, "Imposta budget");
+  await field(page, "Anno").fill(String(year + 1));
+  await press(page, "Salva budget");
+  await closed(page);
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(150));
+  await press(page, "Reset filtri");
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(350));
+});
+
+test("what a professional looks for in a client's figures leaves a trace", async () => {
+  const { app, page } = await openAs("studio");
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 1 });
+  await press(page, "Costi e ricavi");
+  await choice(page, "Periodo").selectOption("Mese");
+  const trace = () => app.data.securityEvents.find(({ action }) => action === "studio.managementFiltersChanged");
+  await expect.poll(trace).toMatchObject({
+    companyIds: ["company-initial"],
+    message: expect.stringContaining("prima=[data-management-period] | dopo=month"),
+  });
+});
