@@ -70,11 +70,15 @@ async function putInPlace(temporary: string, path: string, pauses = [50, 200, 80
   }
 }
 
-/** What has been created, renamed or removed in a folder outlives a power failure. Windows sees to that by itself. */
+/**
+ * What has been created, renamed or removed in a folder outlives a power failure. Windows sees to that by itself, and
+ * some file systems of networks can't.
+ */
 export async function flushFolder(path: string): Promise<void> {
   if (process.platform === "win32") return;
   const folder = await open(path);
-  await folder.sync().finally(() => folder.close());
+  await folder.sync().catch(() => {});
+  await folder.close();
 }
 
 /** A failure that the system reports, with its code, for example "ENOENT". */

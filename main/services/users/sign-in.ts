@@ -49,6 +49,8 @@ export async function changePassword(
     user.lastLoginAt = new Date().toISOString();
     return createSessionUser(draft, user);
   });
+  // The file goes only when the new password is safe.
+  await store.save();
   await forgetFirstSignIn(store, scope.id);
   return session;
 }

@@ -102,7 +102,12 @@ test("the administrator of a new archive finds his password in a file until he c
 
   await signIn(app, email!, first!);
   await prepareFirstSignIn(app.store, { TELVARA_ADMIN_PASSWORD: "Ignorata-Perche-Tardi-1" });
-  await app.command("user-admin", "auth.changePassword", { currentPassword: first!, newPassword: password });
+  vi.spyOn(app.store, "save").mockRejectedValueOnce(new Error("Disco pieno."));
+  const change = () =>
+    app.command("user-admin", "auth.changePassword", { currentPassword: first!, newPassword: first! });
+  await expect(change()).rejects.toThrow("Disco pieno.");
+  expect(existsSync(path)).toBe(true);
+  await change();
   expect(existsSync(path)).toBe(false);
 });
 
