@@ -29,8 +29,20 @@ export function applyChange<Result>(
  */
 export function freeze<Value>(value: Value): Value {
   if (typeof value !== "object" || value === null || Object.isFrozen(value)) return value;
+  if (Array.isArray(value) && value.length >= longList) return freezeRecords(value);
   for (const part of Array.isArray(value) ? value : Object.values(value)) if (typeof part === "object") freeze(part);
   return Object.freeze(value);
+}
+
+/** From this length on a list itself stays as it is: `filter` and `find` take four times as long on a frozen one. */
+const longList = 1000;
+const longLists = new WeakSet<object>();
+
+function freezeRecords<List extends unknown[]>(list: List): List {
+  if (longLists.has(list)) return list;
+  for (const record of list) freeze(record);
+  longLists.add(list);
+  return list;
 }
 
 /** Puts an event into the log, inside a change, and keeps the newest ones. */
