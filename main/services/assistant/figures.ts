@@ -1,6 +1,7 @@
-import { calculateTotals, sidesOf } from "../../../shared/amounts";
+import { calculateTotals } from "../../../shared/amounts";
 import type { AccountingMovement, BalanceReport, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { agree } from "../../../shared/money";
+import { agree, sumMoney } from "../../../shared/money";
+import { remembered } from "../../../shared/remember";
 
 // What several parts of the assistant read off the data.
 
@@ -33,10 +34,12 @@ export function unclassifiedLines(invoices: readonly Invoice[]): InvoiceLine[] {
   );
 }
 
-/** What a journal adds up to on each side. */
-export function journalSides(movements: readonly AccountingMovement[]): { debit: number; credit: number } {
-  return sidesOf(movements.flatMap(({ lines }) => lines));
-}
+/** What a journal adds up to on each side. One question asks several times. */
+export const journalSides = remembered((movements: readonly AccountingMovement[]) => {
+  const total = (side: "debit" | "credit") =>
+    sumMoney(movements, ({ lines }) => lines.reduce((sum, line) => sum + line[side], 0));
+  return { debit: total("debit"), credit: total("credit") };
+});
 
 /** The movements whose sides don't add up to the same. */
 export function unbalancedMovements(movements: readonly AccountingMovement[]): AccountingMovement[] {
