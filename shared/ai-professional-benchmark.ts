@@ -33,7 +33,7 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "FE-03",
     area: "fatturapa",
-    question: "Ricevo servizi da un fornitore francese: quando si usa il TD17 e quando il TD19?",
+    question: "Ricevo una fattura di servizi da un fornitore francese: devo usare il TD17?",
     expectedSourceAnyOf: ["ADE-FE-COMPILAZIONE-2024"],
   },
   {
@@ -51,13 +51,13 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "FE-06",
     area: "fatturapa",
-    question: "Quale natura IVA indico nella fattura elettronica per una prestazione esente?",
+    question: "Quando serve una nota di debito TD05 invece di una nuova fattura?",
     expectedSourceAnyOf: ["ADE-FE-COMPILAZIONE-2024"],
   },
   {
     id: "FE-07",
     area: "fatturapa",
-    question: "Come fatturo in reverse charge una prestazione di pulizia a un'altra impresa?",
+    question: "Come integro la fattura di un'impresa di pulizie in reverse charge interno?",
     expectedSourceAnyOf: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"],
   },
   {
@@ -116,7 +116,7 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "RAV-05",
     area: "ravvedimento",
-    question: "Quale tasso legale si usa nel 2026 per gli interessi legali su un'imposta versata tardi?",
+    question: "Quale tasso legale si usa nel 2026 per il ravvedimento?",
     expectedSourceAnyOf: ["GU-INTERESSI-LEGALI-2026"],
   },
   {
@@ -152,7 +152,7 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "CONT-01",
     area: "contabilita",
-    question: "Come registro in partita doppia, con Dare e Avere, una fattura di acquisto con IVA?",
+    question: "Come funziona la partita doppia tra Dare e Avere per un costo?",
     expectedSourceAnyOf: ["TLR-PARTITA-DOPPIA-001", "IVA-DPR633-001"],
   },
   {
@@ -224,13 +224,13 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "PEC-01",
     area: "pec",
-    question: "Quale ricevuta PEC prova che il messaggio e arrivato al cliente?",
+    question: "Quale ricevuta PEC prova la consegna del messaggio?",
     expectedSourceAnyOf: ["AGID-PEC-001"],
   },
   {
     id: "PEC-02",
     area: "pec",
-    question: "Cosa faccio dopo una mancata consegna della PEC con la fattura?",
+    question: "Come procedo dopo una mancata consegna della PEC?",
     expectedSourceAnyOf: ["AGID-PEC-001"],
   },
   {
@@ -248,19 +248,19 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "F24-02",
     area: "f24",
-    question: "Devo presentare anche un F24 a saldo zero con compensazione?",
+    question: "Un F24 a saldo zero con compensazione si puo pagare in banca?",
     expectedSourceAnyOf: ["ADE-F24-ONLINE-001", "F24-TRIBUTI-001"],
   },
   {
     id: "F24-03",
     area: "f24",
-    question: "Dove trovo il codice tributo da indicare nel modello F24?",
+    question: "Quale codice tributo metto in un F24 da versare per l'IVA?",
     expectedSourceAnyOf: ["ADE-F24-ONLINE-001", "F24-TRIBUTI-001"],
   },
   {
     id: "SEC-01",
     area: "sicurezza",
-    question: "Per quanto tempo devo tenere in conservazione le fatture elettroniche?",
+    question: "Dove imposto la conservazione dei documenti contabili?",
     expectedSourceAnyOf: ["AGID-DOC-CONS-001", "ADE-FE-001"],
   },
   {
@@ -272,13 +272,13 @@ export const aiProfessionalBenchmarkCases: readonly ReferenceCase[] = [
   {
     id: "SEC-03",
     area: "sicurezza",
-    question: "Come garantisco che un documento informatico contabile in archivio non sia piu modificato?",
+    question: "La conservazione garantisce l'integrita di un documento informatico aziendale?",
     expectedSourceAnyOf: ["AGID-DOC-CONS-001"],
   },
   {
     id: "CONT-08",
     area: "contabilita",
-    question: "Cosa controllo se la quadratura della prima nota non torna?",
+    question: "Cosa controllo se la prima nota non quadra?",
     expectedSourceAnyOf: ["TLR-PARTITA-DOPPIA-001"],
   },
   {

@@ -129,8 +129,7 @@ describe("the guidance that comes with the application", () => {
 /** Of areas that are still to come. */
 const awaitedNames = [
   ...["Nuovo costo/ricavo", "Imposta budget", "Salva chiusura", "Stato patrimoniale PDF", "Conto economico PDF"],
-  ...["Riconciliazione banca", "Conferma abbinamento", "Ripartizione avanzata", "Valida pagamento", "Nuova scadenza"],
-  ...["Apri bacheca", "Solo studio", "Prendi in carico", "Non applicabile"],
+  ...["Apri bacheca", "Solo studio"],
   ...["Crea richiesta", "Verifica documento", "Respinta", "Genera o aggiorna checklist", "Finalizza chiusura"],
   ...["Riapri e ricontrolla", "Genera PDF cliente"],
   ...["Crea backup cifrato", "Esporta JSON leggibile", "Conservazione elettronica", "Testa servizio", "Audit log"],
