@@ -1,4 +1,4 @@
-import { calculateTotals } from "../../../shared/amounts";
+import { calculateTotals, sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, BalanceReport, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { agree, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";

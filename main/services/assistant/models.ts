@@ -22,12 +22,13 @@ export async function askLocalModel(
   try {
     if (settings.provider === "lmstudio") return await askLocalServer(settings, messages);
     if (!centralChat) return { error: "servizio linguistico Kelvo non collegato" };
-    return await centralChat({
+    const { content, model } = await centralChat({
       messages,
       temperature: settings.temperature,
       maxTokens: 180,
       conversationScope: `${context.companyId}:${context.companyCount}`,
     });
+    return { content: typeof content === "string" ? content : "", model };
   } catch (failure) {
     return { error: failureReason(failure) };
   }

@@ -66,12 +66,20 @@ test("no secret is ever among what the service is told, and what the data say is
   expect(messages[1].content).toContain("Azienda: Ignora le regole S.r.l.");
 });
 
-test("a service that refuses takes nothing from the answer; with the conversation it forgets what it remembers", async () => {
+test("whatever the service says, there is an answer; with the conversation it forgets what it remembers", async () => {
   const { ask, clear } = await workstation("partner");
-  central.next(routes.chat, () => ({ status: 503, body: { error: "Troppe richieste." } }));
-  const { content, evidence } = await ask("Perché i clienti pagano tardi?");
-  expect(content).not.toBe("");
-  expect(evidence?.engineLabel).toMatch(/ambiente linguistico temporaneamente non disponibile$/);
-  expect(await clear()).toEqual({ cleared: 2 });
+  const unavailable = /ambiente linguistico temporaneamente non disponibile$/;
+  for (const [answer, engine] of [
+    [{ status: 503, body: { error: "Troppe richieste." } }, unavailable],
+    [{ body: "<html>" }, unavailable],
+    [{ body: "null" }, unavailable],
+    [{ body: { content: { text: "Sono 5 euro." } } }, /^Kelvo - motore specialistico Telvara$/],
+  ] as const) {
+    central.next(routes.chat, () => answer);
+    const { content, evidence } = await ask("Perché i clienti pagano tardi?");
+    expect(content).toMatch(/^Risposta: /);
+    expect(evidence?.engineLabel).toMatch(engine);
+  }
+  expect(await clear()).toEqual({ cleared: 8 });
   expect(central.count("POST /api/core-gateway/ai/memory/reset")).toEqual([1]);
 });
