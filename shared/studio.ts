@@ -66,6 +66,11 @@ export function markedDone(notes: readonly ProfessionalNote[], kind: NoteMarker)
   return new Set(closed.flatMap(({ content }) => marker.exec(content)?.[1] ?? []));
 }
 
+/** What a note says to its readers. */
+export function withoutMarkers({ content }: Pick<ProfessionalNote, "content">): string {
+  return content.replaceAll(/\s*\[(case|closure-task|f24-confirmed|normative-radar|studio-[a-z]+):[^\]]*\]/g, "");
+}
+
 /** Whether a closed note bears this marker. */
 export function isMarkedDone(notes: readonly ProfessionalNote[], marker: string): boolean {
   return notes.some(({ status, content }) => status === "chiusa" && content.includes(marker));

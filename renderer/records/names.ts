@@ -47,6 +47,7 @@ export type ModalName =
   | "fiscalDeadline"
   | "reconciliation"
   | "documentRequest"
+  | "professionalNote"
   | "detail";
 
 /** The kinds of record that open in the detail modal. */
@@ -56,6 +57,8 @@ export type DetailKind =
   | "studio-review"
   | "radar-impact"
   | "document-request"
+  | "client-anomalies"
+  | "professional-note"
   | "verification-package"
   | "invoice-document"
   | "pec-message"

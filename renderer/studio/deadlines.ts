@@ -98,7 +98,8 @@ function renderState(deadline: FiscalDeadline): Markup {
   const { status, applicability } = deadline;
   const uncertain = applicability !== "applicabile" && applicabilities[applicability][1];
   if (!isOverdueDeadline(deadline)) return twoLines(pill(...statuses[status]), uncertain);
-  const others = status === "scaduta" ? [uncertain] : [statuses[status][1], uncertain];
+  const saysMore = status !== "scaduta" && status !== "attenzione";
+  const others = [saysMore && statuses[status][1], uncertain];
   return twoLines(pill("red", "scaduta"), others.filter(Boolean).join(", "));
 }
 

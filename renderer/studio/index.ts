@@ -1,8 +1,9 @@
 import type { DocumentRequestStatus } from "../../shared/contracts";
-import { sets } from "../records/state";
+import { appState, sets } from "../records/state";
 import type { DossierTab } from "../records/state/studio";
 import { mayLeaveView } from "../shell/leaving";
 import type { Area } from "../shell/registry";
+import { renderAnomalies } from "./anomalies";
 import {
   completeStudioDeadline,
   completeStudioReview,
@@ -22,6 +23,8 @@ import {
   renderStudioClientSelector,
   selectStudioClient,
 } from "./client-choice";
+import { changeClosureTask } from "./closure-tasks";
+import { generateChecklist, reopenClosure, submitClosure } from "./closures";
 import { renderFiscalDeadlineForm, submitFiscalDeadline } from "./deadline-form";
 import { changeDeadlineStatus, renderDeadline } from "./deadlines";
 import {
@@ -33,6 +36,7 @@ import {
 } from "./document-requests";
 import { openDocumentList } from "./documents";
 import { confirmF24 } from "./f24";
+import { renderNote, renderNoteForm, submitStudioNote } from "./notes";
 import { pressingCases } from "./perimeter";
 import { answerImpact, renderImpact } from "./radar";
 import { confirmReconciliation } from "./reconciliation";
@@ -42,9 +46,11 @@ import {
   renderReconciliationForm,
   submitReconciliationBatch,
 } from "./reconciliation-form";
+import { exportMissingReports, exportReport } from "./reports";
 import { renderReview } from "./reviews";
 import { openStudio, openStudioTab, renderStudioView, studioPlace } from "./studio-view";
 import { openTaxList } from "./tax";
+import { generateChecklists } from "./vat-closing";
 import { renderVerificationPackage } from "./verification";
 
 /** What an accounting firm works with. */
@@ -53,6 +59,7 @@ export const studio: Area = {
 
   modals: {
     documentRequest: { title: () => "Richiedi documenti", body: renderDocumentRequestForm },
+    professionalNote: { title: () => "Nuova nota professionale", body: renderNoteForm },
     fiscalDeadline: { title: () => "Nuova scadenza fiscale", body: renderFiscalDeadlineForm },
     reconciliation: {
       title: () => "Ripartizione avanzata",
@@ -69,12 +76,16 @@ export const studio: Area = {
     "document-request": renderDocumentRequest,
     "radar-impact": renderImpact,
     "verification-package": renderVerificationPackage,
+    "client-anomalies": renderAnomalies,
+    "professional-note": renderNote,
   },
 
   forms: {
     "studio-document-request": { submit: submitDocumentRequest },
     "studio-request-upload": { submit: submitDocumentRequestUpload },
     "fiscal-deadline": { submit: submitFiscalDeadline },
+    "studio-note": { submit: submitStudioNote },
+    "studio-closure": { submit: submitClosure },
     "studio-reconciliation-batch": { submit: submitReconciliationBatch },
   },
 
@@ -91,6 +102,12 @@ export const studio: Area = {
     "studio-confirm-f24": ({ id }) => confirmF24(id),
     "studio-confirm-reconciliation": ({ id }) => confirmReconciliation(id),
     "studio-add-share": (_, button) => addShare(button),
+    "studio-generate-closure": ({ id, period = "" }) => generateChecklist(id, period),
+    "studio-generate-closures": ({ period }) => generateChecklists(period),
+    "studio-closure-status": ({ id, status }) => changeClosureTask(id, status),
+    "studio-reopen-closure": ({ id, ...data }) => reopenClosure(id, data),
+    "studio-export-report": ({ id, period = "" }) => exportReport(id, period),
+    "studio-export-reports": ({ period }) => exportMissingReports(period),
     "studio-radar-status": ({ id, status }) => answerImpact(id, status),
   },
 
@@ -102,11 +119,14 @@ export const studio: Area = {
     "data-studio-practice-layout": {
       click: sets((layout) => ({ studioPracticeLayout: layout === "kanban" ? "kanban" : "table" })),
     },
+    "data-closing-period": { change: sets((closingPeriod) => ({ closingPeriod })) },
     "data-studio-tax-list": { click: openTaxList },
     "data-studio-tax-choice": { change: openTaxList },
     "data-studio-client": {
-      click: async (companyId) => {
-        if (await mayLeaveView()) await selectStudioClient(companyId);
+      click: async (companyId, { dataset: { period } }) => {
+        if (!(await mayLeaveView())) return;
+        if (period) appState.closingPeriod = period;
+        await selectStudioClient(companyId);
       },
     },
     "data-studio-tab": { click: openStudioTab },

@@ -10,13 +10,16 @@ import { studioClient } from "./perimeter";
 /** Among the rows of all clients each names its own, which leads to the same list of that client alone. */
 export function clientColumn<Row extends Owned>(): Column<Row>[] {
   if (studioClient()) return [];
-  return [{ title: "Cliente", cell: clientLink, order: ({ companyId }) => companyDisplayName(companyId) }];
+  return [
+    { title: "Cliente", cell: (row) => clientLink(row), order: ({ companyId }) => companyDisplayName(companyId) },
+  ];
 }
 
 type Owned = Pick<CompanyItem, "companyId">;
 
-export function clientLink({ companyId }: Owned): Markup {
-  return html`<button type="button" class="link-button" data-studio-client="${companyId}">${companyDisplayName(companyId)}</button>`;
+/** `data` may say what is looked at there. */
+export function clientLink({ companyId }: Owned, data?: Markup): Markup {
+  return html`<button type="button" class="link-button" data-studio-client="${companyId}" ${data}>${companyDisplayName(companyId)}</button>`;
 }
 
 /** What can be done about a finding beyond closing it. */

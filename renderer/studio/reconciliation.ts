@@ -1,6 +1,6 @@
 import type { BankReconciliationItem, BankReconciliationStatus } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { ascending } from "../../shared/lists";
+import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -33,9 +33,9 @@ export function isProposal({ status, invoiceId, cashDocumentIds, matchedAmount }
   return status === "candidato" && Boolean(invoiceId && cashDocumentIds.length > 0 && matchedAmount);
 }
 
-/** What only needs a confirmation comes first. */
+/** What only needs a confirmation comes first, the surest before the rest. */
 const inOrder = remembered((items: BankReconciliationItem[]) =>
-  items.toSorted(ascending((item) => (isProposal(item) ? 0 : 1))),
+  items.toSorted(descending((item) => (isProposal(item) ? (item.confidence ?? 1) : 0))),
 );
 
 export function renderReconciliationList(id: string, items: BankReconciliationItem[], empty: Markup): Markup {
@@ -60,7 +60,7 @@ export function renderReconciliationList(id: string, items: BankReconciliationIt
         title: "Stato",
         kind: "fit",
         cell: ({ status, confidence }) =>
-          twoLines(pill(...statuses[status]), confidence !== undefined && `affidabilita ${confidence}%`),
+          status === "candidato" ? `affidabilita ${confidence}%` : pill(...statuses[status]),
         order: ({ status }) => statuses[status][1],
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },

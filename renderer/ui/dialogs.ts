@@ -1,16 +1,22 @@
+import { progressBar } from "./figures";
 import { type Content, html, type Markup } from "./html";
 import { parse } from "./merge";
 
 // Short questions that a handler asks in between. They lie over everything, and live outside the drawn page.
 
-/** Shows a question until its user has answered; gives what the pressed button stands for, nothing for Escape. */
-function answerTo(question: Markup): Promise<{ value: string; dialog: HTMLDialogElement }> {
-  const dialog = parse(question).firstElementChild as HTMLDialogElement;
-  // The page beneath must not take the keys for its own: Escape would close what lies under the question.
+function show(markup: Markup): HTMLDialogElement {
+  const dialog = parse(markup).firstElementChild as HTMLDialogElement;
+  // The page beneath must not take the keys for its own: Escape would close what lies under the dialog.
   dialog.addEventListener("keydown", (event) => event.stopPropagation());
   dialog.querySelector('[type="button"]')!.addEventListener("click", () => dialog.close());
   document.body.append(dialog);
   dialog.showModal();
+  return dialog;
+}
+
+/** Shows a question until its user has answered; gives what the pressed button stands for, nothing for Escape. */
+function answerTo(question: Markup): Promise<{ value: string; dialog: HTMLDialogElement }> {
+  const dialog = show(question);
   return new Promise((resolve) => {
     dialog.addEventListener("close", () => {
       dialog.remove();
@@ -61,4 +67,35 @@ export async function ask({ question, label, value, yes }: Question): Promise<st
     <label class="field"><span>${label}</span><input value="${value}" autocomplete="off" autofocus></label>`;
   const { value: answer, dialog } = await answerTo(renderQuestion(question, field, yes, "Annulla"));
   return answer === "yes" ? dialog.querySelector("input")!.value.trim() : undefined;
+}
+
+/**
+ * Does long work one piece after the other and shows how far it has come. The user can stop it before the next piece.
+ * Gives how many pieces were worked on.
+ */
+export async function workThrough<Piece>(
+  title: string,
+  pieces: readonly Piece[],
+  work: (piece: Piece) => Promise<void>,
+): Promise<number> {
+  const dialog = show(html`
+    <dialog class="question" aria-labelledby="question">
+      <div class="form">
+        <h2 id="question">${title}</h2>
+        <div data-progress></div>
+        <footer class="form-foot"><button type="button" class="button">Interrompi</button></footer>
+      </div>
+    </dialog>`);
+  let done = 0;
+  try {
+    while (done < pieces.length && dialog.open) {
+      const bar = progressBar(`${done + 1} di ${pieces.length}`, (done / pieces.length) * 100);
+      dialog.querySelector("[data-progress]")!.replaceChildren(parse(bar));
+      await work(pieces[done]!);
+      done += 1;
+    }
+  } finally {
+    dialog.remove();
+  }
+  return done;
 }

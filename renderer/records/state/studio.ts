@@ -23,6 +23,8 @@ export interface StudioState {
   studioDossierTab: DossierTab;
   studioPracticeLayout: "table" | "kanban";
   studioTaxList: StudioTaxList;
+  /** The month that is closed and reported, YYYY-MM, once the user has chosen one. */
+  closingPeriod?: string;
   /** The form of several reconciliations begins with those that are proposed. */
   studioProposalsChosen?: boolean;
   /** The cases that wait now, or those of the whole year. */

@@ -1,0 +1,32 @@
+import { dateIso, monthLabel, todayUtc } from "../../shared/dates";
+import { appState } from "../records/state";
+import { filter, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { studioClient, studioPeriod } from "./perimeter";
+
+// The firm closes and reports month by month.
+
+/** Without a choice the month that the client's invoices have reached; over all clients the last one that was begun. */
+export function closingPeriod(): string {
+  if (appState.closingPeriod) return appState.closingPeriod;
+  const begun = studioClient() ? [] : appState.studioClosureSummaries.map(({ period }) => period);
+  return begun.sort().at(-1) ?? studioPeriod();
+}
+
+/** A month and those of the year before it. */
+function yearUpTo(period: string): string[] {
+  const [year, month] = period.split("-").map(Number) as [number, number];
+  return Array.from({ length: 12 }, (_, back) => dateIso(year, month - back, 1).slice(0, 7));
+}
+
+/** Whoever chooses an older month is offered those before it. */
+function offeredPeriods(current: string): string[] {
+  const kept = [...appState.studioClosureSummaries, ...appState.studioClientReports].map(({ period }) => period);
+  return [...new Set([...yearUpTo(todayUtc().slice(0, 7)), ...yearUpTo(current), ...kept])].sort().reverse();
+}
+
+export function renderPeriodChoice(): Markup {
+  const current = closingPeriod();
+  const choices = offeredPeriods(current).map((period): [string, string] => [period, monthLabel(period)]);
+  return filter("Periodo", html`<select id="closing-period" data-closing-period>${options(choices, current)}</select>`);
+}

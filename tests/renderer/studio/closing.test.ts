@@ -1,0 +1,106 @@
+import { readFile } from "node:fs/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { firmOn } from "../../support/firm";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+/** The firm's partner on 12 June 2026, before the month of May of his five clients. */
+async function openMay(tab: string) {
+  const archive = firmOn("2026-06-12");
+  const companyIds = archive.companies.map(({ id }) => id);
+  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const app = application({ ...archive, users });
+  const page = await openPage(app);
+  await signInAs(page, "studio");
+  await page.getByRole("tab", { name: tab }).click();
+  await page.getByRole("combobox", { name: "Periodo" }).selectOption("maggio 2026");
+  return { app, page };
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name }).first().click();
+const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`).textContent();
+
+test("the month of all clients is begun at once, and one of them is closed, changed and closed again", async () => {
+  const { app, page } = await openMay("IVA e chiusure");
+  expect(await figure(page, "Non avviate")).toBe("5");
+  await press(page, "Genera o aggiorna le checklist di 5 clienti");
+  await page.getByText("Checklist di maggio 2026: 5 clienti completati.").waitFor();
+  expect(await figure(page, "Non avviate")).toBe("0");
+
+  await press(page, "Alfa S.r.l.");
+  await page.getByRole("table", { name: "Checklist di chiusura" }).waitFor();
+  const complete = page.getByRole("button", { name: "Completa", exact: true });
+  for (let left = await complete.count(); left > 0; left -= 1) {
+    await complete.first().click();
+    await expect.poll(() => complete.count()).toBe(left - 1);
+  }
+  await press(page, "Finalizza chiusura");
+  expect(app.data.studioWorkflowRecords).toEqual([]);
+  const close = async () => {
+    await page.getByLabel("Confermo di avere verificato").check();
+    await press(page, "Finalizza chiusura");
+  };
+  await close();
+  await page.getByText("Periodo chiuso", { exact: true }).waitFor();
+
+  const line = { accountCode: "630.002", description: "Spese", debit: 5, credit: 0 };
+  await app.command("studio", "accounting.createMovement", {
+    companyId: "alfa",
+    date: "2026-05-31",
+    cause: "BANCA",
+    description: "Commissioni",
+    lines: [line, { ...line, accountCode: "100.001", debit: 0, credit: 5 }],
+  });
+  await press(page, "Ricarica dati");
+  await press(page, "Riapri e ricontrolla");
+  await page.getByLabel("Motivo della riapertura").fill("Commissioni dimenticate");
+  await page.locator("dialog").getByRole("button", { name: "Riapri periodo" }).click();
+  await close();
+  await page.getByText(/versione 2$/).waitFor();
+  await press(page, "Tutti i clienti");
+  expect(await figure(page, "Chiuse")).toBe("1");
+});
+
+test("the clients without a report on the chosen month get theirs, one by one or all at once", async () => {
+  const { app, page } = await openMay("Report");
+  expect(await figure(page, "Senza report")).toBe("5");
+  const client = page.getByRole("row").filter({ hasText: "Beta S.n.c." });
+  await client.getByRole("button", { name: "Genera report" }).click();
+  await press(page, "Apri file");
+  await expect.poll(() => app.opened.length).toBe(1);
+  expect((await readFile(app.opened[0]!)).subarray(0, 5).toString()).toBe("%PDF-");
+  await page.keyboard.press("Escape");
+  expect(await figure(page, "Senza report")).toBe("4");
+
+  await press(page, "Genera i 4 report mancanti");
+  await page.getByText("Report di maggio 2026: 4 clienti completati.").waitFor();
+  expect(await figure(page, "Senza report")).toBe("0");
+  expect(new Set(app.data.studioClientReports.map(({ companyId }) => companyId)).size).toBe(5);
+  // Another month is another matter.
+  await page.getByRole("combobox", { name: "Periodo" }).selectOption("aprile 2026");
+  expect(await figure(page, "Senza report")).toBe("5");
+});
+
+test("a note is kept with a client, and says nothing of the work that it closes", async () => {
+  const { app, page } = await openMay("IVA e chiusure");
+  await app.command("studio", "studio.upsertNote", {
+    companyId: "alfa",
+    category: "fiscale",
+    visibility: "studio",
+    status: "chiusa",
+    title: "Acconto verificato",
+    content: "Calcolato sullo storico. [studio-deadline:acconto-alfa]",
+  });
+  await page.getByRole("tab", { name: "Team" }).click();
+  await press(page, "Nuova nota");
+  await page.getByRole("combobox", { name: "Cliente", exact: true }).selectOption("Beta S.n.c.");
+  await page.getByLabel("Titolo").fill("Regime da rivedere");
+  await page.getByLabel("Nota", { exact: true }).fill("Chiedere il fatturato previsto.");
+  await press(page, "Salva nota");
+  const notes = page.getByRole("table", { name: "Note professionali" });
+  await notes.getByText("Chiedere il fatturato previsto.").waitFor();
+  expect(await notes.getByText("Calcolato sullo storico.").textContent()).toBe("Calcolato sullo storico.");
+});
