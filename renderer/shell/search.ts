@@ -1,7 +1,7 @@
 import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
-import { visibleCompanies } from "../records/access";
+import { isPlatformUser, visibleCompanies } from "../records/access";
 import {
   activeCompanyCashDocuments,
   activeCompanyCustomers,
@@ -85,14 +85,20 @@ const counterparties: Source<Counterparty> = {
 const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
   type: "Azienda",
   items: visibleCompanies,
-  view: () => (appState.session?.scope === "platform" ? "platform" : "companies"),
+  // A professional finds his client's dossier.
+  view: () => (isPlatformUser() ? "platform" : canOpenView("companies") ? "companies" : "studio"),
   find: searcher(({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [
     ragioneSociale,
     partitaIva,
     codiceFiscale,
     pec,
   ]),
-  hit: ({ ragioneSociale, partitaIva }) => ({ title: ragioneSociale, detail: partitaIva, tone: "green" }),
+  hit: ({ id, ragioneSociale, partitaIva }) => ({
+    title: ragioneSociale,
+    detail: partitaIva,
+    tone: "green",
+    companyId: id,
+  }),
 };
 
 const cashDocuments: Source<CashLedgerDocument> = {

@@ -6,7 +6,6 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
-import { canOpenView } from "../shell/views";
 import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
@@ -39,12 +38,12 @@ function documentOf({ documentLabel, amount }: ProfessionalCase): string {
 }
 
 /** Leads to where the case is worked on. */
-function continueButton(found: ProfessionalCase, label: string, look?: string): Content {
+function continueButton(found: ProfessionalCase, label: string): Content {
   const { actionView, companyId, entityId, cycle } = found;
   const place = html`
     ${cycle && html`data-invoice-id="${entityId}" data-cycle="${cycle === "attiva" ? "active" : "passive"}"`}
     ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}`;
-  return clientViewButton(actionView, companyId, label, place, look);
+  return clientViewButton(actionView, companyId, label, place);
 }
 
 /** Requests and closure tasks are worked on in the studio itself. */
@@ -123,12 +122,14 @@ export function renderProfessionalCase(id: string): Detail | undefined {
 }
 
 function renderCaseActions(found: ProfessionalCase): Markup {
-  const { id, actionRequired } = found;
+  const { id, companyId, actionRequired } = found;
   return html`
+    <div class="actions">
+      ${continueButton(found, "Apri area collegata")}
+      ${clientViewButton("ai", companyId, "Chiedi all'AI")}
+      <button type="button" class="button small" data-action="professional-note" data-id="${id}">Crea nota</button>
+    </div>
     <footer class="form-foot">
-      ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all'AI</button>`}
-      ${continueButton(found, "Apri area collegata", "button")}
-      <button type="button" class="button" data-action="professional-note" data-id="${id}">Crea nota</button>
       <button type="button" class="button" data-action="professional-dismiss" data-id="${id}">Non rilevante</button>
       <button type="button" class="button" data-action="professional-request-doc" data-id="${id}">Richiedi documento</button>
       <button type="button" class="button primary" data-action="professional-validate" data-id="${id}">

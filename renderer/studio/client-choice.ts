@@ -6,7 +6,7 @@ import { loadAppData } from "../shell/loader";
 import { navigateToView, recordStudioWorkspaceAudit } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
 import { canOpenView } from "../shell/views";
-import { options } from "../ui/components";
+import { filter, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { studioClient } from "./perimeter";
@@ -28,7 +28,7 @@ function changeClient(companyId: string | undefined, place: Partial<typeof appSt
 }
 
 /** The client's data come with the next load. `place` says where in the studio his user goes on. */
-function turnToClient(companyId: string, place: Partial<typeof appState> = {}): void {
+export function turnToClient(companyId: string, place: Partial<typeof appState> = {}): void {
   if (!visibleCompanies().some(({ id }) => id === companyId)) {
     throw new Error("Il cliente selezionato non appartiene alle aziende assegnate a questo account.");
   }
@@ -44,10 +44,16 @@ export async function selectStudioClient(companyId: string, place?: Partial<type
 }
 
 /** Back to all clients, where the user had left them. */
-export async function clearStudioClient(): Promise<void> {
+export function turnToAll(place: Partial<typeof appState> = {}): void {
   const previous = appState.studioActiveCompanyId;
-  changeClient(undefined, { ...appState.studioOverview, studioOverview: undefined, studioDossierTab: "overview" });
-  if (previous) void recordStudioWorkspaceAudit("clientCleared", previous, previous, "nessuno");
+  if (!previous) return;
+  const { studioOverview } = appState;
+  changeClient(undefined, { ...studioOverview, studioOverview: undefined, studioDossierTab: "overview", ...place });
+  void recordStudioWorkspaceAudit("clientCleared", previous, previous, "nessuno");
+}
+
+export async function clearStudioClient(): Promise<void> {
+  turnToAll();
   await loadAppData();
 }
 
@@ -59,23 +65,18 @@ export function openDossier(companyId: string): Promise<void> {
 /** Opens another view for a client. Who comes from the list of all clients finds it again when he comes back. */
 export async function openViewForClient(view: string, { companyId, ...data }: Arguments): Promise<void> {
   const isVisit = !studioClient() && view !== "studio";
-  const changes = companyId !== undefined && isStudioOnlyUser() && companyId !== appState.studioActiveCompanyId;
+  const hasClient = isStudioOnlyUser() || view === "studio";
+  const changes = companyId !== undefined && hasClient && companyId !== appState.studioActiveCompanyId;
   if (changes) turnToClient(companyId, { studioClientVisited: isVisit });
   navigateToView(view, data);
   if (changes) await loadAppData();
 }
 
 /** A button that opens another view for a client; nothing for those who may not open it. */
-export function clientViewButton(
-  view: string,
-  companyId: string,
-  label: string,
-  data?: Markup,
-  look = "button small",
-): Content {
+export function clientViewButton(view: string, companyId: string, label: string, data?: Markup): Content {
   return (
     canOpenView(view) &&
-    html`<button type="button" class="${look}" data-studio-open-view="${view}" data-company-id="${companyId}" ${data}>${label}</button>`
+    html`<button type="button" class="button small" data-studio-open-view="${view}" data-company-id="${companyId}" ${data}>${label}</button>`
   );
 }
 
@@ -109,10 +110,12 @@ export function renderStudioClientSelector(): Markup {
 
 /** The same choice within the studio, for those who have no client in the other sections. */
 export function renderPerimeterChoice(): Markup {
-  return html`
-    <select id="studio-perimeter" data-studio-global-company aria-label="Perimetro">
-      ${clientOptions("Tutti i clienti assegnati", studioClient()?.id)}
-    </select>`;
+  const choices = clientOptions("Tutti i clienti assegnati", studioClient()?.id);
+  return filter(
+    "Perimetro",
+    html`<select id="studio-perimeter" data-studio-global-company>${choices}</select>`,
+    "named",
+  );
 }
 
 export function renderStudioClientRequired(): Markup {

@@ -6,9 +6,9 @@ import { visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { list } from "../shell/lists";
-import { type Column, emptyState, pill, twoLines, type ViewTab } from "../ui/components";
+import { type Column, pill, twoLines, type ViewTab } from "../ui/components";
 import { counted } from "../ui/format";
-import { html, type Markup } from "../ui/html";
+import { html, type Markup, nothing } from "../ui/html";
 import { renderDossier } from "./dossier";
 import { studioClient, studioDossiers } from "./perimeter";
 
@@ -27,10 +27,7 @@ export function renderClientsTab(): ViewTab {
       key: ({ companyId }) => companyId,
       opens: ({ companyId }) => html`data-action="open-studio-dossier" data-id="${companyId}"`,
       hasButton: true,
-      empty: emptyState({
-        title: "Nessun cliente assegnato allo Studio",
-        text: "Le aziende collegate al tuo account compaiono qui con scadenze, documenti e priorita.",
-      }),
+      empty: nothing,
     }),
   };
 }

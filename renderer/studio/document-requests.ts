@@ -248,7 +248,7 @@ export function renderDocumentRequestForm(): Markup {
       <p class="muted">La richiesta resta collegata al cliente fino alla verifica.</p>
       <div class="fields">
         ${client ? html`<input type="hidden" name="companyId" value="${client.id}">` : renderClientField()}
-        ${field({ label: "Documento", whole: true }, html`<input name="title" required autofocus placeholder="Documento da richiedere">`)}
+        ${field({ label: "Documento", whole: true }, html`<input name="title" required ${client && "autofocus"} placeholder="Documento da richiedere">`)}
         ${field({ label: "Categoria" }, html`<select name="category">${options(categories, "fatture")}</select>`)}
         ${field(
           { label: "Priorita" },
@@ -272,7 +272,7 @@ export function renderDocumentRequestForm(): Markup {
 
 function renderClientField(): Markup {
   const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
-  const choice = html`<select name="companyId" required>${options([["", "Seleziona il cliente"], ...clients], "")}</select>`;
+  const choice = html`<select name="companyId" required autofocus>${options([["", "Seleziona il cliente"], ...clients], "")}</select>`;
   return field({ label: "Cliente", whole: true }, choice);
 }
 

@@ -49,7 +49,7 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
     label: "Attivita",
     count: () => studioPractices().length,
     tools: () => tabButton("practices", "Apri registro pratiche"),
-    draw: () => renderPracticeList(studioPractices()),
+    draw: () => renderPracticeList("dossier-practices", studioPractices()),
   },
   documents: {
     label: "Documenti",
@@ -161,7 +161,7 @@ function renderOverview({ id }: Company): Markup {
     ])}
     ${panelBody(html`
       <p class="actions">
-        <span>Prossimo passo consigliato: <strong>${nextStep}</strong></span>${tabButton("practices", "Apri lavorazioni")}
+        <span>Prossimo passo consigliato: <strong>${nextStep}</strong></span>${tabButton("today", "Apri lavorazioni")}
       </p>
       ${others.length > 0 && html`<p class="muted">Poi: ${others.join(", ")}.</p>`}
       <ul class="checklist" aria-label="Controlli del dossier">${checklist.map(renderCheck)}</ul>`)}`;

@@ -1,10 +1,11 @@
-import type { KanbanCard, KanbanLink } from "../../shared/contracts";
+import type { KanbanCard, KanbanLink, KanbanStatus } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { ascending } from "../../shared/lists";
+import { ascending, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { isKanbanClosed, priorityWeight } from "../../shared/studio";
 import {
+  companyDisplayName,
   kanbanDepartments,
   kanbanLinks,
   kanbanRoles,
@@ -15,7 +16,7 @@ import {
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { canOpenModal } from "../shell/modals";
-import { type Column, emptyState, filters, pill, twoLines, type ViewTab } from "../ui/components";
+import { board, boardCard, type Column, emptyState, filters, pill, twoLines, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { clientColumn } from "./links";
 import { inPerimeter } from "./perimeter";
@@ -49,7 +50,7 @@ export function renderPracticesTab(): ViewTab {
           canOpenModal("kanbanCard") &&
           html`<button type="button" class="button small" data-modal="kanbanCard">Nuova pratica</button>`,
       })}
-      ${renderPracticeList(cards)}`,
+      ${layout === "kanban" ? renderPracticeBoard(cards) : renderPracticeList("studio-practices", cards)}`,
   };
 }
 
@@ -59,6 +60,10 @@ function category({ department, linkedEntityType }: KanbanCard): string {
 
 function holder({ takenInChargeByName, assignee }: KanbanCard): string {
   return takenInChargeByName || (kanbanRoles[assignee] ?? kanbanRoles.nessuno);
+}
+
+function isLate({ dueDate, status }: KanbanCard): boolean {
+  return dueDate !== undefined && dueDate < todayUtc() && !isKanbanClosed(status);
 }
 
 const columns: Column<KanbanCard>[] = [
@@ -86,18 +91,41 @@ const columns: Column<KanbanCard>[] = [
   {
     title: "Scadenza",
     kind: "fit",
-    cell: ({ dueDate, status }) => {
-      if (!dueDate) return "Da pianificare";
-      const isLate = dueDate < todayUtc() && !isKanbanClosed(status);
-      return isLate ? twoLines(formatDate(dueDate), pill("red", "scaduta")) : formatDate(dueDate);
+    cell: (card) => {
+      if (!card.dueDate) return "Da pianificare";
+      return isLate(card) ? twoLines(formatDate(card.dueDate), pill("red", "scaduta")) : formatDate(card.dueDate);
     },
     order: ({ dueDate }) => dueDate || "9999-12-31",
   },
 ];
 
-export function renderPracticeList(cards: KanbanCard[]): Markup {
+function renderPracticeBoard(cards: KanbanCard[]): Markup {
+  const byStatus = groupBy(cards, ({ status }) => status);
+  const columns = Object.entries(kanbanStatuses).map(([status, title]) => ({
+    key: status,
+    title,
+    cards: (byStatus.get(status as KanbanStatus) ?? []).map(renderPracticeCard),
+    empty: "Nessuna pratica",
+  }));
+  return board("Pratiche per stato", columns);
+}
+
+function renderPracticeCard(card: KanbanCard): Markup {
+  const { id, title, companyId, priority, dueDate } = card;
+  return boardCard({
+    key: id,
+    title,
+    note: `${companyDisplayName(companyId)} - ${holder(card)}`,
+    marks: html`
+      ${pill(priorityTone(priority), priorityLabel(priority))}
+      ${dueDate && pill(isLate(card) ? "red" : "green", formatDate(dueDate))}`,
+    opens: html`data-detail="kanban-card" data-id="${id}"`,
+  });
+}
+
+export function renderPracticeList(id: string, cards: KanbanCard[]): Markup {
   return list({
-    id: "studio-practices",
+    id,
     label: "Pratiche",
     columns: [...clientColumn<KanbanCard>(), ...columns],
     rows: cards,

@@ -3,11 +3,13 @@ import { isStudioOnlyUser, visibleCompanies } from "../records/access";
 import { appState, ifLoaded } from "../records/state";
 import type { StudioTab } from "../records/state/studio";
 import { drawSafely } from "../shell/guidance";
+import { mayLeaveView } from "../shell/leaving";
 import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { actionLine, panel, tabs, type ViewTab } from "../ui/components";
+import { actionLine, emptyState, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
-import { renderPerimeterChoice } from "./client-choice";
+import { renderPerimeterChoice, turnToAll, turnToClient } from "./client-choice";
 import { renderClientsTab } from "./clients";
 import { renderDocumentsTab } from "./documents";
 import { studioClient, studioDossiers, total } from "./perimeter";
@@ -31,9 +33,7 @@ const studioTabs: Record<StudioTab, Tab> = {
   today: {
     label: "Oggi",
     description: "Priorita e urgenze",
-    count: (dossiers) =>
-      dossiers.filter(({ tone }) => tone === "red").length +
-      total(dossiers, ({ urgentReviews, due7 }) => urgentReviews + due7),
+    count: (dossiers) => total(dossiers, ({ redCases, yellowCases }) => redCases + yellowCases),
     render: renderTodayTab,
   },
   clients: {
@@ -45,7 +45,7 @@ const studioTabs: Record<StudioTab, Tab> = {
   practices: {
     label: "Pratiche",
     description: "Lavorazioni e responsabilita",
-    count: (dossiers) => total(dossiers, ({ openTasks }) => openTasks),
+    count: (dossiers) => total(dossiers, ({ openCards }) => openCards),
     render: renderPracticesTab,
   },
   documents: {
@@ -82,7 +82,9 @@ const studioTabs: Record<StudioTab, Tab> = {
 
 const tabIds = Object.keys(studioTabs) as StudioTab[];
 
-export function openStudioTab(tab: string): void {
+export async function openStudioTab(tab: string): Promise<void> {
+  if (!(await mayLeaveView())) return;
+  endModal();
   appState.studioWorkspaceTab = tab as StudioTab;
 }
 
@@ -92,12 +94,14 @@ export function studioPlace(): string {
   return [studioWorkspaceTab, studioClient()?.id ?? "all", studioDossierTab].join(" ");
 }
 
-/** A link may name a tab; the guided tour also wants to see a dossier. */
-export function openStudio({ tab, dossier }: Arguments): void {
-  if (tab) openStudioTab(tab);
-  if (!dossier || studioClient()) return;
-  appState.studioActiveCompanyId = visibleCompanies()[0]?.id;
-  void loadAppData({ sync: false, silent: true });
+/** A link may name a tab, or a client. The guided tour wants to see a dossier, whosever it is, or all clients. */
+export function openStudio({ tab, companyId, dossier }: Arguments): void {
+  if (tab) appState.studioWorkspaceTab = tab as StudioTab;
+  const anyone = dossier === "open" ? (studioClient() ?? visibleCompanies()[0]) : undefined;
+  const client = companyId ?? anyone?.id;
+  if (client) turnToClient(client, { studioWorkspaceTab: "clients", studioDossierTab: "overview" });
+  else if (dossier === "closed") turnToAll({ studioWorkspaceTab: "clients" });
+  if (client || dossier) void loadAppData({ sync: false, silent: true });
 }
 
 function renderHead(): Markup {
@@ -121,6 +125,11 @@ function renderTabName(id: StudioTab): Markup {
   return html`${label}${waiting !== undefined && waiting > 0 && html` <small>${waiting}</small>`}`;
 }
 
+const noClients = emptyState({
+  title: "Nessun cliente assegnato allo Studio",
+  text: "Le aziende collegate al tuo account compaiono qui con scadenze, documenti e priorita.",
+});
+
 /** The other tabs stay within reach while the data of one are still on their way. */
 function drawTab({ render }: Tab): ViewTab {
   let tab: ViewTab | undefined;
@@ -135,7 +144,7 @@ export function renderStudioView(): Markup {
   const current = appState.studioWorkspaceTab;
   const { label } = studioTabs[current];
   const names = Object.fromEntries(tabIds.map((id) => [id, renderTabName(id)])) as Record<StudioTab, Markup>;
-  const shown = drawTab(studioTabs[current]);
+  const shown = visibleCompanies().length > 0 ? drawTab(studioTabs[current]) : { content: noClients };
   return html`
     ${renderHead()}
     ${shown.above}

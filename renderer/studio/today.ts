@@ -26,9 +26,10 @@ import { renderClientPeriodProgress } from "./progress";
 export function renderTodayTab(): ViewTab {
   const client = studioClient();
   return {
-    above: client
-      ? drawSafely(() => renderClientPeriodProgress(client))
-      : html`<div id="studio-figures">${drawSafely(renderFigures)}</div>`,
+    above: html`
+      <div id="studio-figures">
+        ${drawSafely(() => (client ? renderClientPeriodProgress(client) : renderFigures()))}
+      </div>`,
     content: renderCases(),
     below: drawSafely(renderWorkload),
   };

@@ -25,7 +25,7 @@ const places = {
   ledgers: { view: "accounting", at: { tab: "ledgers" } },
   accountingSettings: { view: "accounting", at: { tab: "settings" } },
   studioToday: { view: "studio", at: { tab: "today" } },
-  studioClients: { view: "studio", at: { tab: "clients" } },
+  studioClients: { view: "studio", at: { tab: "clients", dossier: "closed" } },
   studioDossier: { view: "studio", at: { tab: "clients", dossier: "open" } },
   studioPractices: { view: "studio", at: { tab: "practices" } },
   support: { view: "support", at: { tab: "inbox" } },

@@ -152,3 +152,43 @@ export function panes({ list, detail, aside }: Panes): Markup {
       ${aside && html`<div class="pane" data-key="aside">${aside}</div>`}
     </div>`;
 }
+
+interface BoardColumn {
+  key: string;
+  title: string;
+  cards: readonly Markup[];
+  /** Stands in place of the cards when there is none. */
+  empty: Content;
+}
+
+/** What is at which point: a column for each, in their order. Cards are `boardCard`s. */
+export function board(label: string, columns: readonly BoardColumn[]): Markup {
+  return html`
+    <div class="board" role="group" aria-label="${label}" tabindex="0">
+      ${columns.map(
+        ({ key, title, cards, empty }) => html`
+          <section class="board-column" data-key="${key}" aria-label="${title}">
+            <h3>${title} <small>${cards.length}</small></h3>
+            ${cards.length > 0 ? html`<ul>${cards}</ul>` : html`<p>${empty}</p>`}
+          </section>`,
+      )}
+    </div>`;
+}
+
+interface BoardCard {
+  key: string;
+  title: Content;
+  note?: Content;
+  /** Marks and small facts. */
+  marks?: Content;
+  /** What a click does, as attributes. */
+  opens: Markup;
+}
+
+export function boardCard({ key, title, note, marks, opens }: BoardCard): Markup {
+  return html`
+    <li data-key="${key}">
+      <button type="button" ${opens}><strong>${title}</strong>${note && html`<small>${note}</small>`}</button>
+      ${marks && html`<span class="actions">${marks}</span>`}
+    </li>`;
+}

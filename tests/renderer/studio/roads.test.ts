@@ -8,24 +8,25 @@ import { application, office } from "../../support/requests";
 const openPage = pageOpener();
 
 /** A member of the firm who works for so many clients. */
-async function openStudio(count: number, invoices: Partial<Invoice>[] = []): Promise<Page> {
+async function openStudio(count: number, invoices: Partial<Invoice>[] = [], roleIds = ["role-studio"]) {
   const [first] = office().companies;
   const companies = Array.from({ length: count }, (_, index) => {
     const number = String(index + 1).padStart(2, "0");
     return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.` };
   });
   const companyIds = companies.map(({ id }) => id);
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
-  const page = await openPage(application({ companies, users, invoices: invoices.map(invoice) }));
+  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds, roleIds } : user));
+  const app = application({ companies, users, invoices: invoices.map(invoice) });
+  const page = await openPage(app);
   await signInAs(page, "studio");
-  return page;
+  return { app, page };
 }
 
 const rows = (page: Page) => page.locator(".list tbody tr");
 const tab = (page: Page, name: string) => page.locator(`[data-studio-tab="${name}"]`).first().click();
 
 test("what is settled from the list of all clients is gone from it, and nothing else has changed", async () => {
-  const page = await openStudio(2, [
+  const { page } = await openStudio(2, [
     { id: "note", companyId: "c02", type: "TD04", number: "7", sdiState: "consegnata" },
   ]);
   const found = rows(page).filter({ hasText: "Nota di credito 7/2026" });
@@ -37,8 +38,40 @@ test("what is settled from the list of all clients is gone from it, and nothing 
   expect(await rows(page).count()).toBeGreaterThan(1);
 });
 
+test("a client is asked once for the document that a case needs", async () => {
+  const bill = { companyId: "c01", type: "TD01", sdiState: "consegnata" } as const;
+  const { app, page } = await openStudio(2, [
+    { ...bill, id: "sale", number: "7", dueDate: "2026-01-02" },
+    { ...bill, id: "purchase", number: "7", dueDate: "2026-01-03", cycle: "passiva" },
+  ]);
+  const ask = async (position: number, cards: number) => {
+    const found = rows(page).filter({ hasText: "Fattura 7/2026" }).nth(position);
+    await found.getByRole("button", { name: "Richiedi documento" }).click();
+    await expect.poll(() => app.data.kanbanCards.length).toBe(cards);
+    await page.getByRole("button", { name: "Chiudi messaggio" }).click();
+  };
+  await ask(0, 1);
+  await ask(1, 2);
+  const notes = app.data.professionalNotes.map(({ title, visibility }) => [title, visibility]);
+  expect(notes).toEqual(Array(2).fill(["Richiesta documenti: Fattura 7/2026", "cliente"]));
+
+  const first = rows(page).filter({ hasText: "Fattura 7/2026" }).first();
+  await first.getByRole("button", { name: "Richiedi documento" }).click();
+  await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("c01");
+  expect(app.data.kanbanCards.length).toBe(2);
+});
+
+test("who also has another role in the firm opens the dossier of a client as well", async () => {
+  const { page } = await openStudio(2, [], ["role-studio", "role-admin"]);
+  await page.getByRole("button", { name: "Studio professionale" }).click();
+  await page.getByLabel("Perimetro").selectOption("c02");
+  await tab(page, "clients");
+  await page.getByText("Prossimo passo consigliato").waitFor();
+  await page.getByRole("heading", { name: "Cliente 02 S.r.l." }).waitFor();
+});
+
 test("a missing document is asked for, handed in, rejected with a reason and verified", async () => {
-  const page = await openStudio(2);
+  const { page } = await openStudio(2);
   await tab(page, "documents");
   await page.getByRole("button", { name: "Richiedi documento" }).first().click();
   await page.locator('[name="companyId"]').selectOption("c02");
@@ -71,7 +104,7 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
 });
 
 test("whoever comes back from a client finds the list of all as he had left it", async () => {
-  const page = await openStudio(60);
+  const { page } = await openStudio(60);
   await tab(page, "clients");
   await page.getByRole("button", { name: "Successiva" }).click();
   const last = rows(page).last();
