@@ -75,8 +75,6 @@ function renderActions({ year, savedAt }: BalanceReport): Markup {
     note: "Prospetto gestionale riclassificato dalle registrazioni disponibili; apri le fonti per verificare origine e completezza.",
     actions: html`
       ${savedAt ? pill("green", `salvato ${formatDateTime(savedAt)}`) : pill("blue", "visuale guidata")}
-      ${canOpenView("accounting") && html`<button type="button" class="button small" data-view="accounting">Libro giornale</button>`}
-      ${canOpenView("vat") && html`<button type="button" class="button small" data-view="vat">Registri IVA</button>`}
       ${
         mayExport() &&
         html`
@@ -198,6 +196,9 @@ function renderChecksTab({ closingSteps, regimeControls }: BalanceReport): ViewT
   return {
     description:
       "Checklist operativa prima di salvare il bilancio: documenti, IVA, cespiti, ratei, rimanenze e risultato.",
+    tools: html`
+      ${canOpenView("accounting") && html`<button type="button" class="button small" data-view="accounting">Libro giornale</button>`}
+      ${canOpenView("vat") && html`<button type="button" class="button small" data-view="vat">Registri IVA</button>`}`,
     content: panelBody(html`
       <header class="actions">
         <h3>Controlli di chiusura</h3>${pill(worstTone(closingSteps), `${openChecks(closingSteps)} da vedere`)}
