@@ -8,8 +8,7 @@ import { loadAppData } from "../shell/loader";
 import { recordStudioWorkspaceAudit } from "../shell/navigation";
 import type { Control } from "../shell/registry";
 import { field, filter, filters, options, searchBox } from "../ui/components";
-import { html, type Markup } from "../ui/html";
-import { resolveManagementPeriod } from "./period";
+import { type Content, html, type Markup } from "../ui/html";
 import { buildManagementRows, type Choice, countManagementFilters, type ManagementRow, valuesOf } from "./rows";
 
 // What narrows the analysis, in one line.
@@ -37,23 +36,17 @@ function numbered(names: readonly string[]): [string, string][] {
   return names.map((name, place) => [String(place + 1), name]);
 }
 
-export function renderManagementFilterPanel(filtered: ManagementRow[]): Markup {
-  const { managementPeriodPreset: preset, managementFromDate, managementToDate } = appState;
+export function renderManagementFilterPanel(): Markup {
   const rows = buildManagementRows();
+  const isCustom = appState.managementPeriodPreset === "custom";
+  const year = html`<select id="management-year" data-management-year>${options(offeredYears(rows), appState.managementYear)}</select>`;
   return filters({
     id: "management-filters",
     label: "Filtri costi e ricavi",
     fields: html`
-      ${filter("Periodo", html`<select id="management-period" data-management-period>${options(periods, preset)}</select>`, "named")}
-      ${filter("Anno", html`<select id="management-year" data-management-year>${options(offeredYears(rows), appState.managementYear)}</select>`, "named")}
-      ${preset === "month" && filter("Mese", html`<select id="management-month" data-management-month>${options(numbered(monthNames), appState.managementMonth)}</select>`, "named")}
-      ${preset === "quarter" && filter("Trimestre", html`<select id="management-quarter" data-management-quarter>${options(numbered(["Q1", "Q2", "Q3", "Q4"]), appState.managementQuarter)}</select>`, "named")}
-      ${
-        preset === "custom" &&
-        html`
-          ${filter("Dal", html`<input type="date" id="management-from" value="${managementFromDate}" data-management-from>`)}
-          ${filter("Al", html`<input type="date" id="management-to" value="${managementToDate}" data-management-to>`)}`
-      }
+      ${filter("Periodo", html`<select id="management-period" data-management-period>${options(periods, appState.managementPeriodPreset)}</select>`, "named")}
+      ${isCustom ? renderDays() : filter("Anno", year, "named")}
+      ${renderPartOfYear()}
       ${searchBox("Prodotto / servizio", html`id="management-product" data-management-product value="${appState.managementProductQuery}"`, "Cerca descrizione o codice")}`,
     more: html`
       ${field({ label: "Centro di costo" }, html`<select name="center" data-management-center>${choiceOptions(rows, "costCenterCode", "Tutti i centri", appState.managementCostCenterCode)}</select>`)}
@@ -61,12 +54,37 @@ export function renderManagementFilterPanel(filtered: ManagementRow[]): Markup {
       ${field({ label: "Cliente / fornitore" }, html`<select name="party" data-management-party>${choiceOptions(rows, "partyName", "Tutti i soggetti", appState.managementPartyId)}</select>`)}
       ${field({ label: "Categoria" }, html`<select name="category" data-management-category>${choiceOptions(rows, "category", "Tutte le categorie", appState.managementCategory)}</select>`)}
       ${field({ label: "Conto contabile" }, html`<select name="account" data-management-account>${choiceOptions(rows, "accountCode", "Tutti i conti", appState.managementAccountCode)}</select>`)}
-      ${field({ label: "Incasso / pagamento" }, html`<select name="settlement" data-management-settlement>${options(settlements, appState.managementSettlement)}</select>`)}`,
+      ${field({ label: "Incasso / pagamento" }, html`<select name="settlement" data-management-settlement>${options(settlements, appState.managementSettlement)}</select>`)}
+      ${isCustom && field({ label: "Anno del budget" }, year)}`,
     active: countManagementFilters(),
-    end: html`
-      <span>${resolveManagementPeriod().label} · ${filtered.length} origini dati incluse.</span>
-      <button type="button" class="button small" data-action="reset-management-filters">Reset filtri</button>`,
+    end: html`<button type="button" class="button small" data-action="reset-management-filters">Reset filtri</button>`,
   });
+}
+
+function renderDays(): Markup {
+  const { managementFromDate, managementToDate } = appState;
+  return html`
+    ${filter("Dal", html`<input type="date" id="management-from" value="${managementFromDate}" data-management-from>`)}
+    ${filter("Al", html`<input type="date" id="management-to" value="${managementToDate}" data-management-to>`)}`;
+}
+
+function renderPartOfYear(): Content {
+  const { managementPeriodPreset: preset, managementMonth: month, managementQuarter: quarter } = appState;
+  if (preset === "month") {
+    return filter(
+      "Mese",
+      html`<select id="management-month" data-management-month>${options(numbered(monthNames), month)}</select>`,
+      "named",
+    );
+  }
+  return (
+    preset === "quarter" &&
+    filter(
+      "Trimestre",
+      html`<select id="management-quarter" data-management-quarter>${options(numbered(["Q1", "Q2", "Q3", "Q4"]), quarter)}</select>`,
+      "named",
+    )
+  );
 }
 
 // Choosing

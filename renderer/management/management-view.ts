@@ -25,6 +25,7 @@ import {
   renderManagementMonthlyChart,
 } from "./charts";
 import { renderManagementFilterPanel } from "./filters";
+import { resolveManagementPeriod } from "./period";
 import { managementRowList } from "./row-list";
 import { buildManagementRows, filterManagementRows, type ManagementRow } from "./rows";
 
@@ -58,8 +59,8 @@ export function renderManagementView(): Markup {
       id: "management-workspace",
       title: tabNames[current],
       tabs: tabs("Costi e ricavi", tabNames, current, (tab) => html`data-management-tab="${tab}"`),
-      description,
-      content: html`${renderManagementFilterPanel(rows)}${content}`,
+      description: `${resolveManagementPeriod().label} · ${rows.length} origini dati incluse. ${description}`,
+      content: html`${renderManagementFilterPanel()}${content}`,
     })}`;
 }
 

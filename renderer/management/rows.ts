@@ -1,12 +1,5 @@
 import { invoiceAccountingSign, invoiceLineTaxable } from "../../shared/amounts";
-import type {
-  CashLedgerDocument,
-  Counterparty,
-  Invoice,
-  InvoiceLine,
-  ManagementItem,
-  SettledInvoice,
-} from "../../shared/contracts";
+import type { CashLedgerDocument, Counterparty, Invoice, ManagementItem, SettledInvoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { addsOnlyVat, documentName } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
@@ -59,38 +52,37 @@ function isCounted(invoice: Invoice): boolean {
 }
 
 function invoiceRows(invoice: Invoice, today: string): ManagementRow[] {
+  const { id: sourceId, companyId, issueDate: date, dueDate, accountingProtocol: protocol = "-" } = invoice;
   const sale = invoice.cycle === "attiva";
-  const common = {
-    companyId: invoice.companyId,
+  const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
+  const partyName = invoicePartyName(invoice);
+  const settlement = settlementOf(invoiceResidual(invoice) === 0, dueDate, today);
+  const documentLabel = `${invoice.type} ${documentName(invoice)}`;
+  const sign = invoiceAccountingSign(invoice);
+  // Written out field by field: copying them for each of many thousand lines would take a hundred times as long.
+  return invoice.lines.map((line) => ({
+    id: `invoice:${sourceId}:${line.id}`,
+    companyId,
     sourceType: "invoice",
-    sourceId: invoice.id,
-    date: invoice.issueDate,
-    dueDate: invoice.dueDate,
+    sourceId,
+    date,
+    dueDate,
     type: sale ? "ricavo" : "costo",
-    category: invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti"),
-    partyName: invoicePartyName(invoice),
+    category,
+    description: line.description,
+    amount: sign * invoiceLineTaxable(line),
+    partyName,
     partyKind: sale ? "cliente" : "fornitore",
-    settlement: settlementOf(invoiceResidual(invoice) === 0, invoice.dueDate, today),
-    documentLabel: `${invoice.type} ${documentName(invoice)}`,
-    protocol: invoice.accountingProtocol ?? "-",
+    productService: line.productCode ? `${line.productCode} - ${line.description}` : line.description,
+    accountCode: line.accountCode || "Da classificare",
+    costCenterCode: line.costCenterCode ?? "",
+    projectCode: line.projectCode ?? "",
+    settlement,
+    documentLabel,
+    protocol,
     deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
     vatRecoverability: sale ? "Non applicabile" : "Da registri IVA",
-  } as const;
-  const sign = invoiceAccountingSign(invoice);
-  return invoice.lines.map((line) => ({ ...common, ...lineValues(line, invoice, sign) }));
-}
-
-function lineValues(line: InvoiceLine, invoice: Invoice, sign: 1 | -1) {
-  const { id, description, productCode, accountCode, costCenterCode = "", projectCode = "" } = line;
-  return {
-    id: `invoice:${invoice.id}:${id}`,
-    description,
-    amount: sign * invoiceLineTaxable(line),
-    productService: productCode ? `${productCode} - ${description}` : description,
-    accountCode: accountCode || "Da classificare",
-    costCenterCode,
-    projectCode,
-  };
+  }));
 }
 
 // Costs and revenues that were entered, by hand or with a cash document
