@@ -30,6 +30,8 @@ const studioQueries: QueryName[] = [
   "studio.f24Workflows",
   "studio.teamWorkload",
   "studio.clientReports",
+  "studio.cases",
+  "studio.dossiers",
 ];
 
 /** A member of the firm who works for every client: what it costs the main thread to answer his page. */
@@ -46,7 +48,7 @@ export const studio: Benchmark = {
 
     let cost = 0;
     const ask = async (envelope: Partial<IpcEnvelope>): Promise<IpcMessage> => {
-      const body = Buffer.from(JSON.stringify({ ...envelope, authToken }));
+      const body = Buffer.from(JSON.stringify([{ ...envelope, authToken }]));
       const request = { method: "POST", url: `app://telvara/${ipcChannels.query}`, isNavigation: false, body };
       const start = performance.now();
       const answer = await answerPage({ home: "app://telvara/" }, handle, request);

@@ -120,6 +120,7 @@ export function renderDocumentRequest(id: string): Detail | undefined {
   const request = recordById(appState.studioDocumentRequests, id);
   if (!request) return undefined;
   const [day, step] = stepOf(request);
+  const due = request.dueDate || request.uploadedAt ? `${step} ${day}` : step;
   return {
     title: request.title,
     body: html`
@@ -128,7 +129,7 @@ export function renderDocumentRequest(id: string): Detail | undefined {
         ${renderInfoField("Cliente", companyDisplayName(request.companyId))}
         ${renderInfoField("Categoria", categories[request.category] ?? categories.altro)}
         ${renderInfoField("Priorita", priorityLabel(request.priority))}
-        ${renderInfoField("Data", `${day} - ${step}`)}
+        ${renderInfoField("Tempi", due)}
         ${renderInfoField("Richiesto da", `${request.requestedByName} - ${formatDateTime(request.createdAt)}`)}
         ${renderInfoField("Allegato", renderFile(request))}
         ${request.responseNote && renderInfoField("Nota", request.responseNote)}`)}

@@ -1,5 +1,5 @@
 import type { Company, DossierChecklistItem, FiscalDeadlineType } from "../../shared/contracts";
-import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
+import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import { isDocumentSettled } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
@@ -7,26 +7,18 @@ import { movementTotals } from "../records/movements";
 import { appState, ifLoaded } from "../records/state";
 import type { DossierTab } from "../records/state/studio";
 import { drawSafely } from "../shell/guidance";
-import {
-  emptyState,
-  type Figure,
-  figures,
-  items,
-  panelBody,
-  pill,
-  type Tone,
-  tabs,
-  type ViewTab,
-} from "../ui/components";
-import { type Content, html, type Markup } from "../ui/html";
+import { emptyState, type Figure, figures, panelBody, pill, type Tone, tabs, type ViewTab } from "../ui/components";
+import { type Content, html, type Markup, nothing } from "../ui/html";
 import { clientViewButton } from "./client-choice";
 import { dossierStatus, openF24Count } from "./clients";
 import { renderDeadlineList } from "./deadlines";
 import { renderDocumentRequestList } from "./document-requests";
 import { renderF24List } from "./f24";
+import { renderNoteList } from "./notes";
 import { inPerimeter, studioDeadlines, studioDossier, studioReviews } from "./perimeter";
 import { renderPracticeList, studioPractices } from "./practices";
 import { renderClientPeriodProgress } from "./progress";
+import { renderReportsTab } from "./reports";
 import { renderReviewList } from "./reviews";
 
 // Everything about one client.
@@ -90,12 +82,13 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
     label: "Report",
     count: () => inPerimeter(appState.studioClientReports).length,
     tools: () => tabButton("reports", "Apri report"),
-    draw: renderReports,
+    draw: () => renderReportsTab().content ?? nothing,
   },
   history: {
     label: "Storico",
     tools: () => tabButton("team", "Aggiungi nota"),
-    draw: renderHistory,
+    draw: () =>
+      renderNoteList("dossier-notes", inPerimeter(appState.professionalNotes), noneOf("Nessuna nota nello storico")),
   },
 };
 
@@ -195,22 +188,4 @@ function renderManagement({ id }: Company): Markup {
     { label: "Margine", value: formatEuro(margin), tone: margin < 0 ? "red" : "green" },
     { label: "Fatture passive", value: passiveInvoices },
   ]);
-}
-
-function renderReports(): Markup {
-  const reports = inPerimeter(appState.studioClientReports).map(({ id, title, period, generatedAt }) => ({
-    key: id,
-    title: `${title} - ${period}`,
-    note: formatDateTime(generatedAt),
-  }));
-  return html`${items("Report", reports, noneOf("Nessun report generato"))}`;
-}
-
-function renderHistory(): Markup {
-  const notes = inPerimeter(appState.professionalNotes).map(({ id, title, content, authorName, createdAt }) => ({
-    key: id,
-    title,
-    note: `${formatDateTime(createdAt)} - ${authorName} - ${content}`,
-  }));
-  return html`${items("Storico", notes, noneOf("Nessuna nota nello storico"))}`;
 }

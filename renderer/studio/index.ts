@@ -146,6 +146,6 @@ export const studio: Area = {
   places: {
     clientSelector: renderStudioClientSelector,
     clientRequired: renderStudioClientRequired,
-    professionalCases: pressingCases,
+    professionalCases: () => pressingCases(appState.professionalCases),
   },
 };

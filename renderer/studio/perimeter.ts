@@ -55,8 +55,8 @@ export function studioReviews(): StudioReviewDocument[] {
 const pressing = remembered((cases: ProfessionalCase[]) => cases.filter(isPressing));
 
 /** What a professional has to judge now, the most urgent first. */
-export function pressingCases(): ProfessionalCase[] {
-  return pressing(inPerimeter(appState.professionalCases));
+export function pressingCases(cases = inPerimeter(appState.professionalCases)): ProfessionalCase[] {
+  return pressing(cases);
 }
 
 /** How each client stands, the most urgent first. */

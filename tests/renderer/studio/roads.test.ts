@@ -38,6 +38,17 @@ test("what is settled from the list of all clients is gone from it, and nothing 
   expect(await rows(page).count()).toBeGreaterThan(1);
 });
 
+test("a review that is done leaves the queue", async () => {
+  const { page } = await openStudio(2, [{ id: "lost", companyId: "c01", number: "9", sdiState: "scartata" }]);
+  await tab(page, "documents");
+  const review = rows(page).filter({ hasText: "Scarto SDI da correggere" });
+  await review.getByText("Attiva 9/2026").click();
+  await page.getByRole("button", { name: "Verificato" }).click();
+  await page.getByText("Documento verificato: Attiva 9/2026.").waitFor();
+  expect(await review.count()).toBe(0);
+  expect(await rows(page).count()).toBeGreaterThan(0);
+});
+
 test("a client is asked once for the document that a case needs", async () => {
   const bill = { companyId: "c01", type: "TD01", sdiState: "consegnata" } as const;
   const { app, page } = await openStudio(2, [
