@@ -1,6 +1,7 @@
 import type { BalanceClosingStep, BalanceLine, BalanceReport, RegimeControl } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { hasPermissionCode, showsSeveralCompanies } from "../records/access";
+import { companyOfBooks } from "../records/active-client";
 import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
@@ -41,7 +42,7 @@ export function openBalanceTab(tab: string): void {
 }
 
 export function renderBalanceView(): Markup {
-  const report = appState.balance;
+  const report = companyOfBooks() && appState.balance;
   if (!report) return renderPreparation();
   const totals = computeBalanceTotals(report);
   const current = appState.balanceTab;

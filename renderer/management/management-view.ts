@@ -69,7 +69,7 @@ function renderKpis(kpis: ManagementKpis, origins: number): Figure[] {
   const { revenues, costs, costRatio, margin, marginPercent, budget, budgetGap } = kpis;
   const { collected, receivable, paid, payable, overdue } = kpis;
   const open = (id: string) => html`data-detail="management-kpi" data-id="${id}"`;
-  return [
+  const entries: Figure[] = [
     { label: "Ricavi", value: formatEuro(revenues), note: "Valore prodotto nel periodo", opens: open("revenues") },
     {
       label: "Costi",
@@ -121,6 +121,7 @@ function renderKpis(kpis: ManagementKpis, origins: number): Figure[] {
       opens: open("items"),
     },
   ];
+  return entries.map((entry) => ({ ...entry, note: `${entry.note}. Apri composizione` }));
 }
 
 function renderTrendTab(

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { renderBalanceView } from "../../../renderer/balance/balance-view";
 import {
   buildBalanceDonutSlices,
   computeBalanceTotals,
@@ -6,10 +7,17 @@ import {
   financialIndexTone,
   formatFinancialIndexValue,
 } from "../../../renderer/balance/figures";
+import { appState, awaitField, resetAppState } from "../../../renderer/records/state";
 import type { BalanceIndex, BalanceLine, BalanceReport } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 
 const line = (code: string, amount: number): BalanceLine => ({ code, label: `Voce ${code}`, amount });
+
+test("without a company there is no balance, and its view says what makes one", () => {
+  resetAppState({});
+  awaitField(appState, "balance");
+  expect(String(renderBalanceView())).toContain("Il prospetto non e ancora disponibile");
+});
 
 test("totals are whole cents, with or without the line of the result", () => {
   const report = {
