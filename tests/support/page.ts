@@ -90,6 +90,11 @@ export async function people(): Promise<UserAccount[]> {
 /** `user` is the id of one of these people. Waits until all data are there. */
 export async function signInAs(page: Page, user: string): Promise<void> {
   await enterAs(page, user);
+  await dataLoaded(page);
+}
+
+/** A record can be opened once all that it tells of is there. */
+export async function dataLoaded(page: Page): Promise<void> {
   await page.getByRole("status").getByText("Pronto", { exact: true }).waitFor();
 }
 

@@ -8,7 +8,7 @@ import type { Counterparty, Snapshot } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { invoice } from "../support/books";
-import { enterAs, people } from "../support/page";
+import { dataLoaded, enterAs, people } from "../support/page";
 import { readPdf } from "../support/pdf";
 import { startApplication } from "./application";
 
@@ -95,6 +95,7 @@ test("from the first posting to the balance", async () => {
   await enterAs(page, "studio");
   await press(page, "Ho capito, entra nella demo");
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Officina Bellini S.r.l.");
+  await dataLoaded(page);
 
   // Both documents come into the journal.
   await press(page, "Prima nota contabile");

@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validator";
 import { installationWithSchema } from "../support/official-schema";
+import { dataLoaded } from "../support/page";
 import { readPdf } from "../support/pdf";
 import { addUser, administrator, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
 
@@ -119,6 +120,7 @@ test("from an empty company to the journal", async (context) => {
   await press(page, "Esci");
   await enter(page, administrator);
   await press(page, "Ho capito, entra nella demo");
+  await dataLoaded(page);
   await press(page, "Fatture e documenti");
   for (const [tab, document, register] of [
     ["Fatture attive", invoice, "VEN"],
