@@ -1,3 +1,4 @@
+import { anySize } from "./any-size";
 import { createArchive } from "./archive";
 import { books } from "./books";
 import { changePackage } from "./change-package";
@@ -8,7 +9,7 @@ import { page } from "./page";
 import { storage } from "./storage";
 import { studio } from "./studio";
 
-const benchmarks: Benchmark[] = [editInvoice, books, studio, changePackage, documents, page, storage];
+const benchmarks: Benchmark[] = [editInvoice, books, studio, changePackage, documents, page, storage, anySize];
 
 const archive = createArchive({ companies: 100, invoices: 20_000, movements: 60_000 });
 const size = Math.round(JSON.stringify(archive).length / 1e6);
