@@ -29,6 +29,7 @@ function finder(list: readonly unknown[]): (record: unknown, expected: number) =
 
 /** Few records that have moved far count as new. */
 export function describeList(old: readonly unknown[], list: readonly unknown[]): ListChange {
+  if (old === list && old.length > 0) return { pieces: [[0, old.length]], added: [] };
   const change: ListChange = { pieces: [], added: [] };
   const placeOf = finder(old);
   let next = 0;

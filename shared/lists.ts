@@ -20,6 +20,11 @@ export function descending<Item>(...keys: Key<Item>[]): (left: Item, right: Item
 /** The order in which an Italian reader looks for names. */
 export const compareItalian = new Intl.Collator("it").compare;
 
+/** Lists put together; faster than `flat` by far. */
+export function concatenated<Item>([first = [], ...others]: Item[][]): Item[] {
+  return first.concat(...others);
+}
+
 /** The items under each key, in their order. */
 export function groupBy<Item, GroupKey>(items: readonly Item[], key: (item: Item) => GroupKey): Map<GroupKey, Item[]> {
   const groups = new Map<GroupKey, Item[]>();

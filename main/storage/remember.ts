@@ -19,7 +19,7 @@ function sameGroup<Item extends object>(group: Item[]): Item[] {
   const last = lastGroups.get(end);
   if (last?.length === group.length && group.every((record, place) => record === last[place])) return last as Item[];
   lastGroups.set(end, group);
-  return group;
+  return Object.freeze(group) as Item[];
 }
 
 interface Owned {
@@ -39,7 +39,7 @@ const groupByCompany = remembered((records: Owned[]): Groups => {
   if (!end) return new Map();
   const last = lastGroupings.get(end);
   const groups = last ? regrouped(last.records, last.groups, records) : grouped(records);
-  for (const [companyId, group] of groups) groups.set(companyId, sameGroup(group));
+  if (!last) for (const [companyId, group] of groups) groups.set(companyId, sameGroup(group));
   lastGroupings.set(end, { records, groups });
   return groups;
 });
@@ -62,7 +62,7 @@ function regrouped(before: Owned[], known: Groups, after: Owned[]): Groups {
       ? group.indexOf(first)
       : before.slice(0, start).filter((record) => record.companyId === companyId).length;
     const next = group.toSpliced(place, first ? 1 + others.length : 0, ...(added.get(companyId) ?? []));
-    if (next.length > 0) groups.set(companyId, next);
+    if (next.length > 0) groups.set(companyId, sameGroup(next));
     else groups.delete(companyId);
   }
   return groups;

@@ -26,7 +26,7 @@ type AssetPayload = Commands["accounting.upsertFixedAsset"]["payload"];
 const longestPlan = 100;
 
 export function listFixedAssets(data: Snapshot, scope: Scope, { companyId }: CompanySelection): FixedAsset[] {
-  return selectedByCompany(data, data.fixedAssets, scope, companyId).sort(
+  return selectedByCompany(data, data.fixedAssets, scope, companyId).toSorted(
     descending(({ purchaseDate }) => purchaseDate),
   );
 }

@@ -79,7 +79,7 @@ function assertSuggestedAccount(data: Snapshot, side: "Dare" | "Avere", accountC
 // Cost and revenue centres
 
 export function listCostCenters(data: Snapshot, scope: Scope, { companyId }: CompanySelection): CostCenter[] {
-  return selectedByCompany(data, data.costCenters, scope, companyId).sort((left, right) =>
+  return selectedByCompany(data, data.costCenters, scope, companyId).toSorted((left, right) =>
     compareItalian(left.code, right.code),
   );
 }

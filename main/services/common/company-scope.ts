@@ -1,6 +1,6 @@
 import type { Company, Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
 import { putRecord, reading, recordById } from "../../storage/draft";
-import { recordsOfCompany } from "../../storage/remember";
+import { recordsOfCompany, remembered } from "../../storage/remember";
 
 /** What decides which companies' records are seen. */
 export type Reach = Pick<Scope, "scope" | "companyIds">;
@@ -30,17 +30,24 @@ export function assertCompanyAccess(scope: Reach, companyId: string | undefined)
   if (!canAccessCompany(scope, companyId)) throw new Error("Accesso negato ai dati di un'altra azienda.");
 }
 
-/** The records of the companies a scope reaches; one without a company is seen by the platform alone. */
+const ofCompanies = remembered(<Item extends { companyId?: string }>(records: Item[], companyIds: string): Item[] => {
+  const reached = new Set(companyIds.split("\n"));
+  return records.filter(({ companyId }) => companyId !== undefined && reached.has(companyId));
+});
+
+/**
+ * The records of the companies a scope reaches; one without a company is seen by the platform alone. The list is the
+ * same as long as nothing in it changes: nobody may change or sort it in place.
+ */
 export function scopedByCompany<Item extends { companyId?: string }>(
   data: Pick<Snapshot, "companies">,
   records: Item[],
   scope: Reach,
 ): Item[] {
-  if (scope.scope === "platform") return [...records];
+  if (scope.scope === "platform") return reading(records);
   const [only, ...others] = scopedCompanyIds(data, scope);
-  if (only && others.length === 0) return [...recordsOfCompany(records, only)];
-  const reached = new Set([only, ...others]);
-  return records.filter((record) => record.companyId !== undefined && reached.has(record.companyId));
+  if (only && others.length === 0) return recordsOfCompany(records, only);
+  return ofCompanies(records, [only, ...others].join("\n")) as Item[];
 }
 
 export function scopedInvoices(data: Pick<Snapshot, "companies" | "invoices">, scope: Reach): Invoice[] {

@@ -1,5 +1,5 @@
 import type { CollectionKey, CompanyItem, CompanySelection, Snapshot } from "../../../shared/contracts";
-import { compareItalian } from "../../../shared/lists";
+import { compareItalian, concatenated } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
@@ -104,7 +104,7 @@ export function listOverCompanies<Data, Item>(
   figures: (data: Data, companyId: string) => Item[],
   order?: (left: Item, right: Item) => number,
 ): (data: Data & Pick<Snapshot, "companies">, scope: Reach, selection?: CompanySelection) => Item[] {
-  const join = joined(order ? orderedJoin(order) : (lists: Item[][]) => lists.flat());
+  const join = joined(order ? orderedJoin(order) : (lists: Item[][]) => concatenated(lists));
   return (data, scope, { companyId } = {}) =>
     join(reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id)));
 }

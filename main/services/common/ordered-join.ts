@@ -1,3 +1,5 @@
+import { concatenated } from "../../../shared/lists";
+
 /** Items in order, each with the place of the list that it comes from. */
 interface Joined<Item> {
   lists: Item[][];
@@ -11,11 +13,6 @@ function joinAnew<Item>(lists: Item[][], order: Order<Item>): Joined<Item> {
   const entries = lists.flatMap((list, origin) => list.map((item) => ({ item, origin })));
   entries.sort((left, right) => order(left.item, right.item));
   return { lists, items: entries.map(({ item }) => item), origins: entries.map(({ origin }) => origin) };
-}
-
-/** Faster than `flat` by far. */
-function concatenated<Item>([first = [], ...others]: Item[][]): Item[] {
-  return first.concat(...others);
 }
 
 /** The same with another list in the place of one. */

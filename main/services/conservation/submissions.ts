@@ -16,7 +16,7 @@ import { callProvider } from "./provider";
 import { settingsOf } from "./settings";
 
 export function listConservationSubmissions(data: Snapshot, scope: Scope): ConservationSubmission[] {
-  return scopedByCompany(data, data.conservationSubmissions, scope).sort(descending(({ updatedAt }) => updatedAt));
+  return scopedByCompany(data, data.conservationSubmissions, scope).toSorted(descending(({ updatedAt }) => updatedAt));
 }
 
 /** Hands the XML of an invoice over to preservation. One record for each version of the XML tells how far it got. */

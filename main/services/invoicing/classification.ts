@@ -26,7 +26,7 @@ export function getClassificationRules(
   scope: Scope,
   { companyId }: CompanySelection,
 ): ClassificationRule[] {
-  return selectedByCompany(data, data.classificationRules, scope, companyId).sort(byPriority);
+  return selectedByCompany(data, data.classificationRules, scope, companyId).toSorted(byPriority);
 }
 
 export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload: RulePayload): ClassificationRule {

@@ -25,7 +25,7 @@ import { sendSmtpMessage } from "./smtp";
 type ReminderRequest = Commands["reminder.create"]["payload"];
 
 export function listPaymentReminders(data: Snapshot, scope: Scope, { companyId }: CompanySelection): PaymentReminder[] {
-  return selectedByCompany(data, data.paymentReminders, scope, companyId).sort(
+  return selectedByCompany(data, data.paymentReminders, scope, companyId).toSorted(
     descending(({ createdAt }) => createdAt),
   );
 }

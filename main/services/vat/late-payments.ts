@@ -32,7 +32,7 @@ export function listRavvedimentoHistory(
   scope: Scope,
   { companyId }: CompanySelection,
 ): RavvedimentoCalculation[] {
-  return selectedByCompany(data, data.ravvedimentoCalculations, scope, companyId).sort(
+  return selectedByCompany(data, data.ravvedimentoCalculations, scope, companyId).toSorted(
     descending(({ generatedAt }) => generatedAt),
   );
 }
