@@ -19,7 +19,7 @@ const edition = bridgeArguments.find((argument) => argument.startsWith(editionAr
 let authToken: string | undefined;
 
 /** The lists that this session has been sent, by query: what has not changed in them is not sent again. */
-const lists = new Map<string, { list: readonly unknown[]; edition: number }>();
+const lists = new Map<string, { result: unknown; list: readonly unknown[]; edition: number }>();
 
 type Message = [IpcMessage, text: string];
 
@@ -84,12 +84,15 @@ async function send(channel: string, envelope: IpcEnvelope): Promise<Answer> {
 async function query<Result>(name: string, payload: unknown): Promise<Result> {
   const key = JSON.stringify([name, payload]);
   const last = lists.get(key);
-  const { list, contents } = await send(ipcChannels.query, { name, payload, edition: last?.edition });
-  if (!list) return contents[0] as Result;
+  const { list: news, contents } = await send(ipcChannels.query, { name, payload, edition: last?.edition });
+  if (!news) return contents[0] as Result;
+  const { edition, from, pieces, within } = news;
   const added = frozen((contents as unknown[][]).flat());
-  const answer = rebuildList(list.from === undefined ? [] : last!.list, { pieces: list.pieces, added });
-  lists.set(key, { list: Object.freeze(answer), edition: list.edition });
-  return (list.isOne ? answer[0] : answer) as Result;
+  const list = Object.freeze(rebuildList(from === undefined ? [] : last!.list, { pieces, added }));
+  const { field = "", others } = within ?? {};
+  const result = within ? (others ? { ...others, ...(field && { [field]: list }) } : last?.result) : list;
+  lists.set(key, { result, list, edition });
+  return result as Result;
 }
 
 /** Lists outlive their load, so a change in place, which would stay for good, fails at once. */

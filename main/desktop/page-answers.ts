@@ -81,7 +81,7 @@ interface Unfinished {
 const sent = {
   authToken: undefined as string | undefined,
   /** The lists, by query. */
-  lists: new Map<string, { list: readonly unknown[]; edition: number }>(),
+  lists: new Map<string, { answer: object; list: readonly unknown[]; edition: number }>(),
   unfinished: new Map<number, Unfinished>(),
 };
 let lastAnswer = 0;
@@ -117,20 +117,26 @@ function isObject(result: unknown): result is object {
   return typeof result === "object" && result !== null;
 }
 
-/**
- * Says of a list only what is new in it, when the page still has the last one. Any other object is a list of one: while
- * it is the same, it is not sent again.
- */
+/** The longest list among the fields of an object. */
+function longestList(answer: object): [field: string, list: readonly unknown[]] {
+  const lists = Object.entries(answer).filter((entry): entry is [string, unknown[]] => Array.isArray(entry[1]));
+  return lists.reduce((longest, one) => (one[1].length > longest[1].length ? one : longest), ["", []]);
+}
+
+/** Says of a list only what is new in it, when the page still has the last one; likewise of an object that holds one. */
 function listAnswer({ name, payload, edition: known }: IpcEnvelope, answer: object): Answer {
-  const isOne = !Array.isArray(answer) || undefined;
-  const list: readonly unknown[] = isOne ? [answer] : (answer as unknown[]);
   const query = JSON.stringify([name, payload]);
   const last = sent.lists.get(query);
   const from = last?.edition === known ? known : undefined;
   const edition = (last?.edition ?? 0) + 1;
-  sent.lists.set(query, { list, edition });
+  const [field, list] = Array.isArray(answer) ? [undefined, answer] : longestList(answer);
+  sent.lists.set(query, { answer, list, edition });
+
   const { pieces, added } = describeList(from === undefined ? [] : last!.list, list);
-  return { head: { list: { edition, from, pieces, isOne } }, records: added };
+  const isLast = from !== undefined && last?.answer === answer;
+  const within =
+    field === undefined ? undefined : { field, others: isLast ? undefined : { ...answer, [field]: undefined } };
+  return { head: { list: { edition, from, pieces, within } }, records: added };
 }
 
 async function fileAnswer(folder: string, name: string): Promise<PageAnswer> {

@@ -109,8 +109,8 @@ export interface IpcMessage {
     edition: number;
     from?: number;
     pieces: ListChange["pieces"];
-    /** The result is not the list, but the one object in it. */
-    isOne?: boolean;
+    /** The result is not the list, but an object that holds it as `field`, with these `others`: none when it is the last one. */
+    within?: { field: string; others?: object };
   };
   /** The JSON goes on in the next message. */
   isCut?: boolean;

@@ -93,8 +93,9 @@ test("what is no list is sent again once it says something else", async () => {
   const first = await telvara.query("audit.report");
   expect(await telvara.query("audit.report")).toBe(first);
   expect(sizes[1]).toBeLessThan(100);
-  report = { ...report, score: 100 };
-  expect((await telvara.query("audit.report")).score).toBe(100);
+  report = { score: 100, issues: report.issues.with(50, { id: 1050 }) };
+  expect(JSON.parse(JSON.stringify(await telvara.query("audit.report")))).toEqual(report);
+  expect(sizes[2]).toBeLessThan(200);
 });
 
 test("an answer of any length comes whole, in messages that the browser can take", async () => {

@@ -3,17 +3,17 @@ import { failureReason } from "../../failures";
 import { findRecord } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { primaryCompanyId } from "../common/company-scope";
-import { listCompanies } from "../registries/companies";
+import { companyFigures, listOverCompanies } from "../common/figures";
 import { callProvider } from "./provider";
 
 const defaultNames = { agenzia_entrate: "Agenzia delle Entrate", esterno: "Provider esterno" };
 
 /** The settings of every company in reach, saved or not. */
-export function listConservationSettings(data: Snapshot, scope: Scope): ConservationSettings[] {
-  return listCompanies(data, scope).map(({ id }) =>
-    sanitizeConservationSettings(settingsOf(data, id) ?? defaultConservationSettings(id)),
-  );
-}
+export const listConservationSettings = listOverCompanies(
+  companyFigures(["conservationSettings"], (data, companyId) => [
+    sanitizeConservationSettings(settingsOf(data, companyId) ?? defaultConservationSettings(companyId)),
+  ]),
+);
 
 function defaultConservationSettings(companyId: string): ConservationSettings {
   return {
@@ -31,7 +31,10 @@ export function sanitizeConservationSettings({ apiKey, ...settings }: Conservati
   return { ...settings, apiKeyStored: settings.apiKeyStored || Boolean(apiKey) };
 }
 
-export function settingsOf(data: Snapshot, companyId: string): ConservationSettings | undefined {
+export function settingsOf(
+  data: Pick<Snapshot, "conservationSettings">,
+  companyId: string,
+): ConservationSettings | undefined {
   return findRecord(data.conservationSettings, (settings) => settings.companyId === companyId);
 }
 

@@ -14,6 +14,7 @@ import { ascending } from "../../../shared/lists";
 import { agree, exceeds, isAmount, isPercentage, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 
 // What the editor sends
 
@@ -123,8 +124,8 @@ export function nothingToPay(invoiceId: string, dueDate: string): InvoiceInstall
 /** Every issued document of the year counts, drafts, notes and imported ones too. */
 export function nextInvoiceNumber(data: Snapshot, companyId: string, year: number): number {
   let highest = 0;
-  for (const invoice of reading(data.invoices)) {
-    if (invoice.companyId !== companyId || invoice.year !== year || !isOwnDocument(invoice)) continue;
+  for (const invoice of recordsOfCompany(data.invoices, companyId)) {
+    if (invoice.year !== year || !isOwnDocument(invoice)) continue;
     highest = Math.max(highest, numericInvoiceSequence(invoice.number, year));
   }
   return highest + 1;

@@ -18,9 +18,11 @@ import {
 } from "./lifecycle";
 import { listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
 
+const catalogs = { invoiceTypes, vatRates, vatNatures, paymentTerms, paymentModes };
+
 export const invoicingRequests = {
   queries: {
-    "catalogs.fiscal": () => ({ invoiceTypes, vatRates, vatNatures, paymentTerms, paymentModes }),
+    "catalogs.fiscal": () => catalogs,
     "invoices.list": listInvoices,
     "invoice.detail": getInvoice,
     "invoice.xmlPreview": xmlPreview,

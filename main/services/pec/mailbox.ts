@@ -4,15 +4,22 @@ import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
 import { findRecord, putRecord, reading, recordById } from "../../storage/draft";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
 import { primaryCompany } from "../common/company-scope";
-import { listCompanies } from "../registries/companies";
+import { companyFigures, listOverCompanies } from "../common/figures";
+
+const mailboxes = listOverCompanies(
+  companyFigures(["companies", "pecMailboxSettings"], (data) =>
+    data.companies.map((company) => sanitizePecSettings(savedOrNew(data, company))),
+  ),
+);
 
 /** The mailbox of every company in reach, saved or not. */
 export function listPecSettings(data: Snapshot, scope: Scope): PecMailboxSettings[] {
-  if (isStudioPecRestricted(scope)) return [];
-  return listCompanies(data, scope).map((company) => sanitizePecSettings(savedOrNew(data, company)));
+  return isStudioPecRestricted(scope) ? [] : mailboxes(data, scope);
 }
 
-function savedOrNew(data: Snapshot, { id, pec }: Company): PecMailboxSettings {
+type Mailboxes = Pick<Snapshot, "pecMailboxSettings">;
+
+function savedOrNew(data: Mailboxes, { id, pec }: Company): PecMailboxSettings {
   return reading(mailboxOf(data, id)) ?? defaultPecSettings(id, pec || "");
 }
 
@@ -21,7 +28,7 @@ export function sanitizePecSettings({ password, ...settings }: PecMailboxSetting
   return { ...settings, passwordStored: settings.passwordStored || Boolean(password) };
 }
 
-export function mailboxOf(data: Snapshot, companyId: string): PecMailboxSettings | undefined {
+export function mailboxOf(data: Mailboxes, companyId: string): PecMailboxSettings | undefined {
   return findRecord(data.pecMailboxSettings, (settings) => settings.companyId === companyId);
 }
 
