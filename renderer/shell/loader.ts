@@ -2,7 +2,7 @@ import type { QueryName } from "../../shared/contracts";
 import { isStudioOnlyUser, mayAsk } from "../records/access";
 import { activeStudioCompanyId } from "../records/active-client";
 import { pendingRequiredLegalDocuments } from "../records/legal-documents";
-import { appState, awaitField, ifLoaded, type LoadedField, noData, sources } from "../records/state";
+import { appState, awaitField, fieldsRead, ifLoaded, type LoadedField, noData, sources } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
 import { refreshDetail } from "./detail";
 import { registry } from "./registry";
@@ -62,15 +62,17 @@ function openRequests({ asked }: Load): Requests {
 }
 
 /**
- * What comes next: all that is short, and the long lists that are only brought up to date. The other ones follow one by
- * one, first what the page in sight waits for.
+ * What comes next: what the page in sight has been drawn from, then all that is short or only brought up to date. The
+ * long lists that are missing follow one by one, first what the page waits for.
  */
 function nextRequests(load: Load): Requests {
   const open = openRequests(load);
+  const drawn = open.filter(([field, request]) => isFilled(field, request) && fieldsRead.has(field));
+  if (drawn.length > 0 && load.asked.size === 0) return drawn;
   const short = open.filter(([field, request]) => !sources[field].long || isFilled(field, request));
   if (short.length > 0) return short;
-  const inSight = open.filter(([field]) => document.querySelector(`[data-awaits="${field}"]`));
-  return [...inSight, ...open].slice(0, 1);
+  const awaited = open.filter(([field]) => document.querySelector(`[data-awaits="${field}"]`));
+  return [...awaited, ...open].slice(0, 1);
 }
 
 /** The load that has last filled each field. */
@@ -135,8 +137,8 @@ interface LoadOptions {
 }
 
 /**
- * Loads what the session may see, and ends when what the page had already is up to date: that is replaced all at once.
- * After the sign-in, and when another client is chosen, the long lists follow while the page is used. Loads may run side
+ * Loads what the session may see, and ends when what the page shows is up to date: that is replaced all at once, and the
+ * rest follows. After the sign-in, and when another client is chosen, the long lists come while the page is used. Loads may run side
  * by side: the answers of one that began earlier never replace those of a later one, which also goes on with what is
  * still to come.
  */

@@ -1,6 +1,6 @@
 import { isStudioOnlyUser } from "../records/access";
 import { activeStudioCompanyId } from "../records/active-client";
-import { appState, ifLoaded } from "../records/state";
+import { appState, fieldsRead, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
@@ -75,6 +75,7 @@ export function drawPage(): Markup {
   if (!session) return renderLoginScreen();
   if (session.mustChangePassword) return renderPasswordChangeScreen();
   if (!dataLoaded && busy) return renderEnteringScreen();
+  fieldsRead.clear();
   ensureViewAllowed();
   return renderShell();
 }

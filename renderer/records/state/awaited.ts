@@ -5,18 +5,32 @@ export class NotLoaded extends Error {
   }
 }
 
-/** Lets a field be read only once it has been set: nobody takes what is still on its way for what is not there. */
-export function awaitField(state: object, field: string): void {
+/** In the place of data that have not come yet. */
+const awaited = Symbol("awaited");
+
+/** The watched fields that have been read since this was last cleared: what is in sight has been drawn from them. */
+export const fieldsRead = new Set<string>();
+
+/**
+ * Notes whenever a field is read, and lets it be read only once its data have come: nobody takes what is still on its way
+ * for what is not there.
+ */
+export function watchField(state: Record<string, unknown>, field: string): void {
+  let value = state[field];
   Object.defineProperty(state, field, {
-    configurable: true,
-    enumerable: false,
     get: () => {
-      throw new NotLoaded(field);
+      fieldsRead.add(field);
+      if (value === awaited) throw new NotLoaded(field);
+      return value;
     },
-    set: (value) => {
-      Object.defineProperty(state, field, { value, configurable: true, enumerable: true, writable: true });
+    set: (next) => {
+      value = next;
     },
   });
+}
+
+export function awaitField(state: object, field: string): void {
+  Object.assign(state, { [field]: awaited });
 }
 
 /** What `read` gives; nothing while it needs data that have not come yet. */

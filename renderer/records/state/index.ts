@@ -1,10 +1,11 @@
 import { type AccountingState, accountingState } from "./accounting";
 import { type AssistantState, assistantState } from "./assistant";
+import { watchField } from "./awaited";
 import { type BalanceState, balanceState } from "./balance";
 import { type CashState, cashState } from "./cash";
 import { type InvoicingState, invoicingState } from "./invoicing";
 import { type KanbanState, kanbanState } from "./kanban";
-import { type LoadedLists, type LoadedRecords, nothingLoaded } from "./loaded";
+import { type LoadedLists, type LoadedRecords, nothingLoaded, sources } from "./loaded";
 import { type ManagementState, managementState } from "./management";
 import type { PecState } from "./pec";
 import { type RegistriesState, registriesState } from "./registries";
@@ -17,7 +18,7 @@ import { type UpdatesState, updatesState } from "./updates";
 import { type UsersState, usersState } from "./users";
 import { type VatState, vatState } from "./vat";
 
-export { awaitField, ifLoaded, NotLoaded } from "./awaited";
+export { awaitField, fieldsRead, ifLoaded, NotLoaded } from "./awaited";
 export type * from "./loaded";
 export { noData, sources } from "./loaded";
 
@@ -66,11 +67,12 @@ function initialState(): AppState {
 
 /** The page's one record: every screen and handler reads and writes it directly. */
 export const appState: AppState = initialState();
+for (const field of Object.keys(sources)) watchField(appState as unknown as Record<string, unknown>, field);
 
 /** Puts the record back as it was when the page was loaded, so that the next user finds nothing of the last one. */
 export function resetAppState(kept: Partial<AppState>): void {
   const { uiTheme, sidebarCollapsed } = appState;
-  for (const field of Object.keys(appState)) delete appState[field as keyof AppState];
+  for (const field of Object.keys(appState)) if (!(field in sources)) delete appState[field as keyof AppState];
   Object.assign(appState, initialState(), { uiTheme, sidebarCollapsed }, kept);
 }
 
