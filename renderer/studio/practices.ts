@@ -15,6 +15,7 @@ import {
 } from "../records/labels";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
+import { longList } from "../shell/long-list";
 import { canOpenModal } from "../shell/modals";
 import { board, boardCard, type Column, emptyState, filters, pill, twoLines, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -101,12 +102,16 @@ const columns: Column<KanbanCard>[] = [
 
 function renderPracticeBoard(cards: KanbanCard[]): Markup {
   const byStatus = groupBy(cards, ({ status }) => status);
-  const columns = Object.entries(kanbanStatuses).map(([status, title]) => ({
-    key: status,
-    title,
-    cards: (byStatus.get(status as KanbanStatus) ?? []).map(renderPracticeCard),
-    empty: "Nessuna pratica",
-  }));
+  const columns = Object.entries(kanbanStatuses).map(([status, title]) => {
+    const ofStatus = byStatus.get(status as KanbanStatus) ?? [];
+    return {
+      key: status,
+      title,
+      count: ofStatus.length,
+      cards: longList(`practices-${status}`, ofStatus, (rows) => html`<ul>${rows.map(renderPracticeCard)}</ul>`),
+      empty: "Nessuna pratica",
+    };
+  });
   return board("Pratiche per stato", columns);
 }
 

@@ -1,14 +1,56 @@
+import type { SupportStatus } from "../../shared/contracts";
 import { recordById } from "../records/records";
-import { appState } from "../records/state";
+import { appState, awaitField, sets } from "../records/state";
 import type { Area } from "../shell/registry";
+import { moveTicket } from "./board";
+import { openTicket } from "./commands";
+import { grantAccess, revokeAccess, submitMessage } from "./conversation";
+import { quickActions, submitCheck, submitTicketUpdate, toggleCheck } from "./inspector";
+import { showClient } from "./overview";
+import { closeRequest, startRequest, submitRequest } from "./request-form";
+import { openSupport, openTab, renderSupportView } from "./support-view";
 
+/** The support desk: customers ask for help, and the customer care answers. */
 export const support: Area = {
+  views: { support: { body: renderSupportView, open: openSupport } },
+
+  forms: {
+    "support-new-ticket": { submit: submitRequest, busyLabel: "Invio in corso..." },
+    "support-message": { submit: submitMessage, busyLabel: "Invio in corso..." },
+    "support-ticket-update": { submit: submitTicketUpdate },
+    "support-checklist": { submit: submitCheck },
+  },
+
+  actions: {
+    "support-new-request": ({ mode }) => startRequest(mode),
+    "support-close-request": closeRequest,
+    "support-grant-access": ({ id }) => grantAccess(id),
+    "support-revoke-access": ({ id }) => revokeAccess(id),
+    "support-client": ({ id }) => showClient(id),
+    ...quickActions,
+  },
+
+  controls: {
+    "data-support-tab": { click: openTab },
+    "data-support-ticket": { click: openTicket },
+    "data-support-search": { input: sets((text) => ({ supportSearch: text })) },
+    "data-support-company": { change: sets((id) => ({ supportCompanyFilterId: id })) },
+    "data-support-status": { change: sets((status) => ({ supportStatusFilter: status as SupportStatus | "all" })) },
+    "data-support-guides": { input: sets((text) => ({ supportKnowledgeSearch: text })) },
+    "data-support-check": { change: toggleCheck },
+    "data-support-move": { change: moveTicket },
+  },
+
   loaded: { supportTickets: keepSelectedTicket },
 };
 
 /** The conversation of a ticket is loaded with it: that of the first one, when the selected one is gone. */
 function keepSelectedTicket(): void {
   const { supportTickets, supportSelectedTicketId } = appState;
-  const selected = recordById(supportTickets, supportSelectedTicketId) ?? supportTickets[0];
-  appState.supportSelectedTicketId = selected?.id;
+  if (recordById(supportTickets, supportSelectedTicketId)) return;
+  const [first] = supportTickets;
+  appState.supportSelectedTicketId = first?.id;
+  if (!first) return;
+  awaitField(appState, "supportMessages");
+  awaitField(appState, "supportChecklistItems");
 }

@@ -8,7 +8,7 @@ import {
   visibleCompanies,
 } from "../records/access";
 import type { ViewId } from "../records/names";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { canOpenView, viewTitle } from "../shell/views";
 import type { Place, TutorialPath, TutorialStep } from "./steps";
 
@@ -529,7 +529,7 @@ function buildSupportCustomerPath(): TutorialPath {
 
 function ticketStep(): TutorialStep {
   const common = { id: "support-operator-ticket", place: places.support } as const;
-  if (appState.supportTickets.length === 0) {
+  if (!ifLoaded(() => appState.supportTickets.length)) {
     return {
       ...common,
       target: "#support-filters",
@@ -568,7 +568,7 @@ function buildSupportConsolePath(introduction: boolean): TutorialPath {
       ),
       {
         id: "support-operator-kpis",
-        target: "#support-figures",
+        target: "#view-support .figures",
         title: "Leggi gli indicatori",
         purpose: "Gli indicatori contano le richieste aperte e quelle in ritardo.",
         instruction: "Guarda prima gli SLA scaduti e i ticket critici.",
@@ -598,7 +598,7 @@ function buildSupportConsolePath(introduction: boolean): TutorialPath {
       },
       {
         id: "support-operator-columns",
-        target: "#support-board",
+        target: "#view-support .board",
         title: "Leggi le colonne",
         purpose: "Ogni colonna e uno stato; uno spostamento lo cambia e resta nel registro.",
         instruction: "Scorri le colonne da sinistra a destra.",

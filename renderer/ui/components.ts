@@ -15,7 +15,8 @@
  *   the list; a long explanation becomes a `note`, which shows when the pointer rests on it.
  * - `list` (from `shell/lists`) is a table of any length, with sorting and pages; `table` one of a few rows. `items` are
  *   short rows with a title, a note and what stands at their end. `emptyState` says how to fill an empty list.
- * - `panel` with `panelBody`, `tabs`, `panes` (a list beside what it opens), `folded` (what is set up once), `facts`.
+ * - `panel` with `panelBody`, `tabs`, `panes` (a list beside what it opens), `board` (cards in columns), `folded` (what is
+ *   set up once), `facts`.
  * - `columnChart`, `bars` and `ring` draw figures, each with its text.
  * - Forms: `field` in a `<div class="fields">`, `formSection`, `checkbox`, `options`, `formFoot`, `entries` for rows that
  *   the user adds and removes (`shell/entries` does it). `ask` and `confirmed` are short questions in a handler:

@@ -1,15 +1,17 @@
-import { formatTimeOfDay } from "../../shared/format";
+import { formatDateTime, formatTimeOfDay } from "../../shared/format";
 import { type Content, html, type Markup } from "./html";
 
 /** One thing that has been said. */
 interface Said {
   key: string;
-  author: string;
+  author: Content;
   /** The user himself has said it. */
   own?: boolean;
   picture?: Content;
   /** When, as an ISO time. */
   time?: string;
+  /** Days may lie between this and the next. */
+  dated?: boolean;
   text: Content;
   /** What belongs to it: buttons, files, details. */
   more?: Content;
@@ -32,10 +34,11 @@ export function conversation({ id, label, busy = false, content }: Conversation)
     </div>`;
 }
 
-export function said({ key, author, own, picture, time, text, more }: Said): Markup {
+export function said({ key, author, own, picture, time, dated, text, more }: Said): Markup {
+  const format = dated ? formatDateTime : formatTimeOfDay;
   return html`
     <article class="said ${own && "own"}" data-key="${key}">
-      <header>${picture}<strong>${author}</strong>${time && html`<time datetime="${time}">${formatTimeOfDay(time)}</time>`}</header>
+      <header>${picture}<strong>${author}</strong>${time && html`<time datetime="${time}">${format(time)}</time>`}</header>
       <div class="text">${text}</div>
       ${more}
     </article>`;

@@ -34,9 +34,11 @@ import {
   Moon,
   PanelLeftClose,
   PanelLeftOpen,
+  Paperclip,
   Plus,
   RefreshCw,
   Rocket,
+  Route,
   Scale,
   Search,
   Send,
@@ -88,6 +90,7 @@ const drawings = {
   moon: Moon,
   "panel-left-close": PanelLeftClose,
   "panel-left-open": PanelLeftOpen,
+  paperclip: Paperclip,
   plus: Plus,
   "refresh-cw": RefreshCw,
   scale: Scale,
@@ -107,6 +110,7 @@ const drawings = {
   calculator: Calculator,
   "messages-square": MessagesSquare,
   rocket: Rocket,
+  route: Route,
 } satisfies Record<string, IconNode>;
 
 export type IconName = keyof typeof drawings;

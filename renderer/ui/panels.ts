@@ -135,6 +135,11 @@ function renderItem({ key, title, note, opens, end, current }: Item): Markup {
     </li>`;
 }
 
+/** A line with something at each end; what stands first gives way. */
+export function bothEnds(first: Content, last: Content): Markup {
+  return html`<span class="both-ends"><span>${first}</span><span>${last}</span></span>`;
+}
+
 interface Panes {
   list: Content;
   /** What is chosen in the list, or a word on how to choose. */
@@ -143,7 +148,7 @@ interface Panes {
   aside?: Content;
 }
 
-/** A list beside what it opens. The panes take the height that the view has left, and scroll by themselves. */
+/** A list beside what it opens. In a panel, they take the height that the view has left and scroll by themselves. */
 export function panes({ list, detail, aside }: Panes): Markup {
   return html`
     <div class="panes">
@@ -156,20 +161,22 @@ export function panes({ list, detail, aside }: Panes): Markup {
 interface BoardColumn {
   key: string;
   title: string;
-  cards: readonly Markup[];
+  count: number;
+  /** A `<ul>` of `boardCard`s, as long as a `longList` makes it. */
+  cards: Content;
   /** Stands in place of the cards when there is none. */
   empty: Content;
 }
 
-/** What is at which point: a column for each, in their order. Cards are `boardCard`s. */
+/** What is at which point: a column for each, in their order. In a panel of its own, each scrolls by itself. */
 export function board(label: string, columns: readonly BoardColumn[]): Markup {
   return html`
     <div class="board" role="group" aria-label="${label}" tabindex="0">
       ${columns.map(
-        ({ key, title, cards, empty }) => html`
+        ({ key, title, count, cards, empty }) => html`
           <section class="board-column" data-key="${key}" aria-label="${title}">
-            <h3>${title} <small>${cards.length}</small></h3>
-            ${cards.length > 0 ? html`<ul>${cards}</ul>` : html`<p>${empty}</p>`}
+            <h3>${title} <small>${count}</small></h3>
+            ${count > 0 ? cards : html`<p>${empty}</p>`}
           </section>`,
       )}
     </div>`;

@@ -9,14 +9,7 @@ for (const area of areas) registerArea(area);
 // Names whose other half comes with an area that is still to be built. Take a name out once both halves are there: the
 // tests say so.
 
-const awaitedHandlers = [
-  "action support-close-request",
-  "action support-new-request",
-  "detail kanban-card",
-  "form platform-user",
-  "modal kanbanCard",
-  "view tasks",
-];
+const awaitedHandlers = ["detail kanban-card", "form platform-user", "modal kanbanCard", "view tasks"];
 const awaitedMarkup = ["action open-legal"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });

@@ -90,7 +90,7 @@ const lists = {
   kanbanCards: from("kanban.cards", long),
 
   aiMessages: from("ai.messages"),
-  supportTickets: from("support.tickets"),
+  supportTickets: from("support.tickets", long),
   supportMessages: from("support.messages", selectedTicket),
   supportChecklistItems: from("support.checklist", selectedTicket),
   supportKnowledgeArticles: from("support.knowledge"),

@@ -1,11 +1,14 @@
+import type { SupportStatus } from "../../../shared/contracts";
+
 export interface SupportState {
-  supportWorkspaceTab: string;
+  supportWorkspaceTab: "today" | "inbox" | "board" | "clients" | "knowledge" | "reports";
+  /** A company, those who could not sign in, or "all". */
   supportCompanyFilterId: string;
+  supportStatusFilter: SupportStatus | "all";
   supportSearch: string;
-  supportStatusFilter: string;
   supportKnowledgeSearch: string;
-  supportShowNewTicketForm: boolean;
-  supportNewTicketMode: "ticket" | "chat";
+  /** A new request is being written; a chat and a ticket are the same to the customer care. */
+  supportNewRequest?: "ticket" | "chat";
   supportSelectedTicketId?: string;
 }
 
@@ -13,10 +16,8 @@ export function supportState(): SupportState {
   return {
     supportWorkspaceTab: "today",
     supportCompanyFilterId: "all",
-    supportSearch: "",
     supportStatusFilter: "all",
+    supportSearch: "",
     supportKnowledgeSearch: "",
-    supportShowNewTicketForm: false,
-    supportNewTicketMode: "ticket",
   };
 }

@@ -1,0 +1,102 @@
+import { isSupportManager, visibleCompanies } from "../records/access";
+import { appState } from "../records/state";
+import { typedTexts } from "../shell/forms";
+import { mayLeaveView } from "../shell/leaving";
+import { renderApp } from "../shell/render";
+import { chosen, field, formFoot, iconButton, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { runSupportCommand } from "./commands";
+import { categoryNames, priorityNames } from "./tickets";
+
+// A new request. Customers tell what has happened; everything else the customer care decides.
+
+const chatWords = {
+  eyebrow: "NUOVA CONVERSAZIONE",
+  title: "Parla con il Customer Care",
+  subject: "Argomento",
+  submit: "Avvia conversazione",
+};
+
+const ticketWords = {
+  eyebrow: "NUOVA RICHIESTA",
+  title: "Descrivi il problema",
+  subject: "Oggetto",
+  submit: "Crea ticket",
+};
+
+export function renderSupportNewTicketForm(): Markup {
+  const isOperator = isSupportManager();
+  const words = appState.supportNewRequest === "chat" && !isOperator ? chatWords : ticketWords;
+  return html`
+    <form id="support-request" class="form panel-body" data-form="support-new-ticket">
+      <header class="pane-head">
+        <div><span class="eyebrow">${words.eyebrow}</span><h2>${words.title}</h2></div>
+        ${iconButton("x", "Chiudi", html`data-action="support-close-request"`)}
+      </header>
+      <div class="fields">
+        ${isOperator && renderOperatorFields()}
+        ${field(
+          { label: words.subject, whole: true },
+          html`<input name="subject" required minlength="5" placeholder="Es. Fattura non risulta consegnata">`,
+        )}
+        ${field(
+          { label: "Descrizione", whole: true },
+          html`
+            <textarea
+              name="description"
+              rows="4"
+              required
+              minlength="10"
+              placeholder="Indica cosa stavi facendo, cosa e comparso e quale risultato ti aspettavi."
+            ></textarea>`,
+        )}
+      </div>
+      ${
+        !isOperator &&
+        html`
+          <p class="muted">
+            Priorita, categoria, assegnazione e tempi operativi saranno definiti dal responsabile Customer Care.
+          </p>`
+      }
+      ${formFoot(words.submit, html`<p>Non inserire password, PIN o chiavi riservate.</p>`)}
+    </form>`;
+}
+
+function renderOperatorFields(): Markup {
+  const companies = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const { media, ...others } = priorityNames;
+  return html`
+    ${field(
+      { label: "Azienda", whole: true },
+      html`<select name="companyId" required>${options(companies, undefined)}</select>`,
+    )}
+    ${field({ label: "Categoria" }, html`<select name="category">${options(categoryNames, "accesso")}</select>`)}
+    ${field({ label: "Priorita" }, html`<select name="priority">${options({ media, ...others }, "media")}</select>`)}`;
+}
+
+export async function startRequest(mode: string | undefined): Promise<void> {
+  if (!(await mayLeaveView())) return;
+  Object.assign(appState, { supportNewRequest: mode === "chat" ? "chat" : "ticket", supportWorkspaceTab: "inbox" });
+  renderApp();
+  document.querySelector<HTMLElement>('#support-request [name="subject"]')?.focus();
+}
+
+export async function closeRequest(): Promise<void> {
+  if (await mayLeaveView()) appState.supportNewRequest = undefined;
+}
+
+export async function submitRequest(form: HTMLFormElement): Promise<void> {
+  const text = typedTexts(form);
+  await runSupportCommand(
+    "support.createTicket",
+    {
+      companyId: text("companyId") || undefined,
+      subject: text("subject"),
+      description: text("description"),
+      category: chosen(categoryNames, text("category")),
+      priority: chosen(priorityNames, text("priority")),
+    },
+    "Richiesta inviata al Customer Care. Il responsabile la classifichera e la assegnera.",
+  );
+  appState.supportNewRequest = undefined;
+}

@@ -1,0 +1,156 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { formatElapsedShort } from "../../../renderer/support/tickets";
+import type { SupportTicket } from "../../../shared/contracts";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
+import { application, office } from "../../support/requests";
+
+const open = pageOpener();
+
+const hour = 3_600_000;
+const inHours = (hours: number) => new Date(Date.now() + hours * hour).toISOString();
+
+function ticket(id: string, parts: Partial<SupportTicket> = {}): SupportTicket {
+  const [createdAt, slaDueAt] = [inHours(-1), inHours(23)];
+  return {
+    id,
+    code: `TLR-2026-${id}`,
+    companyId: "company-initial",
+    requesterUserId: "admin",
+    requesterName: "Anna Rossi",
+    requesterEmail: "",
+    subject: `Richiesta ${id}`,
+    description: "Non si apre la fattura.",
+    status: "in_lavorazione",
+    priority: "media",
+    category: "altro",
+    slaDueAt,
+    createdAt,
+    updatedAt: createdAt,
+    lastMessageAt: createdAt,
+    unreadBySupport: 0,
+    unreadByCustomer: 0,
+    tags: [],
+    accessGrant: { status: "non_richiesto", scopes: [] },
+    ...parts,
+  };
+}
+
+test("times are told in a few letters", () => {
+  const cases: [hours: number, text: string][] = [
+    [1, "ora"],
+    [-29 / 3600, "ora"],
+    [-30 / 3600, "1 min"],
+    [-59 / 60, "59 min"],
+    [-1.5, "1 h"],
+    [-23.98, "23 h"],
+    [-24, "1 g"],
+  ];
+  expect(cases.map(([hours]) => formatElapsedShort(inHours(hours)))).toEqual(cases.map(([, text]) => text));
+});
+
+async function desk(supportTickets: SupportTicket[], answers: Answers = {}) {
+  const users = (await people()).map((user) => ({ ...user, companyIds: ["company-initial", "company-other"] }));
+  const companies = office().companies.map((company) => ({ ...company, setupCompleted: true, demoEnvironment: true }));
+  const app = application({ users, companies, supportTickets });
+  return { app, page: await open(app, answers) };
+}
+
+const openTab = (page: Page, name: string | RegExp) => page.getByRole("tab", { name }).click();
+
+const subjects = (page: Page) =>
+  page
+    .locator("[data-support-ticket]")
+    .evaluateAll((rows) => rows.map((row) => /Richiesta (\w)/.exec(row.textContent)![1]));
+
+test("operators find the most urgent request first, and see what hides the others", async () => {
+  const { page } = await desk([
+    ticket("a", { priority: "critica", status: "risolto", slaDueAt: inHours(-90) }),
+    ticket("b", { priority: "alta", slaDueAt: inHours(0.2) }),
+    ticket("c", { priority: "critica", slaDueAt: inHours(24) }),
+    ticket("d", { priority: "alta", slaDueAt: inHours(-1), companyId: "company-other" }),
+    ticket("e", { companyId: "__prelogin__", status: "da_assegnare" }),
+  ]);
+  await signInAs(page, "support");
+  expect(await subjects(page)).toEqual(["c", "d", "b", "e", "a"]);
+  await page.getByRole("tab", { name: "Oggi 1" }).waitFor();
+
+  await openTab(page, "Clienti");
+  await page
+    .getByRole("row", { name: /Altra azienda/ })
+    .getByRole("button", { name: "Apri ticket" })
+    .click();
+  expect(await subjects(page)).toEqual(["d"]);
+  await openTab(page, /Bacheca/);
+  expect(await subjects(page)).toEqual(["d"]);
+  await page.getByLabel("Azienda").selectOption("Assistenza pre-login");
+  expect(await subjects(page)).toEqual(["e"]);
+  await page.getByLabel("Azienda").selectOption("Tutte le aziende");
+  await page.getByLabel("Cerca codice, cliente o argomento").fill(" PRE-login");
+  expect(await subjects(page)).toEqual(["e"]);
+});
+
+test("what the archive refuses stays as it was, and so does what was typed", async () => {
+  const refuse = () => Promise.reject(new Error("Servizio non raggiungibile."));
+  const refused = ["support.addMessage", "support.updateTicket", "support.toggleChecklist"];
+  const { app, page } = await desk(
+    [ticket("a"), ticket("b")],
+    Object.fromEntries(refused.map((name) => [name, refuse])),
+  );
+  await app.command("support", "support.toggleChecklist", { ticketId: "a", label: "Richiamare" });
+  await signInAs(page, "support");
+
+  await page.getByRole("checkbox", { name: "Richiamare" }).click();
+  await page.getByRole("alert").getByText("Servizio non raggiungibile.").waitFor();
+  expect(await page.getByRole("checkbox", { name: "Richiamare" }).isChecked()).toBe(false);
+
+  const reply = page.getByRole("textbox", { name: "Messaggio" });
+  await reply.fill("Buongiorno");
+  await page.getByRole("button", { name: "Invia", exact: true }).click();
+  await page.locator("form").getByRole("alert").waitFor();
+  expect(await reply.inputValue()).toBe("Buongiorno");
+  await page.getByRole("button", { name: /Richiesta b/ }).click();
+  await page.getByRole("button", { name: "Continua a modificare" }).click();
+  expect(await reply.inputValue()).toBe("Buongiorno");
+
+  await openTab(page, /Bacheca/);
+  await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
+  const card = page.getByRole("listitem").filter({ hasText: "Richiesta b" });
+  await card.getByLabel("Sposta ticket").selectOption("Risolto");
+  await page.getByRole("alert").getByText("Servizio non raggiungibile.").waitFor();
+  expect(await card.getByLabel("Sposta ticket").inputValue()).toBe("in_lavorazione");
+});
+
+test("sorting a ticket takes it from nobody", async () => {
+  const { app, page } = await desk([ticket("a", { assignedUserId: "platform", assignedUserName: "Utente platform" })]);
+  await signInAs(page, "support");
+  // Meanwhile a colleague has decided something else.
+  await page.getByLabel("Etichette").fill("urgente, , onboarding");
+  await app.command("platform", "support.updateTicket", { ticketId: "a", priority: "alta" });
+
+  await page.getByRole("button", { name: "Salva assegnazione" }).click();
+  await page.getByText("Ticket aggiornato e assegnazione salvata.").waitFor();
+  const sorted = { assignedUserId: "platform", priority: "alta", tags: ["urgente", "onboarding"] };
+  expect(app.data.supportTickets).toMatchObject([sorted]);
+});
+
+test("a customer is told of an answer until he has read it, and keeps what he writes when his ticket is closed", async () => {
+  const { app, page } = await desk([ticket("a"), ticket("b", { lastMessageAt: inHours(-2) })]);
+  await app.command("support", "support.addMessage", { ticketId: "b", body: "Quale fattura?" });
+  await app.command("support", "support.addMessage", { ticketId: "a", body: "Fatto" });
+  await signInAs(page, "admin");
+  await page.getByRole("button", { name: /^Chat e ticket/ }).click();
+  const unread = page.getByLabel(/rispost. non lett./);
+  expect(await unread.textContent()).toBe("2");
+
+  await page.getByRole("button", { name: /Richiesta b/ }).click();
+  await page.getByRole("log").getByText("Quale fattura?").waitFor();
+  await expect.poll(() => unread.textContent()).toBe("1");
+
+  const reply = page.getByRole("textbox", { name: "Messaggio" });
+  await reply.fill("La numero 12");
+  await app.command("support", "support.updateTicket", { ticketId: "b", status: "risolto" });
+  await page.getByRole("button", { name: "Ricarica dati" }).click();
+  await page.getByText("Richiesta risolta.").waitFor();
+  expect(await reply.inputValue()).toBe("La numero 12");
+});
