@@ -87,7 +87,12 @@ export class ArchiveFile {
   /** What the one file holds once everything is in it. */
   async export(): Promise<FileContent> {
     await this.merge();
-    return createReadStream(this.#path);
+    return this.#content();
+  }
+
+  /** Opens the file only when somebody reads, who then hears of a failure. */
+  async *#content(): AsyncGenerator<Buffer> {
+    yield* createReadStream(this.#path);
   }
 
   async #logLatest(): Promise<void> {
