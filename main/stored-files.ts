@@ -3,7 +3,7 @@ import { mkdir, open, readFile, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 
-// The files in which the application keeps what it needs again. Only the user himself may read them.
+// The files that the application writes. Only the user himself may read them.
 
 /** What a file is written from. Between the pieces of a long one the application answers other requests. */
 export type FileContent = string | Uint8Array | Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>;

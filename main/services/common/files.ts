@@ -1,8 +1,7 @@
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { roundMoney } from "../../../shared/money";
-import type { FileContent } from "../../stored-files";
+import { type FileContent, replaceFile } from "../../stored-files";
 
 const plain = new Intl.NumberFormat("it-IT", {
   minimumFractionDigits: 2,
@@ -80,14 +79,6 @@ export function writeExport(
 /** Writes a file that stands there whole or not at all: half a backup would look like a good one. */
 export async function writeWhole(folder: string, fileName: string, content: FileContent): Promise<string> {
   const path = join(folder, fileName);
-  const unfinished = `${path}.tmp`;
-  await mkdir(folder, { recursive: true });
-  try {
-    await writeFile(unfinished, content);
-    await rename(unfinished, path);
-  } catch (error) {
-    await rm(unfinished, { force: true });
-    throw error;
-  }
+  await replaceFile(path, content);
   return path;
 }
