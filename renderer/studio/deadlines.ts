@@ -134,11 +134,11 @@ export async function changeDeadlineStatus(deadlineId: string, status = "attenzi
 export function renderDeadline(id: string): Detail | undefined {
   const deadline = recordById(appState.studioDeadlines, id);
   if (!deadline) return undefined;
-  const { dueDate, amount, status, applicability, authority, sourceUrl } = deadline;
+  const { dueDate, amount, authority, sourceUrl } = deadline;
   return {
     title: deadline.title,
     body: html`
-      <p>${pill(...statuses[status])} ${pill(...applicabilities[applicability])}</p>
+      ${renderState(deadline)}
       ${facts(html`
         ${renderInfoField("Cliente", deadline.companyName)}
         ${renderInfoField("Tipo", deadlineTypeLabel(deadline.type))}

@@ -33,5 +33,5 @@ export function renderNextSteps({ companyId }: CompanyItem, actionView: string, 
 
 /** A page of the tax agency or another authority, in the user's own browser. */
 export function officialLink(address: string, authority: string): Markup {
-  return html`<a href="${address}" target="_blank" rel="noreferrer">${authority}</a>`;
+  return html`<a class="link-button" href="${address}" target="_blank" rel="noreferrer">${authority}</a>`;
 }

@@ -103,10 +103,9 @@ export function renderImpact(id: string): Detail | undefined {
     title,
     body: html`
       <p>${pill(...levels[level])} ${statuses[status]}</p>
-      <p>${impact.summary}</p>
+      <div><p>${impact.summary}</p><ul class="muted">${reasons.map((reason) => html`<li>${reason}</li>`)}</ul></div>
       ${facts(html`
         ${renderInfoField("Cliente", impact.companyName)}
-        ${reasons.length > 0 && renderInfoField("Motivi", reasons.join("; "))}
         ${missingData.length > 0 && renderInfoField("Dati da completare", missingData.join(", "))}
         ${renderInfoField("Prossima azione", impact.recommendedAction)}
         ${renderInfoField("Fonte", officialLink(impact.sourceUrl, impact.authority))}

@@ -91,7 +91,7 @@ function renderNextStep(item: BankReconciliationItem): Content {
       html`data-invoice-id="${entityId}" data-document-id="${entityId}"`,
     );
   }
-  return html`<button type="button" class="button small" data-action="studio-confirm-reconciliation" data-id="${item.id}">Conferma abbinamento</button>`;
+  return html`<button type="button" class="button small" data-action="studio-confirm-reconciliation" data-id="${item.id}" title="Conferma abbinamento">Conferma</button>`;
 }
 
 export async function confirmReconciliation(itemId: string): Promise<void> {

@@ -2,7 +2,7 @@ import type { CompanyItem, FiscalDeadline } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { ifAny } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { appState, ifLoaded } from "../records/state";
+import { appState } from "../records/state";
 import type { StudioTaxList } from "../records/state/studio";
 import { drawSafely } from "../shell/guidance";
 import { emptyState, type Figure, figures, filter, filters, options, type ViewTab } from "../ui/components";
@@ -19,10 +19,10 @@ import { renderReconciliationButtons } from "./reconciliation-form";
 
 // Deadlines, tax payments, the bank and what the law says of them, each in a list of its own.
 
-interface TaxList<Row = unknown> {
+interface TaxList {
   label: string;
-  rows?: () => Row[];
-  draw: () => Markup;
+  /** Each list keeps its own page, under this id. */
+  draw: (id: string) => Markup;
 }
 
 const passing = remembered(<Row>(rows: Row[], passes: (row: Row) => boolean, _today: string) => rows.filter(passes));
@@ -31,10 +31,10 @@ function taxList<Row extends CompanyItem>(
   label: string,
   all: () => Row[],
   passes: (row: Row) => boolean,
-  draw: (rows: Row[]) => Markup,
-): Required<TaxList<Row>> {
+  draw: (id: string, rows: Row[]) => Markup,
+): TaxList & { rows: () => Row[] } {
   const rows = () => passing(all(), passes as (row: unknown) => boolean, todayUtc()) as Row[];
-  return { label, rows, draw: () => draw(rows()) };
+  return { label, rows, draw: (id) => draw(id, rows()) };
 }
 
 /** What does not concern a client is no deadline of his. */
@@ -43,7 +43,7 @@ function deadlineList(label: string, passes: (deadline: FiscalDeadline) => boole
     label,
     studioDeadlines,
     (deadline) => deadline.applicability !== "non_applicabile" && passes(deadline),
-    (deadlines) => renderDeadlineList("studio-deadlines", deadlines, renderEmpty(empty)),
+    (id, deadlines) => renderDeadlineList(id, deadlines, renderEmpty(empty)),
   );
 }
 
@@ -53,7 +53,7 @@ const lists = {
   openDeadlines: deadlineList("Scadenze aperte", isOpenDeadline, "Nessuna scadenza aperta."),
   uncertainDeadlines: deadlineList(
     "Profilo fiscale incompleto",
-    ({ applicability }) => applicability === "da_verificare",
+    (deadline) => isOpenDeadline(deadline) && deadline.applicability === "da_verificare",
     "Il profilo fiscale determina tutte le scadenze.",
   ),
   closedDeadlines: deadlineList(
@@ -61,24 +61,24 @@ const lists = {
     (deadline) => !isOpenDeadline(deadline),
     "Nessuna scadenza ancora chiusa.",
   ),
-  openF24: taxList("F24 operativi", f24Items, isOpenF24, (items) =>
-    renderF24List("studio-f24", items, renderEmpty("Nessun F24 aperto.")),
+  openF24: taxList("F24 operativi", f24Items, isOpenF24, (id, items) =>
+    renderF24List(id, items, renderEmpty("Nessun F24 aperto.")),
   ),
-  missingReceipts: taxList("Quietanze mancanti", f24Items, lacksReceipt, (items) =>
-    renderF24List("studio-f24", items, renderEmpty("Nessuna quietanza da acquisire.")),
+  missingReceipts: taxList("Quietanze mancanti", f24Items, lacksReceipt, (id, items) =>
+    renderF24List(id, items, renderEmpty("Nessuna quietanza da acquisire.")),
   ),
   bank: taxList(
-    "Banca",
+    "Banca da riconciliare",
     () => inPerimeter(appState.studioBankReconciliation),
     isUnreconciled,
-    (items) => renderReconciliationList("studio-bank", items, renderEmpty("Banca riconciliata.")),
+    (id, items) => renderReconciliationList(id, items, renderEmpty("Banca riconciliata.")),
   ),
   aging: { label: "Crediti e debiti", draw: () => renderAging(inPerimeter(appState.studioAging)[0]) },
   radar: taxList(
     "Radar normativo",
     () => inPerimeter(appState.normativeRadar),
     () => true,
-    (impacts) => renderRadarList("studio-radar", impacts),
+    renderRadarList,
   ),
 } satisfies Record<StudioTaxList, TaxList>;
 
@@ -99,11 +99,7 @@ function offeredLists(): StudioTaxList[] {
 export function renderTaxTab(): ViewTab {
   const offered = offeredLists();
   const current = offered.includes(appState.studioTaxList) ? appState.studioTaxList : "openDeadlines";
-  const choices = offered.map((name): [string, string] => {
-    const { label, rows }: TaxList = lists[name];
-    const known = rows && ifLoaded(rows);
-    return [name, known ? `${label} (${known.length})` : label];
-  });
+  const choices = offered.map((name): [string, string] => [name, lists[name].label]);
   return {
     above: drawSafely(renderTaxFigures),
     content: html`
@@ -117,7 +113,7 @@ export function renderTaxTab(): ViewTab {
         ),
         end: renderTools(current),
       })}
-      ${drawSafely(lists[current].draw)}`,
+      ${drawSafely(() => lists[current].draw(`studio-${current}`))}`,
   };
 }
 

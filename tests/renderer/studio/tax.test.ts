@@ -53,7 +53,7 @@ test("bank movements are reconciled with invoices, one by one and several at onc
   await page.getByRole("button", { name: "Tutti i clienti" }).waitFor();
 
   // Whoever turns away from a question has confirmed nothing.
-  const confirm = () => row(page, "Incasso non riconciliato 1/2026").getByText("Conferma abbinamento").click();
+  const confirm = () => row(page, "Incasso non riconciliato 1/2026").getByRole("button", { name: "Conferma" }).click();
   await confirm();
   await answer(page, "Continua");
   await answer(page, "Annulla");
