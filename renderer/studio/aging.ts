@@ -4,9 +4,9 @@ import { descending } from "../../shared/lists";
 import { exceeds } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { list } from "../shell/lists";
-import { bars, type Column, emptyState, figures, panelBody, pill, twoLines } from "../ui/components";
+import { type Column, emptyState, pill, table, twoLines } from "../ui/components";
 import { counted } from "../ui/format";
-import { html, type Markup } from "../ui/html";
+import { html, type Markup, nothing } from "../ui/html";
 
 // What a client has still to collect and to pay, and for how long it has been overdue.
 
@@ -17,20 +17,8 @@ export function renderAging(aging: CompanyAging | undefined): Markup {
       text: "Le fatture con un importo ancora aperto compaiono qui, divise per giorni di ritardo.",
     });
   }
-  const { receivables, payables, receivablesTotal, payablesTotal, overdueReceivables } = aging;
-  const largest = Math.max(1, ...[...receivables, ...payables].map(({ amount }) => Math.abs(amount)));
   return html`
-    ${figures("Crediti e debiti", [
-      { label: "Crediti", value: formatEuro(receivablesTotal) },
-      { label: "Debiti", value: formatEuro(payablesTotal) },
-      {
-        label: "Scaduto clienti",
-        value: formatEuro(overdueReceivables),
-        tone: overdueReceivables > 0 ? "red" : "green",
-      },
-    ])}
-    ${panelBody(html`
-      <div class="halves">${renderBuckets("Crediti", receivables, largest)}${renderBuckets("Debiti", payables, largest)}</div>`)}
+    ${table({ label: "Crediti e debiti per ritardo", columns: bucketColumns(aging), rows: sidesOf(aging), key: ({ side }) => side, empty: nothing })}
     ${list({
       id: "studio-aging",
       label: "Partite aperte",
@@ -42,13 +30,31 @@ export function renderAging(aging: CompanyAging | undefined): Markup {
     })}`;
 }
 
-function renderBuckets(side: string, buckets: AgingBucketTotal[], largest: number): Markup {
-  const rows = buckets.map(({ label, amount }) => ({
-    label: `${side} ${label}`,
-    text: formatEuro(amount),
-    percent: Math.max(4, Math.round((Math.abs(amount) / largest) * 100)),
-  }));
-  return bars(side, rows);
+interface Side {
+  side: string;
+  buckets: AgingBucketTotal[];
+  total: number;
+}
+
+function sidesOf({ receivables, payables, receivablesTotal, payablesTotal }: CompanyAging): Side[] {
+  return [
+    { side: "Crediti", buckets: receivables, total: receivablesTotal },
+    { side: "Debiti", buckets: payables, total: payablesTotal },
+  ];
+}
+
+function bucketColumns({ receivables }: CompanyAging): Column<Side>[] {
+  return [
+    { title: "Giorni di ritardo", cell: ({ side }) => side },
+    ...receivables.map(
+      ({ label }, place): Column<Side> => ({
+        title: label,
+        kind: "amount",
+        cell: ({ buckets }) => formatEuro(buckets[place]?.amount ?? 0),
+      }),
+    ),
+    { title: "Totale", kind: "amount", cell: ({ total }) => html`<strong>${formatEuro(total)}</strong>` },
+  ];
 }
 
 /** A credit note reduces what is open, but nobody waits for it. */

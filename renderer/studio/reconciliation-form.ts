@@ -18,7 +18,7 @@ import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { studioClient } from "./perimeter";
-import { isProposal, isUnreconciled } from "./reconciliation";
+import { inOrderOfCertainty, isProposal, isUnreconciled } from "./reconciliation";
 
 // Several invoices and bank movements of one client at once, each pair with its share.
 
@@ -48,15 +48,17 @@ function openStatements({ id }: Company): CashLedgerDocument[] {
     .sort(descending(({ date }) => date));
 }
 
-/** A movement that is proposed for several invoices stands with the first. */
-function proposedShares(items: BankReconciliationItem[]): Share[] {
+/** A movement that is proposed for several invoices goes to the one that it fits best. */
+export function proposedShares(items: BankReconciliationItem[]): Share[] {
   const used = new Set<string>();
-  return items.filter(isProposal).flatMap(({ invoiceId, cashDocumentIds, matchedAmount }) => {
-    const [cashDocumentId] = cashDocumentIds;
-    if (!cashDocumentId || used.has(cashDocumentId)) return [];
-    used.add(cashDocumentId);
-    return [{ invoiceId, cashDocumentId, amount: matchedAmount }];
-  });
+  return inOrderOfCertainty(items)
+    .filter(isProposal)
+    .flatMap(({ invoiceId, cashDocumentIds, matchedAmount }) => {
+      const [cashDocumentId] = cashDocumentIds;
+      if (!cashDocumentId || used.has(cashDocumentId)) return [];
+      used.add(cashDocumentId);
+      return [{ invoiceId, cashDocumentId, amount: matchedAmount }];
+    });
 }
 
 /** Nothing while the client has no invoice or no bank movement to bring together. */

@@ -34,7 +34,7 @@ export function isProposal({ status, invoiceId, cashDocumentIds, matchedAmount }
 }
 
 /** What only needs a confirmation comes first, the surest before the rest. */
-const inOrder = remembered((items: BankReconciliationItem[]) =>
+export const inOrderOfCertainty = remembered((items: BankReconciliationItem[]) =>
   items.toSorted(descending((item) => (isProposal(item) ? (item.confidence ?? 1) : 0))),
 );
 
@@ -65,7 +65,7 @@ export function renderReconciliationList(id: string, items: BankReconciliationIt
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },
     ] satisfies Column<BankReconciliationItem>[],
-    rows: inOrder(items),
+    rows: inOrderOfCertainty(items),
     key: ({ id }) => id,
     empty,
   });

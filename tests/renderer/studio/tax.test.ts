@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
+import { proposedShares } from "../../../renderer/studio/reconciliation-form";
+import type { BankReconciliationItem, CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { firmOn, unpaid } from "../../support/firm";
 import { pageOpener, people, signInAs } from "../../support/page";
@@ -79,6 +80,22 @@ test("bank movements are reconciled with invoices, one by one and several at onc
     ["alfa-attiva-1", 219.5],
     ["alfa-attiva-3", 1220],
     ["alfa-attiva-2", 1220],
+  ]);
+});
+
+test("a bank movement that fits several invoices is proposed for the surest", () => {
+  const proposal = (invoiceId: string, cashDocumentId: string, confidence: number) => ({
+    status: "candidato",
+    invoiceId,
+    cashDocumentIds: [cashDocumentId],
+    matchedAmount: 100,
+    confidence,
+  });
+  const items = [proposal("f1", "s1", 58), proposal("f2", "s1", 90), proposal("f3", "s2", 58)];
+  const shares = proposedShares(items as BankReconciliationItem[]);
+  expect(shares.map(({ invoiceId, cashDocumentId }) => [invoiceId, cashDocumentId])).toEqual([
+    ["f2", "s1"],
+    ["f3", "s2"],
   ]);
 });
 
