@@ -82,16 +82,16 @@ function noteOn(item: BankReconciliationItem): string {
 }
 
 function renderNextStep(item: BankReconciliationItem): Content {
-  const { entityId, actionView, companyId } = item;
-  if (!isProposal(item)) {
-    return clientViewButton(
-      actionView,
-      companyId,
-      "Apri",
-      html`data-invoice-id="${entityId}" data-document-id="${entityId}"`,
-    );
+  if (isProposal(item)) {
+    return html`<button type="button" class="button small" data-action="studio-confirm-reconciliation" data-id="${item.id}" title="Conferma abbinamento">Conferma</button>`;
   }
-  return html`<button type="button" class="button small" data-action="studio-confirm-reconciliation" data-id="${item.id}" title="Conferma abbinamento">Conferma</button>`;
+  const { type, direction, entityId, actionView, companyId } = item;
+  const cycle = direction === "entrata" ? "active" : "passive";
+  const record =
+    type === "fattura"
+      ? html`data-invoice-id="${entityId}" data-cycle="${cycle}"`
+      : html`data-document-id="${entityId}"`;
+  return clientViewButton(actionView, companyId, "Apri", record);
 }
 
 export async function confirmReconciliation(itemId: string): Promise<void> {
