@@ -31,8 +31,8 @@ interface Hit {
   title: string;
   detail: string;
   tone: Tone;
-  invoiceId?: string;
-  documentId?: string;
+  /** What the view has to know of it, as attributes. */
+  place?: Markup;
 }
 
 interface Source<Item extends object> {
@@ -61,7 +61,7 @@ const invoices: Source<Invoice> = {
     title: `${documentName(invoice)} - ${customerDisplayName(invoice.customerId)}`,
     detail: `${invoice.type} - ${formatEuro(invoice.totale)} - ${humanizeCode(invoice.sdiState)}`,
     tone: invoice.sdiState === "consegnata" ? "green" : invoice.sdiState === "scartata" ? "red" : "amber",
-    invoiceId: invoice.id,
+    place: html`data-invoice-id="${invoice.id}"`,
   }),
 };
 
@@ -97,7 +97,7 @@ const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
     title: ragioneSociale,
     detail: partitaIva,
     tone: "green",
-    companyId: id,
+    place: html`data-company-id="${id}"`,
   }),
 };
 
@@ -116,7 +116,7 @@ const cashDocuments: Source<CashLedgerDocument> = {
     title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
     detail: `${formatEuro(total)} - ${risk.level}`,
     tone: riskLevelTone(risk.level),
-    documentId: id,
+    place: html`data-document-id="${id}"`,
   }),
 };
 
@@ -219,8 +219,8 @@ function renderGlobalSearchResults(typed: string): Markup {
         <button type="button" class="link-button" data-action="clear-search">Pulisci</button>
       </header>
       ${results.map(
-        ({ type, title, detail, view, tone, invoiceId, documentId }) => html`
-          <button type="button" class="search-hit" data-view="${view}" ${invoiceId && html`data-invoice-id="${invoiceId}"`} ${documentId && html`data-document-id="${documentId}"`}>
+        ({ type, title, detail, view, tone, place }) => html`
+          <button type="button" class="search-hit" data-view="${view}" ${place}>
             ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
           </button>`,
       )}

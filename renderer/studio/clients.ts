@@ -1,6 +1,5 @@
-import type { ClientDossier, F24OperationalItem, TeamWorkloadRow } from "../../shared/contracts";
+import type { ClientDossier, TeamWorkloadRow } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
-import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
@@ -9,7 +8,7 @@ import { list } from "../shell/lists";
 import { type Column, pill, twoLines, type ViewTab } from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
-import { renderDossier } from "./dossier";
+import { dossierStatus, openF24Count, renderDossier } from "./dossier";
 import { studioClient, studioDossiers } from "./perimeter";
 
 // All clients with how they stand, and everything about the one that is chosen.
@@ -37,28 +36,6 @@ const scoreMeaning =
 
 function renderScore({ score }: ClientDossier): Markup {
   return html`<span title="${scoreMeaning}">${score}/100</span>`;
-}
-
-const statusLabels: Record<ClientDossier["tone"], string> = {
-  red: "prioritario",
-  amber: "da seguire",
-  green: "in ordine",
-};
-
-export function dossierStatus({ tone }: ClientDossier): string {
-  return statusLabels[tone];
-}
-
-const openPayments = remembered((items: F24OperationalItem[]) =>
-  groupBy(
-    items.filter(({ status }) => status !== "confermato"),
-    ({ companyId }) => companyId,
-  ),
-);
-
-/** How many tax payments of a client are not confirmed yet. */
-export function openF24Count(companyId: string): number {
-  return openPayments(appState.studioF24Workflows).get(companyId)?.length ?? 0;
 }
 
 /** Whoever has most to do answers for a client. */

@@ -1,5 +1,12 @@
-import type { Company, DossierChecklistItem, FiscalDeadlineType } from "../../shared/contracts";
+import type {
+  ClientDossier,
+  Company,
+  DossierChecklistItem,
+  F24OperationalItem,
+  FiscalDeadlineType,
+} from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
+import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { isDocumentSettled } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
@@ -10,7 +17,6 @@ import { drawSafely } from "../shell/guidance";
 import { emptyState, type Figure, figures, panelBody, pill, type Tone, tabs, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { clientViewButton } from "./client-choice";
-import { dossierStatus, openF24Count } from "./clients";
 import { renderDeadlineList } from "./deadlines";
 import { renderDocumentRequestList } from "./document-requests";
 import { renderF24List } from "./f24";
@@ -22,6 +28,28 @@ import { renderReportsTab } from "./reports";
 import { renderReviewList } from "./reviews";
 
 // Everything about one client.
+
+const statusLabels: Record<ClientDossier["tone"], string> = {
+  red: "prioritario",
+  amber: "da seguire",
+  green: "in ordine",
+};
+
+export function dossierStatus({ tone }: ClientDossier): string {
+  return statusLabels[tone];
+}
+
+const openPayments = remembered((items: F24OperationalItem[]) =>
+  groupBy(
+    items.filter(({ status }) => status !== "confermato"),
+    ({ companyId }) => companyId,
+  ),
+);
+
+/** How many tax payments of a client are not confirmed yet. */
+export function openF24Count(companyId: string): number {
+  return openPayments(appState.studioF24Workflows).get(companyId)?.length ?? 0;
+}
 
 interface Section {
   label: string;

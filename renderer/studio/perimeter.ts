@@ -6,6 +6,7 @@ import type {
   StudioReviewDocument,
   TeamWorkloadRow,
 } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
 import { isPressing, markedDone, type NoteMarker } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
@@ -52,11 +53,11 @@ export function studioReviews(): StudioReviewDocument[] {
   return inPerimeter(unfinished(appState.studioReviewDocuments, "studio-review"));
 }
 
-const pressing = remembered((cases: ProfessionalCase[]) => cases.filter(isPressing));
+const pressing = remembered((cases: ProfessionalCase[], _today: string) => cases.filter(isPressing));
 
 /** What a professional has to judge now, the most urgent first. */
 export function pressingCases(cases = inPerimeter(appState.professionalCases)): ProfessionalCase[] {
-  return pressing(cases);
+  return pressing(cases, todayUtc());
 }
 
 /** How each client stands, the most urgent first. */

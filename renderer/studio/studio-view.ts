@@ -99,6 +99,8 @@ export function openStudio({ tab, companyId, dossier }: Arguments): void {
   if (tab) appState.studioWorkspaceTab = tab as StudioTab;
   const anyone = dossier === "open" ? (studioClient() ?? visibleCompanies()[0]) : undefined;
   const client = companyId ?? anyone?.id;
+  // Whoever has searched for a client has found him.
+  if (companyId) appState.globalSearch = "";
   if (client) turnToClient(client, { studioWorkspaceTab: "clients", studioDossierTab: "overview" });
   else if (dossier === "closed") turnToAll({ studioWorkspaceTab: "clients" });
   if (client || dossier) void loadAppData({ sync: false, silent: true });

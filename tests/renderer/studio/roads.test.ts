@@ -38,6 +38,16 @@ test("what is settled from the list of all clients is gone from it, and nothing 
   expect(await rows(page).count()).toBeGreaterThan(1);
 });
 
+test("the search leads to a client's dossier", async () => {
+  const { page } = await openStudio(3);
+  await page.getByLabel("Ricerca globale").fill("cliente 03");
+  await page.keyboard.press("Enter");
+  await page.getByText("Prossimo passo consigliato").waitFor();
+  await page.getByRole("heading", { name: "Cliente 03 S.r.l." }).waitFor();
+  expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("c03");
+  expect(await page.getByLabel("Ricerca globale").inputValue()).toBe("");
+});
+
 test("a review that is done leaves the queue", async () => {
   const { page } = await openStudio(2, [{ id: "lost", companyId: "c01", number: "9", sdiState: "scartata" }]);
   await tab(page, "documents");
