@@ -54,7 +54,7 @@ function studioTabOf({ id }: ProfessionalCase): string {
 const columns: Column<ProfessionalCase>[] = [
   {
     title: "Caso",
-    cell: (found) => twoLines(found.title, `${caseKind(found)} - ${documentOf(found)}`),
+    cell: (found) => twoLines(found.title, documentOf(found)),
     order: ({ title }) => title,
   },
   { title: "Motivo", cell: ({ reason, impact }) => twoLines(reason, impact) },

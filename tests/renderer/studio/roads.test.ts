@@ -59,6 +59,19 @@ test("a review that is done leaves the queue", async () => {
   expect(await rows(page).count()).toBeGreaterThan(0);
 });
 
+test("a sale that waits for its sending is not validated: its user is led to it and back", async () => {
+  const waiting = { id: "sale", companyId: "c02", number: "8", state: "emessa", sdiState: "non_inviata" } as const;
+  const { app, page } = await openStudio(2, [waiting, { id: "other", companyId: "c02", number: "9" }]);
+  await rows(page).filter({ hasText: "Fattura 8/2026" }).getByText("invio SDI", { exact: true }).click();
+  await page.getByRole("button", { name: "Vai all'invio" }).click();
+  await page.getByText("Completa prima l'invio SDI della fattura").waitFor();
+  await page.locator('tr[aria-selected="true"]').filter({ hasText: "8/2026" }).waitFor();
+  expect(app.data.professionalNotes).toEqual([]);
+  await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
+  await rows(page).filter({ hasText: "Fattura 8/2026" }).waitFor();
+  expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
+});
+
 test("a client is asked once for the document that a case needs", async () => {
   const bill = { companyId: "c01", type: "TD01", sdiState: "consegnata" } as const;
   const { app, page } = await openStudio(2, [
