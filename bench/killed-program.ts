@@ -1,6 +1,5 @@
 // The main process without its window, made to be killed: says what it finds, then works and says what is stored.
 import { writeSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Desktop } from "../main/desktop";
 import { requestHandler } from "../main/ipc";
@@ -11,7 +10,7 @@ import { createSessionUser } from "../shared/auth";
 import { ipcChannels } from "../shared/contracts";
 import { encryption, type Report } from "./kills";
 
-const commandsPerBackup = 20;
+const commandsPerWhole = 20;
 
 const folder = process.argv[2]!;
 const store = new JsonDataStore(join(folder, "telvara-data.json"), encryption);
@@ -31,13 +30,9 @@ async function countFrom(start: number, place: number): Promise<never> {
     const payload = { ...centers[place], projectCode: String(number) };
     await handle(ipcChannels.command, { name: "accounting.upsertCostCenter", payload, authToken: token });
     report({ place, stored: number });
-    if (number % commandsPerBackup === 0) void backUp();
+    // As at the end of the application, but the others go on.
+    if (number % commandsPerWhole === 0) void store.close();
   }
-}
-
-/** The archive is written whole for it, while the others go on. */
-async function backUp(): Promise<void> {
-  await writeFile(join(folder, "backup.json"), await store.exportBackupContent());
 }
 
 /** Written at once: there may be no later. */

@@ -1,9 +1,8 @@
-import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { setImmediate } from "node:timers/promises";
 import type { Snapshot } from "../../shared/contracts";
 import type { UserEncryption } from "../desktop";
-import { type FileContent, replaceFile } from "../stored-files";
+import { replaceFile } from "../stored-files";
 import { readArchive } from "./archive-reader";
 import { ChangeLog } from "./change-log";
 import { freeze } from "./changes";
@@ -82,17 +81,6 @@ export class ArchiveFile {
     return this.#wholeWrites(async () => {
       if (this.#log.length > 0) await this.#writeWhole();
     });
-  }
-
-  /** What the one file holds once everything is in it. */
-  async export(): Promise<FileContent> {
-    await this.merge();
-    return this.#content();
-  }
-
-  /** Opens the file only when somebody reads, who then hears of a failure. */
-  async *#content(): AsyncGenerator<Buffer> {
-    yield* createReadStream(this.#path);
   }
 
   async #logLatest(): Promise<void> {

@@ -69,10 +69,9 @@ export class JsonDataStore implements DataStore {
     return dirname(this.filePath);
   }
 
+  /** Encrypted on its own, not a copy of the file: whoever puts it back must not get the changes logged since then. */
   async exportBackupContent(): Promise<FileContent> {
-    const document = await this.load();
-    await this.save();
-    return this.archive.export().catch(() => serializeSnapshot(document, this.encryption));
+    return serializeSnapshot(await this.load(), this.encryption);
   }
 
   /** Leaves one file that holds everything. Fails when changes would be lost. */

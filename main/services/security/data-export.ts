@@ -7,6 +7,7 @@ import {
   type Snapshot,
   type SnapshotCollections,
 } from "../../../shared/contracts";
+import { documentText } from "../../storage/document-text";
 import type { AppServices } from "../app-services";
 import { markExported } from "../common/audit";
 import { canAccessCompany, scopedByCompany } from "../common/company-scope";
@@ -26,8 +27,8 @@ export type Ask = <Name extends QueryName>(
 export async function exportSecurityData({ store }: AppServices, scope: Scope, ask: Ask): Promise<{ path: string }> {
   const data = await store.load();
   const exported = scope.scope === "platform" ? withoutCredentials(data) : { ...data, ...seenBy(data, scope, ask) };
-  const content = JSON.stringify(exported, null, 2);
-  const path = await writeExport(store.getBaseDir(), [], `telvara-export-${timestampForFile()}.json`, content);
+  const fileName = `telvara-export-${timestampForFile()}.json`;
+  const path = await writeExport(store.getBaseDir(), [], fileName, documentText(exported));
   await store.mutate(markExported);
   return { path };
 }
