@@ -2,21 +2,25 @@ import { accounting } from "./accounting";
 import { assistant } from "./assistant";
 import { balance } from "./balance";
 import { cash } from "./cash";
+import { conservation } from "./conservation";
 import { invoicing } from "./invoicing";
 import { management } from "./management";
 import { pec } from "./pec";
 import { registries } from "./registries";
+import { security } from "./security";
 import { shell } from "./shell";
 import type { Area } from "./shell/registry";
 import { studio } from "./studio";
 import { support } from "./support";
 import { tutorial } from "./tutorial";
 import { updates } from "./updates";
+import { users } from "./users";
 import { vat } from "./vat";
 
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
 export const areas: Area[] = [
   shell,
+  users,
   registries,
   invoicing,
   accounting,
@@ -25,6 +29,8 @@ export const areas: Area[] = [
   vat,
   balance,
   pec,
+  conservation,
+  security,
   studio,
   assistant,
   support,

@@ -29,6 +29,7 @@ export type ModalName =
   | "product"
   | "importXml"
   | "company"
+  | "platformUser"
   | "movement"
   | "settlement"
   | "reminder"

@@ -1,4 +1,11 @@
-import type { CashLedgerDocument, Counterparty, Invoice, KanbanCard, PecMessage } from "../../shared/contracts";
+import type {
+  CashLedgerDocument,
+  Counterparty,
+  Invoice,
+  KanbanCard,
+  PecMessage,
+  UserAccount,
+} from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { isPlatformUser, visibleCompanies } from "../records/access";
@@ -97,7 +104,7 @@ const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
     title: ragioneSociale,
     detail: partitaIva,
     tone: "green",
-    place: html`data-company-id="${id}"`,
+    place: html`data-company-id="${id}" data-tab="companies"`,
   }),
 };
 
@@ -157,6 +164,20 @@ const activities: Source<KanbanCard> = {
   }),
 };
 
+/** For the platform's administrators alone: nobody else may open their view. */
+const accounts: Source<UserAccount> = {
+  type: "Account",
+  items: () => appState.users,
+  view: () => "platform",
+  find: searcher(({ fullName, email }) => [fullName, email]),
+  hit: ({ fullName, email, active }) => ({
+    title: fullName,
+    detail: email,
+    tone: active ? "green" : "amber",
+    place: html`data-tab="accounts"`,
+  }),
+};
+
 interface GlobalSearchResult extends Hit {
   type: string;
   view: ViewId;
@@ -168,7 +189,7 @@ function search<Item extends object>({ type, items, view, find, hit }: Source<It
   return find(items(), query, longestList).map((item): GlobalSearchResult => ({ type, view: target, ...hit(item) }));
 }
 
-/** The first records that contain the query, in any of the six lists. `query` is trimmed and in lower case. */
+/** The first records that contain the query, in any of the lists. `query` is trimmed and in lower case. */
 function runGlobalSearch(query: string) {
   const lists = [
     ifLoaded(() => search(invoices, query)),
@@ -177,6 +198,7 @@ function runGlobalSearch(query: string) {
     ifLoaded(() => search(cashDocuments, query)),
     ifLoaded(() => search(certifiedMail, query)),
     ifLoaded(() => search(activities, query)),
+    search(accounts, query),
   ];
   const results = lists.flatMap((found = []) => found).slice(0, longestList);
   return { results, isWhole: !lists.includes(undefined) };

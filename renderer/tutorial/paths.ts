@@ -32,7 +32,8 @@ const places = {
   supportRequest: { view: "support", at: { tab: "inbox", newRequest: "chat" } },
   supportBoard: { view: "support", at: { tab: "board" } },
   assistant: { view: "ai" },
-  platform: { view: "platform" },
+  platform: { view: "platform", at: { tab: "companies" } },
+  accountForm: { view: "platform", modal: ["platformUser", {}] },
 } as const satisfies Record<string, Place>;
 
 /** The first step of a path: the way to its view. */
@@ -650,7 +651,7 @@ function buildPlatformPath(): TutorialPath {
         purpose: "Ruolo, aziende e aree decidono che cosa un utente vede e fa.",
         instruction: "Leggi i campi della scheda.",
         result: "Sai come dare a una persona l'accesso giusto.",
-        place: places.platform,
+        place: places.accountForm,
         demoNote: "Il tutorial non crea utenti ne aziende.",
       },
     ],

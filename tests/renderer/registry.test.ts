@@ -9,8 +9,7 @@ for (const area of areas) registerArea(area);
 // Names whose other half comes with an area that is still to be built. Take a name out once both halves are there: the
 // tests say so.
 
-const awaitedHandlers = ["detail kanban-card", "form platform-user", "modal kanbanCard", "view tasks"];
-const awaitedMarkup = ["action open-legal"];
+const awaitedHandlers = ["detail kanban-card", "modal kanbanCard", "view tasks"];
 
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 
@@ -63,7 +62,7 @@ test("what the markup names is handled", () => {
 
 test("what is handled stands in some markup", () => {
   const kinds = ["action", "form", "attribute"] as const;
-  expect(kinds.flatMap((kind) => missing(kind, handled[kind], written[kind])).sort()).toEqual(awaitedMarkup);
+  expect(kinds.flatMap((kind) => missing(kind, handled[kind], written[kind])).sort()).toEqual([]);
 });
 
 test("names in markup are plain text, so that the tests above can see them", () => {

@@ -3,12 +3,14 @@ import { type AssistantState, assistantState } from "./assistant";
 import { watchField } from "./awaited";
 import { type BalanceState, balanceState } from "./balance";
 import { type CashState, cashState } from "./cash";
+import type { ConservationState } from "./conservation";
 import { type InvoicingState, invoicingState } from "./invoicing";
 import { type KanbanState, kanbanState } from "./kanban";
 import { type LoadedLists, type LoadedRecords, nothingLoaded, sources } from "./loaded";
 import { type ManagementState, managementState } from "./management";
 import type { PecState } from "./pec";
 import { type RegistriesState, registriesState } from "./registries";
+import { type SecurityState, securityState } from "./security";
 import { type ShellState, shellState } from "./shell";
 import { type StudioState, studioState } from "./studio";
 import { type SupportState, supportState } from "./support";
@@ -37,6 +39,8 @@ export interface AppState
     InvoicingState,
     RegistriesState,
     PecState,
+    ConservationState,
+    SecurityState,
     SupportState,
     StudioState,
     KanbanState,
@@ -57,6 +61,7 @@ function initialState(): AppState {
     ...balanceState(),
     ...invoicingState(),
     ...registriesState(),
+    ...securityState(),
     ...supportState(),
     ...studioState(),
     ...kanbanState(),

@@ -16,6 +16,11 @@ export interface UsersState {
   demoNoticeOpen: boolean;
   legalNoticeOpen: boolean;
   legalAcceptanceError?: string;
+  platformTab: "companies" | "accounts";
+  /** The company whose first user is being entered. */
+  newAccountCompanyId?: string;
+  /** What narrows the companies to choose from, in the form that it was typed into. */
+  companySearch?: { form: string; text: string };
 }
 
 export function usersState(): UsersState {
@@ -30,5 +35,6 @@ export function usersState(): UsersState {
     loginSupportSubmitting: false,
     demoNoticeOpen: false,
     legalNoticeOpen: false,
+    platformTab: "companies",
   };
 }

@@ -132,7 +132,6 @@ const awaitedNames = [
   ...["Apri bacheca", "Solo studio"],
   ...["Crea richiesta", "Verifica documento", "Respinta", "Genera o aggiorna checklist", "Finalizza chiusura"],
   ...["Riapri e ricontrolla", "Genera PDF cliente"],
-  ...["Crea backup cifrato", "Esporta JSON leggibile", "Conservazione elettronica", "Testa servizio", "Audit log"],
 ];
 
 test("files are sought until they are there, and read once", async () => {

@@ -1,0 +1,7 @@
+export interface SecurityState {
+  securityTab: "log" | "conservation" | "archive";
+}
+
+export function securityState(): SecurityState {
+  return { securityTab: "log" };
+}

@@ -1,0 +1,162 @@
+import type { Role, UserAccount } from "../../shared/contracts";
+import { companyDisplayName, userRoleNames } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { changesTo, typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
+import type { Arguments } from "../shell/registry";
+import { field, formFoot, options, searchBox, WrongField } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+// Accounts of the companies' own people. Nobody becomes an administrator of the platform here.
+
+function assignableRoles(): Role[] {
+  return appState.roles.filter(({ id }) => id !== "role-platform");
+}
+
+function roleChoices(): [string, string][] {
+  return assignableRoles().map(({ id, name, description }) => [id, `${name} - ${description}`]);
+}
+
+const roleNotes = {
+  "Cliente/Admin azienda": "Gestisce fatture, anagrafiche, SDI e report. Non vede la vista Studio.",
+  Contabile: "Lavora su prima nota, quadrature, IVA, classificazioni e bilancio. Non emette fatture.",
+  "Commercialista / Studio": "Lavora nella vista Studio per le aziende a cui e collegato.",
+};
+
+// A new account
+
+/** A link may name the company that the user is to work for. */
+export function openAccountForm({ companyId }: Arguments): undefined {
+  appState.newAccountCompanyId = companyId;
+}
+
+export function renderAccountForm(): Markup {
+  const { companies, newAccountCompanyId = companies[0]?.id } = appState;
+  return html`
+    <form id="platform-user" class="form" data-form="platform-user" autocomplete="off">
+      <div class="fields">
+        ${field({ label: "Nome" }, html`<input name="fullName" placeholder="Nome referente">`)}
+        ${field({ label: "Email" }, html`<input name="email" type="email" placeholder="nome@azienda.example">`)}
+        ${field(
+          { label: "Password" },
+          html`<input name="password" type="password" autocomplete="new-password" placeholder="Password temporanea">`,
+        )}
+        ${field({ label: "Ruolo", whole: true }, html`<select name="roleId">${options(roleChoices(), undefined)}</select>`)}
+      </div>
+      <dl class="codes">${Object.entries(roleNotes).map(([role, note]) => html`<dt>${role}</dt><dd>${note}</dd>`)}</dl>
+      ${renderCompanyChoice("platform-user", newAccountCompanyId ? [newAccountCompanyId] : [])}
+      ${formFoot("Crea account azienda", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+    </form>`;
+}
+
+export async function submitPlatformUserCreate(form: HTMLFormElement): Promise<void> {
+  const typed = typedTexts(form);
+  const companyIds = selectedCompanyIds(form);
+  assertFreeAddress(typed("email"));
+  const { fullName } = await telvara.command("user.upsert", {
+    email: typed("email"),
+    fullName: typed("fullName"),
+    password: String(new FormData(form).get("password")),
+    scope: "company",
+    companyIds,
+    roleIds: [typed("roleId")],
+    active: true,
+    mustChangePassword: true,
+  });
+  endModal();
+  appState.notice = `Account di ${fullName} creato. Comunica la password temporanea: al primo accesso ne scegliera una nuova.`;
+  await loadAppData();
+}
+
+/** Whoever signs in is found by his address: a second account with the same one would keep the first out. */
+function assertFreeAddress(email: string): void {
+  const owner = appState.users.find((user) => user.email.toLowerCase() === email.toLowerCase());
+  if (owner) throw new WrongField(`Questa email e gia quella di ${owner.fullName}.`, "email");
+}
+
+// An account that is there
+
+/** Between its fields and its buttons stands what the account opens. */
+export function renderAccountEditForm(account: UserAccount, access: Markup, actions: Markup): Markup {
+  const { id, fullName, email, roleIds, companyIds } = account;
+  const role = roleIds.length === 1 ? assignableRoles().find((one) => one.id === roleIds[0]) : undefined;
+  const several: [string, string][] = role ? [] : [["", `Ruoli attuali: ${userRoleNames(account)}`]];
+  return html`
+    <form id="platform-user-${id}" class="form" data-form="platform-user-edit" autocomplete="off">
+      <input type="hidden" name="userId" value="${id}">
+      <div class="fields">
+        ${field({ label: "Nome" }, html`<input name="fullName" required placeholder="Nome referente" value="${fullName}">`)}
+        ${field({ label: "Email" }, html`<input name="email" type="email" required placeholder="Email" value="${email}">`)}
+        ${field(
+          { label: "Ruolo", width: "wide" },
+          html`<select name="roleId">${options([...several, ...roleChoices()], role?.id)}</select>`,
+        )}
+      </div>
+      ${renderCompanyChoice(`platform-user-${id}`, companyIds)}
+      ${access}
+      ${formFoot("Aggiorna ruolo/account", actions)}
+    </form>`;
+}
+
+/** Sends what was changed and nothing else: who corrects an address leaves all roles as they are. */
+export async function submitPlatformUserEdit(form: HTMLFormElement): Promise<void> {
+  const typed = typedTexts(form);
+  const account = recordById(appState.users, typed("userId"));
+  if (!account) return;
+  const { id, email, roleIds } = account;
+  const companyIds = selectedCompanyIds(form);
+  const role = typed("roleId");
+  if (typed("email").toLowerCase() !== email.toLowerCase()) assertFreeAddress(typed("email"));
+  await telvara.command("user.upsert", {
+    id,
+    ...changesTo(account, { email: typed("email"), fullName: typed("fullName") }),
+    ...(!isSame(companyIds, account.companyIds) && { companyIds }),
+    ...(role && !isSame([role], roleIds) && { roleIds: [role] }),
+  });
+  appState.notice = "Account aggiornato.";
+  await loadAppData();
+  form.reset();
+}
+
+function isSame(ids: string[], others: string[]): boolean {
+  return ids.length === others.length && ids.every((id) => others.includes(id));
+}
+
+// The companies that a user works for
+
+const fewCompanies = 10;
+
+function renderCompanyChoice(form: string, chosenIds: string[]): Markup {
+  const { companies, companySearch } = appState;
+  const text = companySearch?.form === form ? companySearch.text : "";
+  const query = text.trim().toLowerCase();
+  const isChosen = (id: string) => chosenIds.includes(id);
+  const unknown = chosenIds.filter((id) => !recordById(companies, id));
+  const ids = [...unknown, ...companies.map(({ id }) => id)];
+  return html`
+    <fieldset class="form">
+      <legend>Aziende collegate</legend>
+      ${companies.length > fewCompanies && searchBox("Cerca azienda", html`form="none" data-company-search="${form}" value="${text}"`)}
+      <div class="choices">
+        ${[...ids.filter(isChosen), ...ids.filter((id) => !isChosen(id))].map(
+          (id) => html`
+            <label class="check" data-key="${id}" ${!companyDisplayName(id).toLowerCase().includes(query) && "hidden"}>
+              <input type="checkbox" name="companyIds" value="${id}" ${isChosen(id) && "checked"}><span>${companyDisplayName(id)}</span>
+            </label>`,
+        )}
+      </div>
+    </fieldset>`;
+}
+
+export function searchCompanies(text: string, input: HTMLElement): void {
+  appState.companySearch = { form: input.dataset["companySearch"]!, text };
+}
+
+function selectedCompanyIds(form: HTMLFormElement): string[] {
+  const ids = new FormData(form).getAll("companyIds").map(String);
+  if (ids.length === 0) throw new Error("Seleziona almeno una azienda da collegare all'utente.");
+  return ids;
+}

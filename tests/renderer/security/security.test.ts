@@ -1,0 +1,72 @@
+import { existsSync } from "node:fs";
+import { expect, test } from "vitest";
+import { maskDataStoreLocation } from "../../../renderer/security/archive";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+async function openSecurity(users = people()) {
+  const app = application({ users: await users });
+  const page = await openPage(app);
+  await signInAs(page, "admin");
+  await page.getByRole("button", { name: "Sicurezza e backup" }).click();
+  return { app, page };
+}
+
+test("a company's administrator makes a backup and an export, and finds both", async () => {
+  const { app, page } = await openSecurity();
+  for (const [button, title] of [
+    ["Crea backup cifrato", "Backup creato"],
+    ["Esporta JSON leggibile", "Export creato"],
+  ] as const) {
+    await page.getByRole("button", { name: button }).click();
+    const dialog = page.getByRole("dialog", { name: title });
+    const path = await dialog.getByRole("definition").innerText();
+    expect(existsSync(path)).toBe(true);
+    if (title === "Export creato") {
+      await dialog.getByRole("button", { name: "Apri cartella" }).click();
+      await expect.poll(() => app.opened).toEqual([path]);
+    }
+    await dialog.getByRole("button", { name: "Chiudi" }).click();
+  }
+  const figures = page.getByRole("list", { name: "Archivio" });
+  expect(await figures.innerText()).toMatch(/Ultimo backup\s+\d\d\/.*Ultimo export\s+\d\d\//s);
+
+  await page.getByRole("row", { name: "security.createBackup" }).click();
+  await page.getByRole("dialog", { name: "Audit: security.createBackup" }).getByText("Utente admin").waitFor();
+});
+
+test("saved settings keep the times of the last copies; the consent is the user's own", async () => {
+  const { app, page } = await openSecurity();
+  await page.getByRole("button", { name: "Crea backup cifrato" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Chiudi" }).click();
+  const { lastBackupAt } = app.data.securitySettings;
+
+  await page.getByRole("tab", { name: "Archivio e accessi" }).click();
+  await page.getByLabel("MFA locale richiesto").check();
+  await page.getByLabel("Diagnostica tecnica facoltativa").check();
+  await page.getByLabel("Auto-lock minuti").fill("");
+  await page.getByRole("button", { name: "Salva impostazioni" }).click();
+  await page.getByText("Consentita", { exact: true }).waitFor();
+
+  expect(app.data.securitySettings).toEqual({
+    localPinEnabled: false,
+    mfaEnabled: true,
+    autoLockMinutes: 15,
+    encryptionAtRest: true,
+    telemetryEnabled: false,
+    lastBackupAt,
+  });
+  expect(app.data.users.find(({ id }) => id === "admin")?.privacyPreferences?.telemetryEnabled).toBe(true);
+});
+
+test.each([
+  [undefined, "-"],
+  ["MySQL://root@10.0.0.1/telvara", "Database remoto Telvara"],
+  ["https://core.example:8443/api/core-gateway/snapshot", "https://server-remoto/api/core-gateway/snapshot"],
+  ["/home/anna/telvara-data.json", "/home/anna/telvara-data.json"],
+  ["\\\\192.168.1.20\\dati\\telvara-data.json", "\\\\IP remoto\\dati\\telvara-data.json"],
+])("%s is shown as %s", (location, shown) => {
+  expect(maskDataStoreLocation(location)).toBe(shown);
+});
