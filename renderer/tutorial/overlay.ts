@@ -1,4 +1,4 @@
-import { isAccountantOnlyUser, isPlatformUser, isStudioOnlyUser } from "../records/access";
+import { isAccountantOnlyUser, isPlatformUser, isStudioOnlyUser, isSupportOnlyUser } from "../records/access";
 import { appState } from "../records/state";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
@@ -9,6 +9,7 @@ import { currentTutorialStep } from "./tour";
 
 function sessionRoleTitle(): string {
   if (isPlatformUser()) return "Amministratore Telvara";
+  if (isSupportOnlyUser()) return "Customer Care";
   if (isStudioOnlyUser()) return "Commercialista";
   if (isAccountantOnlyUser()) return "Contabile";
   return appState.session?.roleIds.includes("role-admin") ? "Amministratore azienda" : "Cliente azienda";
@@ -16,6 +17,7 @@ function sessionRoleTitle(): string {
 
 function sessionRoleFocus(): string {
   if (isPlatformUser()) return "Controllo piattaforma, aziende, ruoli e continuita operativa";
+  if (isSupportOnlyUser()) return "Richieste dei clienti, conversazioni e SLA";
   if (isStudioOnlyUser()) return "Priorita clienti, scadenze, revisioni e lavoro dello Studio";
   if (isAccountantOnlyUser()) return "Documenti, registrazioni, quadrature, IVA e chiusure";
   return "Dati aziendali, documenti, scadenze e controllo quotidiano";
