@@ -137,9 +137,9 @@ function renderSupportForm(): Markup {
 }
 
 function renderSupportPanel(): Markup {
-  const { loginSupportReceipt } = appState;
+  const { loginSupportOpen, loginSupportReceipt } = appState;
   return html`
-    <section id="login-support-panel" class="support-panel" role="dialog" aria-labelledby="login-support-title">
+    <section id="login-support-panel" class="support-panel" role="dialog" aria-labelledby="login-support-title" ${!loginSupportOpen && "hidden"}>
       <header class="dialog-head">
         <div><h2 id="login-support-title">Assistenza Telvara</h2><p>Ti aiutiamo ad accedere</p></div>
         <button
@@ -195,11 +195,11 @@ export function renderLoginScreen(): Markup {
       type="button"
       class="support-launcher"
       data-login-support-open
-      aria-expanded="${String(loginSupportOpen)}"
+      aria-expanded="${String(loginSupportOpen ?? false)}"
     >
       ${icon("life-buoy")}<span><small>Serve aiuto?</small>Contatta l'assistenza</span>
     </button>
-    ${loginSupportOpen && renderSupportPanel()}`;
+    ${loginSupportOpen !== undefined && renderSupportPanel()}`;
   return renderSignInPage("login", card, around);
 }
 

@@ -80,7 +80,7 @@ export async function signIn({ page }: Application): Promise<void> {
 
 /** Types an address and a password on the sign-in page, right or wrong. */
 export async function enter(page: Page, { email, password }: Credentials): Promise<void> {
-  await fillIn(page, { Email: email, Password: password });
+  await fillIn(page.locator("#login"), { Email: email, Password: password });
   await page.keyboard.press("Enter");
 }
 

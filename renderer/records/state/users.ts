@@ -9,7 +9,8 @@ export interface UsersState {
   loginHelpVisible: boolean;
   /** Where the administrator of a new archive finds his password. */
   firstPasswordFile?: string;
-  loginSupportOpen: boolean;
+  /** Once it has been open, it is only hidden: what was typed there stays. */
+  loginSupportOpen?: boolean;
   loginSupportSubmitting: boolean;
   loginSupportReceipt?: PreloginSupportReceipt;
   loginSupportError?: string;
@@ -31,7 +32,6 @@ export function usersState(): UsersState {
     loginRemember: email !== "",
     loginPasswordVisible: false,
     loginHelpVisible: false,
-    loginSupportOpen: false,
     loginSupportSubmitting: false,
     demoNoticeOpen: false,
     legalNoticeOpen: false,
