@@ -13,6 +13,14 @@ const fileLists: { [Name in ListName]?: string[] } = {
   "cash.documents": ["cash.createDocument"],
   "studio.documentRequests": ["studio.upsertDocumentRequest", "studio.updateDocumentRequestStatus"],
   "kanban.cards": ["kanban.upsertCard", "kanban.moveCard", "kanban.takeCard"],
+  "support.tickets": [
+    "support.createTicket",
+    "support.updateTicket",
+    "support.requestAccess",
+    "support.updateAccessGrant",
+    "support.markRead",
+  ],
+  "support.messages": ["support.addMessage"],
 };
 
 const listOfRequest = new Map(
@@ -21,6 +29,8 @@ const listOfRequest = new Map(
 
 interface Named {
   id?: string;
+  /** Messages are listed by their ticket. */
+  ticketId?: string;
 }
 
 /** A value with another text for each file in it; the value itself where there is none. `place` is the way to it. */
@@ -45,9 +55,10 @@ function standIn(content: string, place: string): string {
   return `${storedFile}${place}#${encodeURIComponent(content.length + sample.join(""))}`;
 }
 
-const recordWithoutFiles = remembered((record: Named, list: string) =>
-  withFiles(record, `${list}/${encodeURIComponent(record.id ?? "")}`, standIn),
-);
+const recordWithoutFiles = remembered((record: Named, list: string) => {
+  const { ticketId = "", id = "" } = record;
+  return withFiles(record, [list, ticketId, id].map(encodeURIComponent).join("/"), standIn);
+});
 
 const listWithoutFiles = remembered((records: Named[], list: string) =>
   records.map((record) => recordWithoutFiles(record, list)),
@@ -66,11 +77,11 @@ export function withoutFiles(request: string, answer: unknown): unknown {
 function fileReader(services: AppServices, session: SessionUser, snapshot: Snapshot): (file: string) => string {
   return (file) => {
     const [place = ""] = file.slice(storedFile.length).split("#");
-    const [list = "", ...way] = place.split("/").map(decodeURIComponent);
+    const [list = "", ticketId, ...way] = place.split("/").map(decodeURIComponent);
     let found: unknown;
     if (list in fileLists) {
       authorize(session, list as ListName);
-      found = queries.get(list)?.(snapshot, session, {} as never, services);
+      found = queries.get(list)?.(snapshot, session, { ticketId } as never, services);
     }
     for (const name of way) {
       found = Array.isArray(found)

@@ -3,6 +3,7 @@ import { type FileAttachment, storedFile } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { appState } from "../records/state";
 import { WrongField } from "../ui/components";
+import { formatAttachmentSize } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { failureMessage, telvara } from "./bridge";
 
@@ -60,6 +61,22 @@ export function picture(file: string, description: string): Markup {
   const { session } = appState;
   const address = file.startsWith(storedFile) && session ? pictures(session, file).address : file;
   return html`<img ${address && html`src="${address}"`} data-picture="${file}" alt="${description}">`;
+}
+
+/** The name of a file and its size, as far as they are known. */
+export function attachmentLabel({ attachmentName, attachmentSize }: FileAttachment): string | undefined {
+  return (
+    attachmentName &&
+    [attachmentName, attachmentSize && formatAttachmentSize(attachmentSize)].filter(Boolean).join(" - ")
+  );
+}
+
+/** The file of a record by its name, which saves it. Old records may hold the name alone. */
+export function renderAttachmentLink(attachment: FileAttachment): Content {
+  const { attachmentDataUrl: file, attachmentName: name } = attachment;
+  const label = attachmentLabel(attachment);
+  if (!file) return label;
+  return html`<button type="button" class="link-button" data-action="save-file" data-file="${file}" data-name="${name}" title="Scarica ${name ?? "allegato"}">${label ?? "Scarica allegato"}</button>`;
 }
 
 export function renderAttachmentButton({ attachmentDataUrl: file, attachmentName: name }: FileAttachment): Content {

@@ -12,7 +12,7 @@ import { activeCompanyUsers, companyDisplayName, defaultAssigneeForCompany, prio
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { readAttachment } from "../shell/files";
+import { attachmentLabel, readAttachment, renderAttachmentLink } from "../shell/files";
 import { typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
@@ -32,7 +32,6 @@ import {
   twoLines,
   WrongField,
 } from "../ui/components";
-import { formatAttachmentSize } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { clientColumn } from "./links";
 import { studioClient, studioPeriod } from "./perimeter";
@@ -67,13 +66,6 @@ function renderStatus({ status }: StudioDocumentRequest): Markup {
   return pill(tone, label);
 }
 
-function fileOf({ attachmentName, attachmentSize }: StudioDocumentRequest): string | undefined {
-  return (
-    attachmentName &&
-    [attachmentName, attachmentSize && formatAttachmentSize(attachmentSize)].filter(Boolean).join(" - ")
-  );
-}
-
 /** When the document came to its end, else when it arrived or is due. */
 function stepOf({ completedAt, uploadedAt, dueDate }: StudioDocumentRequest): [day: string, step: string] {
   if (completedAt) return [formatDate(completedAt), "verificato"];
@@ -91,7 +83,7 @@ const columns: Column<StudioDocumentRequest>[] = [
   {
     title: "Categoria",
     cell: (request) =>
-      twoLines(categories[request.category] ?? categories.altro, fileOf(request) ?? "Nessun file allegato"),
+      twoLines(categories[request.category] ?? categories.altro, attachmentLabel(request) ?? "Nessun file allegato"),
     order: ({ category }) => category,
   },
   {
@@ -131,18 +123,12 @@ export function renderDocumentRequest(id: string): Detail | undefined {
         ${renderInfoField("Priorita", priorityLabel(request.priority))}
         ${renderInfoField("Tempi", due)}
         ${renderInfoField("Richiesto da", `${request.requestedByName} - ${formatDateTime(request.createdAt)}`)}
-        ${renderInfoField("Allegato", renderFile(request))}
+        ${renderInfoField("Allegato", renderAttachmentLink(request))}
         ${request.responseNote && renderInfoField("Nota", request.responseNote)}`)}
       <p>${request.description || "Nessun dettaglio."}</p>
       ${!isDocumentSettled(request.status) && renderUpload(request)}
       ${renderJudgement(request)}`,
   };
-}
-
-function renderFile(request: StudioDocumentRequest): Content {
-  const { attachmentDataUrl: file, attachmentName: name } = request;
-  if (!file) return fileOf(request);
-  return html`<button type="button" class="link-button" data-action="save-file" data-file="${file}" data-name="${name}" title="Scarica allegato">${fileOf(request) ?? "Scarica allegato"}</button>`;
 }
 
 function renderUpload({ id }: StudioDocumentRequest): Markup {

@@ -1,7 +1,14 @@
-import type { SupportAccessGrant, SupportMessage, SupportStatus, SupportTicket } from "../../shared/contracts";
+import type {
+  FileAttachment,
+  SupportAccessGrant,
+  SupportMessage,
+  SupportStatus,
+  SupportTicket,
+} from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { isSupportManager } from "../records/access";
 import { appState } from "../records/state";
+import { readAttachment, renderAttachmentLink } from "../shell/files";
 import { typedTexts } from "../shell/forms";
 import { drawSafely } from "../shell/guidance";
 import { longListFromEnd } from "../shell/long-list";
@@ -33,16 +40,17 @@ export function renderSupportConversation(ticket: SupportTicket): Markup {
     ${renderReplyForm(ticket)}`;
 }
 
-function renderMessages({ id, createdAt, description }: SupportTicket): Markup {
+function renderMessages(ticket: SupportTicket): Markup {
+  const { id, createdAt, description } = ticket;
   const messages = appState.supportMessages.filter(({ ticketId }) => ticketId === id);
   const text = escapeHtmlWithBreaks(description);
   return html`
-    ${said({ key: id, author: "Richiesta iniziale", time: createdAt, dated: true, text })}
+    ${said({ key: id, author: "Richiesta iniziale", time: createdAt, dated: true, text, more: renderFile(ticket) })}
     ${longListFromEnd(`support-talk-${id}`, messages, (rows) => html`${rows.map(renderMessage)}`)}`;
 }
 
 function renderMessage(message: SupportMessage): Markup {
-  const { id, authorName, authorKind, visibility, createdAt, body, attachmentName } = message;
+  const { id, authorName, authorKind, visibility, createdAt, body } = message;
   return said({
     key: id,
     author: html`${authorName} ${visibility === "interna" && pill("amber", "Nota interna")}`,
@@ -50,8 +58,13 @@ function renderMessage(message: SupportMessage): Markup {
     time: createdAt,
     dated: true,
     text: escapeHtmlWithBreaks(body),
-    more: attachmentName && html`<small class="actions">${icon("paperclip")} ${attachmentName}</small>`,
+    more: renderFile(message),
   });
+}
+
+function renderFile(record: FileAttachment): Content {
+  const link = renderAttachmentLink(record);
+  return link && html`<small class="file">${icon("paperclip")} ${link}</small>`;
 }
 
 // Answering
@@ -77,6 +90,7 @@ function renderReplyForm(ticket: SupportTicket): Markup {
         aria-label="Messaggio"
         placeholder="Scrivi un messaggio chiaro e operativo..."
       ></textarea>
+      <input type="file" name="attachmentFile" aria-label="Allegato">
       ${formFoot(
         "Invia",
         html`
@@ -104,6 +118,7 @@ export async function submitMessage(form: HTMLFormElement): Promise<void> {
       ticketId: form.dataset["ticket"] ?? "",
       body: text("body"),
       visibility: text("visibility") === "interna" ? "interna" : "cliente",
+      ...(await readAttachment(form)),
     },
     "Messaggio inviato nella conversazione.",
   );

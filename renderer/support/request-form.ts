@@ -1,5 +1,6 @@
 import { isSupportManager, visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
+import { readAttachment } from "../shell/files";
 import { typedTexts } from "../shell/forms";
 import { mayLeaveView } from "../shell/leaving";
 import { renderApp } from "../shell/render";
@@ -50,6 +51,7 @@ export function renderSupportNewTicketForm(): Markup {
               placeholder="Indica cosa stavi facendo, cosa e comparso e quale risultato ti aspettavi."
             ></textarea>`,
         )}
+        ${field({ label: "Allegato", whole: true }, html`<input type="file" name="attachmentFile">`)}
       </div>
       ${
         !isOperator &&
@@ -95,6 +97,7 @@ export async function submitRequest(form: HTMLFormElement): Promise<void> {
       description: text("description"),
       category: chosen(categoryNames, text("category")),
       priority: chosen(priorityNames, text("priority")),
+      ...(await readAttachment(form)),
     },
     "Richiesta inviata al Customer Care. Il responsabile la classifichera e la assegnera.",
   );

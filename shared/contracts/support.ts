@@ -1,4 +1,4 @@
-import type { CompanySelection, Request } from "./request";
+import type { CompanySelection, FileAttachment, Request } from "./request";
 
 export type SupportPriority = "bassa" | "media" | "alta" | "critica";
 
@@ -24,7 +24,7 @@ export interface SupportAccessGrant {
   revokedAt?: string;
 }
 
-export interface SupportTicket {
+export interface SupportTicket extends FileAttachment {
   id: string;
   code: string;
   companyId: string;
@@ -51,7 +51,7 @@ export interface SupportTicket {
   resolvedAt?: string;
 }
 
-export interface SupportMessage {
+export interface SupportMessage extends FileAttachment {
   id: string;
   ticketId: string;
   companyId: string;
@@ -60,7 +60,6 @@ export interface SupportMessage {
   authorKind: "operatore" | "cliente";
   visibility: "cliente" | "interna";
   body: string;
-  attachmentName?: string;
   createdAt: string;
 }
 
@@ -114,12 +113,13 @@ export interface SupportCommands {
   "support.createPreloginTicket": Request<PreloginSupportPayload, PreloginSupportReceipt>;
   "support.createTicket": Request<
     Pick<SupportTicket, "subject" | "description"> &
+      FileAttachment &
       Partial<Pick<SupportTicket, "priority" | "category" | "relatedEntityType" | "relatedEntityId">> &
       CompanySelection,
     SupportTicket
   >;
   "support.addMessage": Request<
-    TicketReference & Pick<SupportMessage, "body" | "attachmentName"> & Partial<Pick<SupportMessage, "visibility">>,
+    TicketReference & FileAttachment & Pick<SupportMessage, "body"> & Partial<Pick<SupportMessage, "visibility">>,
     SupportMessage
   >;
   "support.updateTicket": Request<

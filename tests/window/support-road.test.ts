@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addUser, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
@@ -5,6 +6,8 @@ import { addUser, enter, fillIn, passFirstNotices, signIn, startApplication } fr
 const customer = { email: "paola@officina.example", password: "Provvisoria-Password-1" };
 const operator = { email: "carla@telvara.example", password: "Provvisoria-Password-1" };
 const chosen = "Definitiva-Password-2";
+
+const screenshot = { name: "schermata.png", mimeType: "image/png", buffer: Buffer.from("Errore 404") };
 
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
 
@@ -41,6 +44,8 @@ test("a customer asks for help, and an operator gives it", async () => {
   await fillIn(outside, request);
   await press(page, "Invia richiesta");
   await outside.getByRole("alert").getByText("Non inserire password").waitFor();
+  await press(page, "Chiudi assistenza");
+  await press(page, /Contatta l'assistenza/);
   await fillIn(outside, { Messaggio: "Mi serve un account per la mia officina." });
   await press(page, "Invia richiesta");
   await outside.getByText(/^TLR-ACCESS-/).waitFor();
@@ -55,6 +60,7 @@ test("a customer asks for help, and an operator gives it", async () => {
   await page.getByText("Nessuna richiesta aperta").waitFor();
   await press(page, "Avvia chat");
   await fillIn(page, { Argomento: "Fattura non consegnata", Descrizione: "Da ieri lo SDI non risponde." });
+  await page.getByLabel("Allegato").setInputFiles(screenshot);
   await press(page, "Avvia conversazione");
   await conversation.getByText("Da ieri lo SDI non risponde.").waitFor();
   await page.getByText("In assegnazione").waitFor();
@@ -64,6 +70,9 @@ test("a customer asks for help, and an operator gives it", async () => {
   await press(page, /Fattura non consegnata/);
   await press(page, "Prendi in carico");
   await page.getByText("In carico a Carla Serra").waitFor();
+  const [file] = await Promise.all([page.waitForEvent("download"), press(page, /^schermata\.png/)]);
+  expect(file.suggestedFilename()).toBe(screenshot.name);
+  expect(await readFile(await file.path())).toEqual(screenshot.buffer);
   await page.getByLabel("Destinatario").selectOption("Nota interna");
   await write(page, "Sentire il reparto tecnico");
   await write(page, "Quale numero ha la fattura?");

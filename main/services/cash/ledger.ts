@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { counterpartyOperationalKind, largestAttachment, onlyMovesMoney } from "../../../shared/cash";
+import { counterpartyOperationalKind, onlyMovesMoney } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
@@ -12,6 +12,7 @@ import { isPercentage, isPositiveAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
+import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
@@ -98,10 +99,7 @@ function newDocument(
     asset: Boolean(payload.asset),
     foreignDocument: Boolean(payload.foreignDocument),
     professionalControls: buildFiscalCaseControls(payload),
-    attachmentName: filledText(payload.attachmentName),
-    attachmentMimeType: filledText(payload.attachmentMimeType),
-    attachmentSize: payload.attachmentSize,
-    attachmentDataUrl: payload.attachmentDataUrl || undefined,
+    ...sentAttachment(payload),
     f24DocumentType: f24 ? payload.f24DocumentType : undefined,
     f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
     f24PaymentOutcome: f24 ? payload.f24PaymentOutcome : undefined,
@@ -148,7 +146,7 @@ function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   if (dueDate && dueDate < date) throw new Error("La scadenza non puo precedere la data del documento.");
   if (paidAt && !isValidIsoDate(paidAt)) throw new Error("Data pagamento non valida. Usa il formato AAAA-MM-GG.");
   if (paidAt && paidAt < date) throw new Error("La data di pagamento non puo precedere la data del documento.");
-  if ((payload.attachmentSize ?? 0) > largestAttachment) throw new Error("Allegato troppo grande: limite 5 MB.");
+  assertAttachmentSize(payload);
 }
 
 function assertPercentage(label: string, percentage: number | undefined): void {

@@ -12,6 +12,7 @@ import { ascending } from "../../../shared/lists";
 import { filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
 import { assertSupportManagement, canManageSupport } from "../common/access";
+import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { userName } from "../common/audit";
 import { supportTicketForScope } from "./tickets";
 
@@ -37,6 +38,7 @@ export function addSupportMessage(
 ): SupportMessage {
   const body = filledText(payload.body);
   if (!body) throw new Error("Scrivi un messaggio prima di inviare.");
+  assertAttachmentSize(payload);
   const ticket = supportTicketForScope(draft, scope, payload.ticketId);
   const isOperator = canManageSupport(scope);
   if (!isOperator && ticket.status === "risolto") {
@@ -52,7 +54,7 @@ export function addSupportMessage(
     authorKind: isOperator ? "operatore" : "cliente",
     visibility: (isOperator && payload.visibility) || "cliente",
     body,
-    attachmentName: filledText(payload.attachmentName),
+    ...sentAttachment(payload),
     createdAt: now,
   };
   draft.supportMessages.push(message);

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import {
   type Commands,
+  type FileAttachment,
   PRELOGIN_SUPPORT_COMPANY_ID,
   type Queries,
   type Scope,
@@ -12,6 +13,7 @@ import { descending } from "../../../shared/lists";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { assertSupportManagement, canManageSupport, canManageSupportAccount } from "../common/access";
+import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, type Reach, reachedRecord, reachedRecords } from "../common/company-scope";
 
 // Who sees a ticket
@@ -67,6 +69,7 @@ type NewTicket = Pick<
   | "relatedEntityType"
   | "relatedEntityId"
 > &
+  FileAttachment &
   Partial<Pick<SupportTicket, "tags">>;
 
 export function addTicket(draft: Snapshot, request: NewTicket, now: string): SupportTicket {
@@ -103,6 +106,7 @@ export function createSupportTicket(
   const description = filledText(payload.description) ?? "";
   if (subject.length < 5) throw new Error("Inserisci un oggetto di almeno 5 caratteri.");
   if (description.length < 10) throw new Error("Descrivi il problema con almeno 10 caratteri.");
+  assertAttachmentSize(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   const isOperator = canManageSupport(scope);
   const requester = recordById(draft.users, scope.id);
@@ -122,6 +126,7 @@ export function createSupportTicket(
       category: (isOperator && payload.category) || "altro",
       relatedEntityType: filledText(payload.relatedEntityType),
       relatedEntityId: filledText(payload.relatedEntityId),
+      ...sentAttachment(payload),
     },
     now,
   );

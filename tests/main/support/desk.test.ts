@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Commands, SupportMessage, SupportTicket } from "../../../shared/contracts";
+import type { Commands, FileAttachment, SupportMessage, SupportTicket } from "../../../shared/contracts";
 import { application, office } from "../../support/requests";
 
 // "support" is the operator; "admin" and "operator" work for the company that asks for help.
@@ -98,6 +98,38 @@ test("a conversation counts what each side has still to read, and moves the tick
   await expect(write("admin", "Non va ancora")).rejects.toThrow("Il ticket e risolto.");
   await write("support", "Fatto");
   expect(standing()).toEqual(["risolto", 0, 1]);
+});
+
+test("files are given to whoever may read what they came with", async () => {
+  const app = application();
+  const file = (name: string, attachmentSize = 2) => ({
+    attachmentName: name,
+    attachmentMimeType: "text/plain",
+    attachmentSize,
+    attachmentDataUrl: `data:text/plain,${name}`,
+  });
+  const { id: ticketId } = await ask(app, "admin", file("schermata.png"));
+  const write = (attachment: object, visibility?: SupportMessage["visibility"]) =>
+    app.command("support", "support.addMessage", { ticketId, body: "Ecco", visibility, ...attachment });
+  const answer = await write(file("guida.pdf"));
+  const note = await write(file("log.txt"), "interna");
+  const [ticket] = await app.ask("admin", "support.tickets");
+
+  const contentFor = (userId: string, { attachmentDataUrl = "" }: FileAttachment) =>
+    app.ask(userId, "file.content", { file: attachmentDataUrl });
+  for (const record of [ticket!, answer]) {
+    const content = `data:text/plain,${record.attachmentName}`;
+    expect(record.attachmentDataUrl).not.toBe(content);
+    expect(await contentFor("admin", record)).toBe(content);
+    expect(await contentFor("support", record)).toBe(content);
+    await expect(contentFor("operator", record)).rejects.toThrow();
+  }
+  expect(await contentFor("support", note)).toBe("data:text/plain,log.txt");
+  await expect(contentFor("admin", note)).rejects.toThrow("Il file non e piu disponibile.");
+
+  const tooLarge = file("video.mp4", 5 * 1024 * 1024 + 1);
+  await expect(write(tooLarge)).rejects.toThrow("limite 5 MB");
+  await expect(ask(app, "admin", tooLarge)).rejects.toThrow("limite 5 MB");
 });
 
 test("a ticket is seen by who opened it and by the operators of its company", async () => {

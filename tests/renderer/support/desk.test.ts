@@ -105,10 +105,13 @@ test("what the archive refuses stays as it was, and so does what was typed", asy
   expect(await page.getByRole("checkbox", { name: "Richiamare" }).isChecked()).toBe(false);
 
   const reply = page.getByRole("textbox", { name: "Messaggio" });
+  const file = page.getByLabel("Allegato");
   await reply.fill("Buongiorno");
+  await file.setInputFiles({ name: "guida.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF") });
   await page.getByRole("button", { name: "Invia", exact: true }).click();
   await page.locator("form").getByRole("alert").waitFor();
   expect(await reply.inputValue()).toBe("Buongiorno");
+  expect(await file.inputValue()).toContain("guida.pdf");
   await page.getByRole("button", { name: /Richiesta b/ }).click();
   await page.getByRole("button", { name: "Continua a modificare" }).click();
   expect(await reply.inputValue()).toBe("Buongiorno");
