@@ -29,6 +29,7 @@ export const editInvoice: Benchmark = {
       const opened = performance.now() - opening;
 
       const costs = await commandCosts(store, snapshot);
+      await store.close();
       const whole = wholeCopyCost(snapshot);
       const busy = median(costs.map((cost) => cost.busy));
       return [

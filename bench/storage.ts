@@ -49,7 +49,7 @@ async function measureArchive(size: number): Promise<Figure[]> {
     return [
       { label: "avvio, fino alla pagina di accesso", value: milliseconds(median(runs.map(({ shown }) => shown))) },
       { label: "accesso inviato subito dopo", value: milliseconds(median(runs.map(({ entered }) => entered))) },
-      { label: "registrazione di una fattura, fino alla risposta", value: milliseconds(median(answers)) },
+      { label: "registrare una fattura, fino alla risposta", value: milliseconds(median(answers)) },
       { label: "scritto su disco per ognuna", value: `${(logged / commands / 1000).toFixed(1)} kB` },
     ];
   } finally {
