@@ -52,6 +52,25 @@ export async function confirmed({ question, text, yes, no = "Annulla" }: Confirm
   return value === "yes";
 }
 
+interface Message {
+  title: string;
+  content: Content;
+  /** What the only button does. */
+  close: string;
+}
+
+/** Shows what is to be read once: nothing of it stays in the page. Ends when the user has closed it. */
+export async function told({ title, content, close }: Message): Promise<void> {
+  await answerTo(html`
+    <dialog class="question" aria-labelledby="question">
+      <div class="form">
+        <h2 id="question">${title}</h2>
+        ${content}
+        <footer class="form-foot"><button type="button" class="button primary">${close}</button></footer>
+      </div>
+    </dialog>`);
+}
+
 interface Question {
   question: string;
   /** What the field asks for. */

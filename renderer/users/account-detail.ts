@@ -5,11 +5,10 @@ import { areaNames, userRoleNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { showDetail } from "../shell/detail";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
-import { confirmed, facts, pill, renderInfoField } from "../ui/components";
+import { confirmed, facts, pill, renderInfoField, told } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { renderAccountEditForm } from "./account-form";
 import { userAccessAreas, userCompaniesLabel } from "./accounts";
@@ -72,21 +71,19 @@ function moduleNames(modules: AreaModule[]): string {
   return modules.map((area) => areaNames[area]).join(", ") || "nessuno";
 }
 
-/** The new password stands here once, for whoever hands it over: only its digest is kept. */
+/** The new password is read now, by whoever hands it over: only its digest is kept. */
 export async function resetPassword(userId: string): Promise<void> {
   const { user, temporaryPassword } = await telvara.command("user.resetPassword", { userId });
-  showDetail({
+  const read = told({
     title: "Password temporanea generata",
-    body: html`
+    content: html`
       ${facts(html`
         ${renderInfoField("Utente", `${user.fullName} - ${user.email}`)}
         ${renderInfoField("Password temporanea", temporaryPassword)}`)}
-      <p class="muted">Comunicala adesso: non si potra piu leggere. Al prossimo accesso l'utente ne scegliera una nuova.</p>
-      <div class="actions">
-        <button type="button" class="button" data-detail="platform-user" data-id="${userId}">Torna all account</button>
-      </div>`,
+      <p>Comunicala adesso: non si potra piu leggere. Al prossimo accesso l'utente ne scegliera una nuova.</p>`,
+    close: "Torna all account",
   });
-  await loadAppData();
+  await Promise.all([read, loadAppData()]);
 }
 
 export async function toggleAccount(userId: string, active: boolean): Promise<void> {

@@ -43,11 +43,14 @@ test("a client company gets its first user, who is then looked after", async () 
   await fill(page, { Email: "mario.rossi@officina.example" });
   await press("Aggiorna ruolo/account");
   await page.getByText("Account aggiornato.").waitFor();
+  await fill(page, { Nome: "Mario A. Rossi" });
   await press("Reset password");
   const shown = page.getByRole("dialog", { name: "Password temporanea generata" }).getByText(/^Tlr-/);
   const password = await shown.innerText();
   await press("Torna all account");
   expect(await page.getByText(password).count()).toBe(0);
+  await press("Aggiorna ruolo/account");
+  await page.getByRole("heading", { name: "Account Mario A. Rossi" }).waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "Chiudi" }).click();
 
   await press("Esci");
