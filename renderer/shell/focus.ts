@@ -27,15 +27,18 @@ function firstField(within: HTMLElement): HTMLElement {
 
 /** Where whoever signs in goes on typing: after a refused password, at the password. Nowhere while he asks for help. */
 function emptySignInField(root: HTMLElement): HTMLElement | null {
-  return root.querySelector(".sign-in:not(:has(.support-panel)) .sign-in-form input:placeholder-shown:enabled");
+  return root.querySelector(
+    ".sign-in:not(:has(.support-panel:not([hidden]))) .sign-in-form input:placeholder-shown:enabled",
+  );
 }
 
 /** A new dialog gets the focus and keeps it; a closed one gives it back to where it came from. */
 export function moveFocus(root: HTMLElement): void {
   const top = topmostDialog(root);
   if (top === dialog) {
-    // What had it is gone, or nothing has had it yet.
-    if (document.activeElement === document.body) (top ?? emptySignInField(root))?.focus();
+    // What had it is gone or hidden, or nothing has had it yet.
+    const { activeElement } = document;
+    if (activeElement === document.body || !activeElement?.checkVisibility()) (top ?? emptySignInField(root))?.focus();
     return;
   }
   if (!dialog) opener = document.activeElement;

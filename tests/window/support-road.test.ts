@@ -45,6 +45,7 @@ test("a customer asks for help, and an operator gives it", async () => {
   await press(page, "Invia richiesta");
   await outside.getByRole("alert").getByText("Non inserire password").waitFor();
   await press(page, "Chiudi assistenza");
+  await page.locator("#login-email:focus").waitFor();
   await press(page, /Contatta l'assistenza/);
   await fillIn(outside, { Messaggio: "Mi serve un account per la mia officina." });
   await press(page, "Invia richiesta");
