@@ -68,6 +68,8 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
+  const accessGrant = { status: "non_richiesto" as const, scopes: [] };
+  data.supportTickets = updateAll(data.supportTickets, (ticket) => withDefaults(ticket, { accessGrant }));
   data.kanbanCards = updateAll(data.kanbanCards, completeKanbanCard);
 
   const complete = updateRecords(data, (record, key) => withDefaults(record, emptyRecords[key]));

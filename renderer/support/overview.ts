@@ -61,7 +61,7 @@ export function renderSupportClientGrid(): Markup {
       {
         title: "Ultimo contatto",
         kind: "amount",
-        cell: ({ lastContact }) => (lastContact ? formatElapsedShort(lastContact) : "-"),
+        cell: ({ lastContact }) => formatElapsedShort(lastContact),
         order: ({ lastContact }) => Date.parse(lastContact) || 0,
       },
       {

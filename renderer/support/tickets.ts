@@ -77,6 +77,7 @@ export function supportCompanyName(companyId: string): string {
 /** How long ago something was, in a few letters: "ora", "12 min", "3 h", "5 g". */
 export function formatElapsedShort(time: string): string {
   const minutes = Math.max(0, Math.round((Date.now() - Date.parse(time)) / 60_000));
+  if (Number.isNaN(minutes)) return "-";
   if (minutes < 1) return "ora";
   if (minutes < 60) return `${minutes} min`;
   return minutes < 1440 ? `${Math.floor(minutes / 60)} h` : `${Math.floor(minutes / 1440)} g`;

@@ -27,6 +27,7 @@ test("an old document gains what it lacks, and migrating the result changes noth
       { status: "archived", updatedAt: null },
     ],
     cashLedgerDocuments: [{ id: "d1", direction: "entrata", deductible: "parziale", vatRate: 22 }],
+    supportTickets: [{ id: "t1", companyId: "c1", subject: "Accesso" }],
     users: [{ id: "u1", email: "u@telvara.test", roleIds: [] }],
   };
   const document = freeze(migrated(old));
@@ -37,6 +38,7 @@ test("an old document gains what it lacks, and migrating the result changes noth
   expect(document.users[0]).toMatchObject({ scope: "company", companyIds: ["c1"], legalAcceptances: [] });
   expect(document.users[0]).not.toHaveProperty("passwordHash");
   expect(document.cashLedgerDocuments[0]).toMatchObject({ subjectType: "cliente", costDeductibilityPercent: 50 });
+  expect(document.supportTickets[0]).toMatchObject({ accessGrant: { status: "non_richiesto", scopes: [] } });
   // Half an hour before midnight in Greenwich is the next year in Italy.
   expect(document.kanbanCards[0]).toMatchObject({ code: "ATT-2025-0042", actionRequiredTo: "cliente", history: [] });
   expect(migrateSnapshot(document)).toBe(document);
