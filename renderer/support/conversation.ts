@@ -123,7 +123,8 @@ export async function submitMessage(form: HTMLFormElement): Promise<void> {
     "Messaggio inviato nella conversazione.",
   );
   form.reset();
-  form.querySelector("textarea")?.focus();
+  // Whoever has gone on to something else stays there.
+  if (document.activeElement === document.body) form.querySelector("textarea")?.focus();
 }
 
 // What a customer has to know and to decide
