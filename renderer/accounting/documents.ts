@@ -4,9 +4,10 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { ascending, descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { renderPostAccountingButton } from "../invoicing/guards";
-import { activeCompanyInvoices } from "../records/active-client";
+import { scopeToBooks } from "../records/active-client";
 import { registrationStatusLabel } from "../records/invoices";
 import { invoicePartyName, invoiceTitle } from "../records/labels";
+import { appState } from "../records/state";
 import { items, panel, panelBody, pill } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
@@ -26,7 +27,7 @@ export const postingQueue = remembered((invoices: Invoice[]) => {
 });
 
 export function renderPostingPanels(): Markup {
-  const { ready, blocked, registered } = postingQueue(activeCompanyInvoices());
+  const { ready, blocked, registered } = postingQueue(scopeToBooks(appState.invoices));
   return html`
     <section id="accounting-documents" class="thirds" aria-label="Stato documenti contabili">
       ${renderGroup({

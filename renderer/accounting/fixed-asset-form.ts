@@ -5,7 +5,7 @@ import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { accountOptions, accountsOfNature, costCenterOptions } from "../records/accounts";
-import { activeCompanyCustomers, activeCompanyInvoices, activeStudioCompanyId } from "../records/active-client";
+import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { invoicePartyName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -53,7 +53,7 @@ const purchaseChoices = remembered((invoices: Invoice[], customers: Counterparty
 });
 
 export function renderFixedAssetForm(): Markup {
-  const purchases = purchaseChoices(activeCompanyInvoices(), activeCompanyCustomers());
+  const purchases = purchaseChoices(scopeToBooks(appState.invoices), scopeToBooks(appState.customers));
   const today = todayUtc();
   const date = (label: string, name: string) =>
     field({ label }, html`<input name="${name}" type="date" required value="${today}">`);
@@ -116,7 +116,7 @@ export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {
   const typed = typedTexts(form);
   const optional = (name: string) => typed(name) || undefined;
   await telvara.command("accounting.upsertFixedAsset", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     description: typed("description"),
     category: chosen(categories, typed("category")) ?? "altro",
     purchaseDate: typed("purchaseDate"),

@@ -1,7 +1,7 @@
 import type { DepreciationPlanItem, FixedAsset } from "../../shared/contracts";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
-import { scopeToActiveCompany } from "../records/active-client";
+import { scopeToBooks } from "../records/active-client";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -20,7 +20,7 @@ export function renderFixedAssetRegisterTab(): ViewTab {
       id: "fixed-assets",
       label: "Registro cespiti e ammortamenti",
       columns,
-      rows: scopeToActiveCompany(appState.fixedAssets),
+      rows: scopeToBooks(appState.fixedAssets),
       key: ({ id }) => id,
       opens: ({ id }) => html`data-detail="fixed-asset" data-id="${id}"`,
       empty: emptyState({

@@ -2,7 +2,7 @@ import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../..
 import { monthsRange } from "../../shared/dates";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { activeCompanyCustomers, activeCompanyMovements, scopeToActiveCompany } from "../records/active-client";
+import { activeCompanyMovements, scopeToBooks } from "../records/active-client";
 import { accountDescription, companyDisplayName, customerDisplayName } from "../records/labels";
 import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced } from "../records/movements";
 import { recordById } from "../records/records";
@@ -166,13 +166,13 @@ export function narrowJournal(changes: Partial<JournalFilters>): void {
 /** A customer or supplier of another client would hide every movement of this one. */
 export function keepParty(): void {
   const { partyId } = appState.accountingFilters;
-  if (partyId && !recordById(activeCompanyCustomers(), partyId)) narrowJournal({ partyId: "" });
+  if (partyId && !recordById(scopeToBooks(appState.customers), partyId)) narrowJournal({ partyId: "" });
 }
 
 /** The same for his centres and projects. */
 export function keepCenter(): void {
   const { costCenterCode } = appState.accountingFilters;
-  const isKnown = scopeToActiveCompany(appState.costCenters).some(({ code }) => code === costCenterCode);
+  const isKnown = scopeToBooks(appState.costCenters).some(({ code }) => code === costCenterCode);
   if (costCenterCode && !isKnown) narrowJournal({ costCenterCode: "" });
 }
 

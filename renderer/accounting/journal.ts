@@ -1,9 +1,8 @@
 import type { AccountingMovement, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
-import { showsSeveralCompanies } from "../records/access";
-import { activeCompanyInvoices, activeCompanyMovements, activeStudioCompanyId } from "../records/active-client";
-import { accountDescription, companyDisplayName } from "../records/labels";
+import { activeCompanyMovements, companyOfBooks, scopeToBooks } from "../records/active-client";
+import { accountDescription } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -44,7 +43,7 @@ export function renderJournalTab(): ViewTab {
 /** How the filtered movements stand, and what is still to be done. */
 function renderControlFigures(movements: AccountingMovement[]): Markup {
   const { debit, credit, difference, unbalanced, usedAccounts } = journalFigures(movements);
-  const toPost = postingQueue(activeCompanyInvoices()).ready.length;
+  const toPost = postingQueue(scopeToBooks(appState.invoices)).ready.length;
   const [latest] = movements;
   return figures("Controllo contabile", [
     { label: "Dare filtrato", value: formatEuro(debit) },
@@ -122,10 +121,7 @@ const columns: Column<AccountingMovement>[] = [
   },
   {
     title: "Descrizione",
-    cell: (movement) => {
-      const company = showsSeveralCompanies() ? ` - ${companyDisplayName(movement.companyId)}` : "";
-      return twoLines(movement.description, movementDocument(movement) + company);
-    },
+    cell: (movement) => twoLines(movement.description, movementDocument(movement)),
   },
   {
     title: "Conti",
@@ -160,7 +156,7 @@ const columns: Column<AccountingMovement>[] = [
 /** All of the period, whatever else is filtered. */
 function exportedPeriod() {
   const { fromDate, toDate } = appState.accountingFilters;
-  return { companyId: activeStudioCompanyId(), fromDate, toDate };
+  return { companyId: companyOfBooks()?.id, fromDate, toDate };
 }
 
 export async function exportJournal(): Promise<void> {

@@ -5,7 +5,7 @@ import { ascending } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountNatureGroupLabel, accountOptions } from "../records/accounts";
-import { activeCompanyCustomers, activeStudioCompanyId, companyOfBooks } from "../records/active-client";
+import { companyOfBooks } from "../records/active-client";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import type { JournalFilters } from "../records/state/accounting";
@@ -51,7 +51,7 @@ export function renderAccountLedgerTab(): ViewTab {
   const { accountCode, partyId } = appState.accountingFilters;
   const account = appState.accounts.find(({ code }) => code === accountCode);
   const rows = ledgerRows(filteredJournalMovements(), appState.accountingFilters);
-  const party = partyId && (recordById(activeCompanyCustomers(), partyId)?.denominazione ?? "controparte");
+  const party = partyId && (recordById(appState.customers, partyId)?.denominazione ?? "controparte");
   const exports = (format: string, label: string) =>
     html`<button type="button" class="button small" data-action="ledger-export" data-format="${format}" ${!accountCode && "disabled"}>${label}</button>`;
   return {
@@ -131,7 +131,7 @@ export async function exportLedger(format: string | undefined): Promise<void> {
   const { accountCode, fromDate, toDate, costCenterCode, partyId } = appState.accountingFilters;
   if (!accountCode) throw new Error("Seleziona prima un conto contabile.");
   const { path, rows } = await telvara.command("accounting.exportLedger", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     accountCode,
     fromDate,
     toDate,

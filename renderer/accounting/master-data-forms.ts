@@ -1,7 +1,7 @@
 import { accounts } from "../../shared/accounts";
 import type { CostCenter } from "../../shared/contracts";
 import { accountOptions, accountsOfNature } from "../records/accounts";
-import { activeStudioCompanyId } from "../records/active-client";
+import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
@@ -54,7 +54,7 @@ export function renderAccountingCauseForm(): Markup {
 export async function submitAccountingCause(form: HTMLFormElement): Promise<void> {
   const typed = typedTexts(form);
   await telvara.command("accounting.upsertCause", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     code: typed("code"),
     label: typed("label"),
     description: typed("description") || undefined,
@@ -92,7 +92,7 @@ export function renderCostCenterForm(): Markup {
 export async function submitCostCenter(form: HTMLFormElement): Promise<void> {
   const typed = typedTexts(form);
   await telvara.command("accounting.upsertCostCenter", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     code: typed("code"),
     name: typed("name"),
     kind: chosen(centerKinds, typed("kind")) ?? "costo",
@@ -134,7 +134,7 @@ export function renderDeductibilityRuleForm(): Markup {
 export async function submitDeductibilityRule(form: HTMLFormElement): Promise<void> {
   const typed = typedTexts(form);
   await telvara.command("accounting.upsertDeductibilityRule", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     rule: {
       category: typed("category"),
       sector: typed("sector") || undefined,

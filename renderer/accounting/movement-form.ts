@@ -3,9 +3,8 @@ import type { AccountingCause, AccountingMovement, MovementLine } from "../../sh
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
-import { showsSeveralCompanies } from "../records/access";
 import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeStudioCompanyId, companyOfBooks } from "../records/active-client";
+import { booksHint, companyOfBooks } from "../records/active-client";
 import { accountDescription } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -19,6 +18,7 @@ import { confirmed, entries, entry, field, formFoot, options, panel } from "../u
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, parseNumber, typedNumber } from "../ui/inputs";
+import { drawnValue } from "../ui/merge";
 import { checkedMovementLines } from "./movement-lines";
 import { showJournal } from "./navigation";
 
@@ -71,7 +71,7 @@ export function renderMovementForm(): Markup {
           html`<select name="cause" required data-accounting-cause>${causeOptions(cause ?? usualCause)}</select>`,
         )}
         ${field(
-          { label: "Descrizione", whole: true, hint: companyHint() },
+          { label: "Descrizione", whole: true, hint: booksHint(recordById(appState.companies, movement?.companyId)) },
           html`<input name="description" required placeholder="Descrizione movimento" value="${description ?? "Registrazione manuale"}">`,
         )}
       </fieldset>
@@ -95,12 +95,6 @@ export function renderMovementForm(): Markup {
         html`<button type="button" class="button" data-modal-close>Chiudi</button>`,
       )}
     </form>`;
-}
-
-/** Whoever sees several companies is told in whose books he writes. */
-function companyHint(): string | false {
-  const company = recordById(appState.companies, editedMovement()?.companyId) ?? companyOfBooks();
-  return showsSeveralCompanies() && company !== undefined && `Nella contabilita di ${company.ragioneSociale}`;
 }
 
 function total(label: string, name: string): Markup {
@@ -189,7 +183,7 @@ async function goToFixedAsset(form: HTMLFormElement): Promise<void> {
     }));
   if (agreed) return openModal("fixedAsset");
   const cause = lineField(form, "cause") as HTMLSelectElement;
-  cause.value = [...cause.options].find(({ defaultSelected }) => defaultSelected)!.value;
+  cause.value = drawnValue(cause);
 }
 
 /** What was typed into a line, over what it held before. */
@@ -219,7 +213,7 @@ export async function submitMovementForm(form: HTMLFormElement): Promise<void> {
   };
   const saved = movementId
     ? await telvara.command("accounting.updateMovement", { movementId, ...movement })
-    : await telvara.command("accounting.createMovement", { companyId: activeStudioCompanyId(), ...movement });
+    : await telvara.command("accounting.createMovement", { companyId: companyOfBooks()?.id, ...movement });
   showJournal(saved, "Movimento di prima nota salvato, quadrato e sincronizzato nel Core.");
   await loadAppData();
 }

@@ -3,7 +3,9 @@ import type { AccountingMovement } from "../../shared/contracts";
 import { monthsRange } from "../../shared/dates";
 import { companyOfBooks } from "../records/active-client";
 import { showInList } from "../records/list-places";
+import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
+import { openBooksOf } from "../shell/books";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
 import { filteredMovements, narrowJournal, resetFilters } from "./journal-filters";
@@ -29,6 +31,7 @@ export function openAccounting({ tab, partyKind, partyId }: Arguments): void {
 
 /** The account that holds all customers or suppliers, narrowed to this one if he has a record. */
 function openPartyLedger(kind: string, id = ""): void {
+  openBooksOf(recordById(appState.customers, id) ?? {});
   const { defaultSupplierAccount, defaultCustomerAccount } = withCompanyDefaults(companyOfBooks() ?? {});
   resetFilters();
   narrowJournal({ partyId: id.startsWith("legacy:") ? "" : id });
@@ -37,6 +40,7 @@ function openPartyLedger(kind: string, id = ""): void {
 
 /** Leads to a movement that has just been registered. Filters that would hide it are taken back. */
 export function showJournal(movement: AccountingMovement, notice: string): void {
+  openBooksOf(movement);
   navigateToView("accounting", { tab: "journal" });
   // It is registered, whatever else has still to be loaded.
   if (ifLoaded(() => filteredMovements([movement]).length) === 0) {

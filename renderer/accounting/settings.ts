@@ -2,7 +2,7 @@ import type { AccountingCause, CostCenter, DeductibilityRule, LedgerAccount } fr
 import { formatPercentPrecise } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { accountNatureGroupLabel } from "../records/accounts";
-import { activeStudioCompanyId, companyOfBooks, scopeToActiveCompany } from "../records/active-client";
+import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
@@ -31,8 +31,7 @@ export function renderAccountingSettingsTab(): ViewTab {
 }
 
 function renderCauses(): Markup {
-  const client = activeStudioCompanyId();
-  const causes = appState.accountingCauses.filter(({ companyId }) => !companyId || !client || companyId === client);
+  const causes = appState.accountingCauses;
   return folded({
     id: "accounting-causes",
     title: "Causali contabili",
@@ -52,7 +51,7 @@ function causeItem({ id, label, code, system, debitAccountCode, creditAccountCod
 }
 
 function renderCenters(): Markup {
-  const centers = scopeToActiveCompany(appState.costCenters);
+  const centers = scopeToBooks(appState.costCenters);
   return folded({
     id: "cost-centers",
     open: true,

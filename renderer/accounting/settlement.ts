@@ -6,7 +6,6 @@ import { documentName } from "../../shared/invoices";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountOptions } from "../records/accounts";
-import { activeCompanyInvoices } from "../records/active-client";
 import { invoicePartyName } from "../records/labels";
 import { financialAccounts } from "../records/movements";
 import { installmentResidual, invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
@@ -34,7 +33,12 @@ export function closeSettlement(): void {
 }
 
 function selectedSettlementInvoice(): Invoice | undefined {
-  return recordById(listOpenRegisteredInvoices(), appState.settlementInvoiceId);
+  return recordById(openInvoices(), appState.settlementInvoiceId);
+}
+
+/** Those of the company that the chosen invoice belongs to. */
+function openInvoices(): Invoice[] {
+  return listOpenRegisteredInvoices(recordById(appState.invoices, appState.settlementInvoiceId)?.companyId);
 }
 
 export function settlementModalTitle(): string {
@@ -66,7 +70,7 @@ export function renderSettlementForm(): Markup {
           { label: "Documento", whole: true },
           html`
             <select id="settlement-invoice" name="invoiceId" required data-settlement-invoice-select>
-              ${invoiceOptions(listOpenRegisteredInvoices(), appState.settledInvoices, appState.customers, invoice.id)}
+              ${invoiceOptions(openInvoices(), appState.settledInvoices, appState.customers, invoice.id)}
             </select>`,
         )}
         ${
@@ -131,7 +135,7 @@ function installmentLabel(invoice: Invoice, installment: InvoiceInstallment, pla
 
 export async function submitSettlement(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
-  const invoice = recordById(activeCompanyInvoices(), text("invoiceId"));
+  const invoice = recordById(appState.invoices, text("invoiceId"));
   if (!invoice) throw new Error("La fattura selezionata non e piu disponibile nella sessione corrente.");
   const amount = typedNumber(text("amount"));
   if (amount <= 0) throw new Error("Inserisci un importo maggiore di zero.");

@@ -2,7 +2,7 @@ import type { Counterparty } from "../../shared/contracts";
 import { compareItalian } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeCompanyCashDocuments, activeCompanyCustomers, activeCompanyMovements } from "../records/active-client";
+import { activeCompanyCashDocuments, activeCompanyMovements, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { renderSearchFilter } from "../shell/search";
 import { field, filter, filters, options } from "../ui/components";
@@ -81,7 +81,7 @@ export function renderToolbar(ofLedger = false): Markup {
         )
       }
       ${field({ label: "Causale" }, select("causeCode", options([["", "Tutte le causali"], ...causes], chosen.causeCode)))}
-      ${field({ label: "Cliente / Fornitore" }, select("partyId", partyOptions(activeCompanyCustomers(), chosen.partyId)))}
+      ${field({ label: "Cliente / Fornitore" }, select("partyId", partyOptions(scopeToBooks(appState.customers), chosen.partyId)))}
       ${field(
         { label: "Documento" },
         html`<input name="documentQuery" placeholder="Numero, protocollo o descrizione" value="${chosen.documentQuery}" data-journal-filter>`,

@@ -1,8 +1,7 @@
 import type { BalanceClosingStep, BalanceLine, BalanceReport, RegimeControl } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
-import { hasPermissionCode, showsSeveralCompanies } from "../records/access";
+import { hasPermissionCode } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
-import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
 import {
@@ -52,7 +51,6 @@ export function renderBalanceView(): Markup {
     checks: html`Controlli di chiusura ${renderOpenChecks(report)}`,
   };
   const { description, tools, content = "" } = renderTab[current](report, totals);
-  const company = showsSeveralCompanies() ? `${companyDisplayName(report.companyId)} - ` : "";
   return html`
     ${renderActions(report)}
     ${renderTotals(totals)}
@@ -60,7 +58,7 @@ export function renderBalanceView(): Markup {
       id: "balance-workspace",
       title: "Bilancio",
       tabs: tabs("Bilancio", tabNames, current, (tab) => html`data-balance-tab="${tab}"`),
-      description: `${company}${description}`,
+      description,
       tools,
       content,
     })}

@@ -1,6 +1,6 @@
 import type { Commands } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
-import { activeStudioCompanyId } from "../records/active-client";
+import { companyOfBooks } from "../records/active-client";
 import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -14,7 +14,7 @@ type Report = Commands["balance.exportReport"]["payload"]["reportType"];
 
 export async function exportBalance({ reportType = "completo", format }: Arguments): Promise<void> {
   const { path, rows } = await telvara.command("balance.exportReport", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     year: appState.balance?.year,
     reportType: reportType as Report,
     format: format === "csv" ? "csv" : "pdf",
@@ -30,7 +30,7 @@ export async function exportBalance({ reportType = "completo", format }: Argumen
 /** Keeps the balance as it stands; the next load computes it anew. */
 export async function saveClosing(): Promise<void> {
   const year = appState.balance?.year ?? new Date().getFullYear();
-  const report = await telvara.command("balance.saveClosing", { year, companyId: activeStudioCompanyId() });
+  const report = await telvara.command("balance.saveClosing", { year, companyId: companyOfBooks()?.id });
   appState.balance = report;
   showDetail({
     title: "Chiusura bilancio salvata",

@@ -1,6 +1,6 @@
 import { todayUtc } from "../../shared/dates";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
-import { activeCompanyCustomers, activeCompanyInvoices, booksHint, scopeToBooks } from "../records/active-client";
+import { booksHint, scopeToBooks } from "../records/active-client";
 import { catalogOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
@@ -99,7 +99,7 @@ const documentGuidance = html`
   </p>`;
 
 function renderDocumentFields(isF24: boolean): Markup {
-  const customers = activeCompanyCustomers();
+  const customers = scopeToBooks(appState.customers);
   return formSection({
     title: "Documento",
     fields: html`
@@ -118,7 +118,7 @@ function renderDocumentFields(isF24: boolean): Markup {
         "subjectSearch",
         "Nome o partita IVA",
         customers.length,
-        html`<select name="subjectId">${subjectOptions(customers, activeCompanyInvoices())}</select>`,
+        html`<select name="subjectId">${subjectOptions(customers, scopeToBooks(appState.invoices))}</select>`,
       )}
       ${field(
         { label: "Soggetto manuale", width: "wide" },

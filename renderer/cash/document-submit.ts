@@ -1,7 +1,8 @@
 import { onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerPayload, CompanySelection } from "../../shared/contracts";
-import { activeCompanyCustomers, activeStudioCompanyId } from "../records/active-client";
+import { companyOfBooks } from "../records/active-client";
 import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { readAttachment } from "../shell/files";
 import { clearPersistedDraft, typedTexts } from "../shell/forms";
@@ -33,9 +34,9 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
   const optional = (name: string) => typed(name) || undefined;
   const type = chosen(types, typed("type")) ?? "altro";
   const subjectType = chosen(subjectTypes, typed("subjectType")) ?? "altro";
-  const subject = recordById(activeCompanyCustomers(), typed("subjectId"));
+  const subject = recordById(appState.customers, typed("subjectId"));
   return {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     date: typed("date"),
     type,
     direction: chosen(directions, typed("direction")) ?? "uscita",

@@ -4,9 +4,8 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { showsSeveralCompanies } from "../records/access";
 import { activeCompanyCashDocuments } from "../records/active-client";
-import { accountDescription, companyDisplayName, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
+import { accountDescription, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
 import { cashDocumentTotals } from "../records/movements";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -246,12 +245,7 @@ const columns: Column<CashLedgerDocument>[] = [
   },
   {
     title: "Soggetto",
-    cell: ({ subjectName, description, companyId }) => {
-      return twoLines(
-        subjectName,
-        showsSeveralCompanies() ? `${description} - ${companyDisplayName(companyId)}` : description,
-      );
-    },
+    cell: ({ subjectName, description }) => twoLines(subjectName, description),
     order: ({ subjectName }) => subjectName,
   },
   {

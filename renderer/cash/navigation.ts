@@ -2,6 +2,7 @@ import type { CashLedgerDocument } from "../../shared/contracts";
 import { showInList } from "../records/list-places";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { openBooksOf } from "../shell/books";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
 import { filteredCashDocuments } from "./documents";
@@ -17,6 +18,7 @@ export function showCashDocuments(filter: string): void {
 
 /** Opens the list where this document stands. Filters that would hide it are taken back. */
 function showInArchive(document: CashLedgerDocument): void {
+  openBooksOf(document);
   appState.cashTab = "documents";
   if (filteredCashDocuments([document]).length === 0) {
     appState.cashFilter = "all";

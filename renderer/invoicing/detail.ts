@@ -6,7 +6,7 @@ import { ascending } from "../../shared/lists";
 import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
-import { activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
+import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { customerDisplayName, invoiceTitle } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
@@ -306,7 +306,7 @@ function renderValidationResult({ valid, issues }: FatturaPaValidation): Markup 
 export function linkedMovements(id: string): Detail {
   const invoice = recordById(activeCompanyInvoices(), id);
   if (!invoice) throw new Error("Documento non trovato.");
-  const movements = activeCompanyMovements().filter(({ invoiceId }) => invoiceId === id);
+  const movements = appState.movements.filter(({ invoiceId }) => invoiceId === id);
   const protocol = invoice.accountingProtocol ?? "non assegnato";
   return {
     title: `Movimenti ${documentName(invoice)}`,

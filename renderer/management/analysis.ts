@@ -5,12 +5,7 @@ import { descending, groupBy, ifAny } from "../../shared/lists";
 import { isGeneralCenter, monthNameOf } from "../../shared/management";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import {
-  activeCompanyCashDocuments,
-  activeCompanyManagementItems,
-  activeCompanyManagementSeries,
-  activeStudioCompanyId,
-} from "../records/active-client";
+import { activeCompanyCashDocuments, activeCompanyManagementItems, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { filterManagementRows, type ManagementRow } from "./rows";
 
@@ -37,7 +32,7 @@ const costsOf = remembered((rows: ManagementRow[]) => {
 
 /** The months of the chosen year that have rows or a budget. Those of a longer period count together. */
 export function buildManagementMonthlySeries(rows = filterManagementRows()): ManagementSeriesPoint[] {
-  return monthlySeries(rows, activeCompanyManagementSeries(), appState.managementYear, activeStudioCompanyId());
+  return monthlySeries(rows, appState.managementSeries, appState.managementYear, companyOfBooks()?.id);
 }
 
 const monthlySeries = remembered(

@@ -1,5 +1,5 @@
 import { shortMonthNames } from "../../shared/dates";
-import { activeStudioCompanyId, booksHint } from "../records/active-client";
+import { booksHint, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
@@ -13,8 +13,8 @@ import { budgetOf } from "./analysis";
 // The margin that a company wants to reach, month by month.
 
 export function renderBudgetPlanForm(): Markup {
-  const { managementYear: year, budgetSeries } = appState;
-  const budgets = new Map(budgetOf(budgetSeries, year));
+  const { managementYear: year, managementSeries } = appState;
+  const budgets = new Map(budgetOf(managementSeries, year));
   return html`
     <form id="management-budget" class="form" data-form="management-budget">
       <p class="muted">
@@ -54,7 +54,7 @@ export async function submitManagementBudget(form: HTMLFormElement): Promise<voi
   const typed = typedTexts(form);
   const year = Number(typed("year"));
   await telvara.command("management.saveBudget", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     year,
     months: shortMonthNames.map((month) => ({ month, budget: typedNumber(typed(`budget-${month}`)) })),
   });

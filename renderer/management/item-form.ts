@@ -1,7 +1,7 @@
 import { accounts } from "../../shared/accounts";
 import { todayUtc } from "../../shared/dates";
 import { accountOptions, offeredAccounts } from "../records/accounts";
-import { activeStudioCompanyId, booksHint, scopeToBooks } from "../records/active-client";
+import { booksHint, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
@@ -93,7 +93,7 @@ function typeOf(form: HTMLFormElement): keyof typeof types {
 export async function submitManagementItem(form: HTMLFormElement): Promise<void> {
   const typed = typedTexts(form);
   await telvara.command("management.upsertItem", {
-    companyId: activeStudioCompanyId(),
+    companyId: companyOfBooks()?.id,
     date: typed("date"),
     type: typeOf(form),
     category: typed("category"),

@@ -1,6 +1,4 @@
 import { formatDate, formatEuro } from "../../shared/format";
-import { showsSeveralCompanies } from "../records/access";
-import { companyDisplayName } from "../records/labels";
 import { list } from "../shell/lists";
 import { type Column, twoLines } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -16,11 +14,7 @@ const columns: Column<ManagementRow>[] = [
   { title: "Data", kind: "fit", cell: ({ date }) => formatDate(date), order: ({ date }) => date },
   {
     title: "Origine",
-    cell: ({ documentLabel, description, companyId }) =>
-      twoLines(
-        documentLabel,
-        showsSeveralCompanies() ? `${description} - ${companyDisplayName(companyId)}` : description,
-      ),
+    cell: ({ documentLabel, description }) => twoLines(documentLabel, description),
     order: ({ documentLabel }) => documentLabel,
   },
   {

@@ -4,7 +4,7 @@ import { todayUtc } from "../../shared/dates";
 import { addsOnlyVat, documentName } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { activeCompanyInvoices, activeCompanyManagementItems } from "../records/active-client";
+import { activeCompanyManagementItems, scopeToBooks } from "../records/active-client";
 import { cashDocumentTypeLabel, customerDisplayName, invoicePartyName } from "../records/labels";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
@@ -158,10 +158,10 @@ const allRows = remembered(
 );
 
 export function buildManagementRows(): ManagementRow[] {
-  const { cashDocuments, settledInvoices, customers } = appState;
+  const { invoices, cashDocuments, settledInvoices, customers } = appState;
   const today = todayUtc();
   return allRows(
-    activeCompanyInvoices(),
+    scopeToBooks(invoices),
     activeCompanyManagementItems(),
     today,
     cashDocuments,

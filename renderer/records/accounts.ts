@@ -4,7 +4,7 @@ import { ascending, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { scopeToActiveCompany } from "./active-client";
+import { scopeToBooks } from "./active-client";
 import { appState } from "./state";
 
 // The chart of accounts and the centres, as the forms and filters of several areas offer them. What a record names
@@ -62,7 +62,7 @@ const accountGroups = remembered((accounts: LedgerAccount[], chosen: string): Ma
 
 /** The active centres and projects, after an empty choice. */
 export function costCenterOptions(chosen = ""): Markup {
-  return centerOptions(scopeToActiveCompany(appState.costCenters), chosen);
+  return centerOptions(scopeToBooks(appState.costCenters), chosen);
 }
 
 const centerOptions = remembered((centers: CostCenter[], chosen: string): Markup => {

@@ -6,9 +6,6 @@ import type {
   Invoice,
   KanbanCard,
   ManagementItem,
-  ManagementSeriesPoint,
-  VatLiquidation,
-  VatRegisterEntry,
   WorkItem,
 } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
@@ -21,7 +18,7 @@ import {
 } from "./access";
 import { appState } from "./state";
 
-/** The client that a user of an accounting firm works on; every other user has none, and sees what was loaded. */
+/** The client that a user of an accounting firm works on in all sections. Every other user has none there. */
 export function activeStudioCompanyId(): string | undefined {
   if (!isStudioOnlyUser()) return undefined;
   const { session, studioActiveCompanyId: chosen } = appState;
@@ -33,14 +30,16 @@ export function activeStudioCompany(): Company | undefined {
   return id ? appState.companies.find((company) => company.id === id) : undefined;
 }
 
-/** The company that new records belong to when nothing else names one. */
+/** The company whose books are open: they are always those of one, whoever sees several may choose which. */
 export function companyOfBooks(): Company | undefined {
-  return activeStudioCompany() ?? visibleCompanies()[0];
+  if (isStudioOnlyUser()) return activeStudioCompany();
+  const companies = visibleCompanies();
+  return companies.find(({ id }) => id === appState.studioActiveCompanyId) ?? companies[0];
 }
 
 /** Whoever sees several companies is told in whose books he writes. */
-export function booksHint(): string | false {
-  return showsSeveralCompanies() && `Nella contabilita di ${companyOfBooks()?.ragioneSociale}`;
+export function booksHint(company = companyOfBooks()): string | false {
+  return showsSeveralCompanies() && company !== undefined && `Nella contabilita di ${company.ragioneSociale}`;
 }
 
 const nobody: never[] = [];
@@ -54,14 +53,14 @@ export function recordsOfCompany<Item extends { companyId?: string }>(records: I
   return ofCompany(records, companyId) as Item[];
 }
 
-/** The records that single-company screens show. Without a client, a user of an accounting firm sees none. */
+/** The records of the active client; of all companies for who has none. A user of an accounting firm has to choose one. */
 export function scopeToActiveCompany<Item extends { companyId?: string }>(records: Item[]): Item[] {
   if (!isStudioOnlyUser()) return records;
   const client = activeStudioCompanyId();
   return client ? recordsOfCompany(records, client) : nobody;
 }
 
-/** The records of the company of the books alone: figures that add them up never mix several companies. */
+/** The records of the company whose books are open. */
 export function scopeToBooks<Item extends { companyId?: string }>(records: Item[]): Item[] {
   const company = companyOfBooks();
   return company ? recordsOfCompany(records, company.id) : nobody;
@@ -80,27 +79,15 @@ export function activeCompanyKanbanCards(): KanbanCard[] {
 }
 
 export function activeCompanyMovements(): AccountingMovement[] {
-  return scopeToActiveCompany(appState.movements);
+  return scopeToBooks(appState.movements);
 }
 
 export function activeCompanyCashDocuments(): CashLedgerDocument[] {
-  return scopeToActiveCompany(appState.cashDocuments);
+  return scopeToBooks(appState.cashDocuments);
 }
 
 export function activeCompanyManagementItems(): ManagementItem[] {
-  return scopeToActiveCompany(appState.managementItems);
-}
-
-export function activeCompanyManagementSeries(): ManagementSeriesPoint[] {
-  return scopeToActiveCompany(appState.managementSeries);
-}
-
-export function activeCompanyVatRegisters(): VatRegisterEntry[] {
-  return scopeToActiveCompany(appState.vatRegisters);
-}
-
-export function activeCompanyVatLiquidations(): VatLiquidation[] {
-  return scopeToActiveCompany(appState.vatLiquidations);
+  return scopeToBooks(appState.managementItems);
 }
 
 /** The work items of the active client that concern the user's role. */

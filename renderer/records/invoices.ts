@@ -4,7 +4,7 @@ import { nextBusinessDate, todayUtc } from "../../shared/dates";
 import { acceptsNotes, documentName, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { html, type Markup } from "../ui/html";
-import { activeCompanyInvoices } from "./active-client";
+import { scopeToBooks } from "./active-client";
 import { customerDisplayName, invoiceTitle } from "./labels";
 import { showInList } from "./list-places";
 import { searcher } from "./search-texts";
@@ -61,7 +61,7 @@ const latestIssueDate = remembered((invoices: Invoice[]) =>
 );
 
 /** The month of the latest invoice, for screens that open on a period; this month when there is none. */
-export function latestInvoicePeriod(invoices = activeCompanyInvoices()): string {
+export function latestInvoicePeriod(invoices = scopeToBooks(appState.invoices)): string {
   return (latestIssueDate(invoices) ?? todayUtc()).slice(0, 7);
 }
 

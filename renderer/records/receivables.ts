@@ -2,7 +2,7 @@ import { openAmount, openInstallmentAmount } from "../../shared/amounts";
 import type { Invoice, InvoiceInstallment, SettledInvoice } from "../../shared/contracts";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { activeCompanyInvoices } from "./active-client";
+import { companyOfBooks, recordsOfCompany } from "./active-client";
 import { appState } from "./state";
 
 // What is still to be collected or paid.
@@ -41,7 +41,7 @@ const openRegistered = remembered((invoices: Invoice[], _settled: SettledInvoice
     ),
 );
 
-/** The posted invoices that are not fully settled, the most urgent first. */
-export function listOpenRegisteredInvoices(): Invoice[] {
-  return openRegistered(activeCompanyInvoices(), appState.settledInvoices);
+/** The posted invoices of a company that are not fully settled, the most urgent first. */
+export function listOpenRegisteredInvoices(companyId = companyOfBooks()?.id ?? ""): Invoice[] {
+  return openRegistered(recordsOfCompany(appState.invoices, companyId), appState.settledInvoices);
 }

@@ -1,4 +1,4 @@
-import { activeStudioCompanyId } from "../records/active-client";
+import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 
 /** The unsaved input of one form, as it outlives the form in the page's session storage. */
@@ -11,9 +11,9 @@ type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 const longestLife = 12 * 60 * 60 * 1000;
 
-/** A draft belongs to one user, one client, one form and one record. */
+/** A draft belongs to one user, one company, one form and one record. */
 export function draftStorageKey(formKey: string): string {
-  return `telvara.nimbra.draft.${appState.session?.id ?? "anonymous"}.${activeStudioCompanyId() ?? "company"}.${formKey}`;
+  return `telvara.nimbra.draft.${appState.session?.id ?? "anonymous"}.${companyOfBooks()?.id ?? "company"}.${formKey}`;
 }
 
 function savedFields(form: HTMLFormElement): Field[] {

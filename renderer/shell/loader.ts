@@ -1,6 +1,6 @@
 import type { QueryName } from "../../shared/contracts";
 import { isStudioOnlyUser, mayAsk } from "../records/access";
-import { activeStudioCompanyId } from "../records/active-client";
+import { activeStudioCompanyId, companyOfBooks } from "../records/active-client";
 import { pendingRequiredLegalDocuments } from "../records/legal-documents";
 import { appState, awaitField, fieldsRead, ifLoaded, type LoadedField, noData, sources } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
@@ -23,8 +23,9 @@ const frameFields: LoadedField[] = ["companies", "users", "roles", "legalDocumen
 /** How a field is to be filled now; nothing where the session may not ask, or has still to choose what to ask for. */
 function requestFor(field: LoadedField): Request | undefined {
   const { query, client, about } = sources[field];
-  const companyId = client && activeStudioCompanyId();
-  if (!mayAsk(query) || (client === "required" && isStudioOnlyUser() && !companyId)) return undefined;
+  const companyId = client === "books" ? companyOfBooks()?.id : client && activeStudioCompanyId();
+  const needsClient = client === "books" || (client === "required" && isStudioOnlyUser());
+  if (!mayAsk(query) || (needsClient && !companyId)) return undefined;
   const more = about?.(appState as never);
   if (about && !more) return undefined;
   const payload = companyId || more ? { ...more, ...(companyId && { companyId }) } : undefined;

@@ -5,6 +5,7 @@ import {
   canManageInvoices,
   canUseCash,
   isStudioOnlyUser,
+  showsSeveralCompanies,
   visibleCompanies,
 } from "../records/access";
 import { appState, ifLoaded } from "../records/state";
@@ -16,7 +17,7 @@ import { canOpenModal } from "./modals";
 import { buildOperationalNotifications } from "./notifications";
 import { registry } from "./registry";
 import { renderGlobalSearch } from "./search";
-import { canOpenView, viewDescription, viewGroup, viewTitle } from "./views";
+import { canOpenView, isBooksView, viewDescription, viewGroup, viewTitle } from "./views";
 
 /**
  * Whether this user has a company to complete now: his own before anything else, that of others where he looks at it.
@@ -98,7 +99,7 @@ export function renderTopbar(): Markup {
         <span>${viewGroup(view)}</span><span aria-hidden="true">›</span>
         <h1 aria-current="page" title="${viewDescription(view)}">${viewTitle(view)}</h1>
       </nav>
-      ${isStudioOnlyUser() && registry.places.clientSelector?.()}
+      ${(isStudioOnlyUser() || (showsSeveralCompanies() && isBooksView(view))) && registry.places.clientSelector?.()}
       ${renderGlobalSearch()}
       ${renderStatus()}
       <div class="topbar-tools">

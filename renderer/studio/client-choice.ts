@@ -1,14 +1,15 @@
 import { isStudioOnlyUser, visibleCompanies } from "../records/access";
-import { activeStudioCompany } from "../records/active-client";
+import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { mayLeaveView } from "../shell/leaving";
 import { loadAppData } from "../shell/loader";
 import { navigateToView, recordStudioWorkspaceAudit } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
-import { canOpenView } from "../shell/views";
+import { canOpenView, isBooksView } from "../shell/views";
 import { filter, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
+import { drawnValue } from "../ui/merge";
 import { studioClient } from "./perimeter";
 
 // A professional serves many companies and works on one of them at a time.
@@ -65,7 +66,7 @@ export function openDossier(companyId: string): Promise<void> {
 /** Opens another view for a client. Who comes from the list of all clients finds it again when he comes back. */
 export async function openViewForClient(view: string, { companyId, ...data }: Arguments): Promise<void> {
   const isVisit = !studioClient() && view !== "studio";
-  const hasClient = isStudioOnlyUser() || view === "studio";
+  const hasClient = isStudioOnlyUser() || view === "studio" || isBooksView(view);
   const changes = companyId !== undefined && hasClient && companyId !== appState.studioActiveCompanyId;
   if (changes) turnToClient(companyId, { studioClientVisited: isVisit });
   navigateToView(view, data);
@@ -89,21 +90,23 @@ export function comeBack(): void {
 /** The choice of a client in a `<select>`, whose empty option stands for all. */
 export async function chooseClient(companyId: string, choice: HTMLElement): Promise<void> {
   if (await mayLeaveView()) return companyId ? selectStudioClient(companyId) : clearStudioClient();
-  (choice as HTMLSelectElement).value = studioClient()?.id ?? "";
+  const select = choice as HTMLSelectElement;
+  select.value = drawnValue(select);
 }
 
-function clientOptions(none: string, chosen: string | undefined): Markup {
+function clientOptions(none: string | false, chosen: string | undefined): Markup {
   const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
-  return options([["", none], ...clients], chosen);
+  return options(none ? [["", none], ...clients] : clients, chosen);
 }
 
+/** A professional works on one client in all sections. For others it only says whose books are open. */
 export function renderStudioClientSelector(): Markup {
-  const client = activeStudioCompany();
+  const client = companyOfBooks();
   return html`
     <label class="client-selector" title="${client ? `${client.ragioneSociale}. Il contesto vale per tutte le sezioni` : "Vista generale Studio"}">
       <span class="sr-only">Cliente attivo</span>
       <select id="active-client" data-studio-global-company aria-label="Seleziona il cliente su cui lavorare">
-        ${clientOptions("Nessun cliente selezionato", client?.id)}
+        ${clientOptions(isStudioOnlyUser() && "Nessun cliente selezionato", client?.id)}
       </select>
     </label>`;
 }

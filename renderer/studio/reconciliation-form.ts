@@ -34,7 +34,7 @@ export function openReconciliation({ proposals }: Arguments): undefined {
 }
 
 function openInvoices({ id }: Company): Invoice[] {
-  return recordsOfCompany(listOpenRegisteredInvoices(), id).filter(({ type }) => type !== "TD04");
+  return listOpenRegisteredInvoices(id).filter(({ type }) => type !== "TD04");
 }
 
 /** The bank statements that still have something to give, the newest first. */

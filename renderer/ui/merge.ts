@@ -12,7 +12,7 @@ function isFormControl(element: Element): element is FormControl {
 }
 
 /** The value that the markup gave to a control, whatever the user has made of it since. */
-function drawnValue(control: FormControl): string {
+export function drawnValue(control: FormControl): string {
   if (!(control instanceof HTMLSelectElement)) return control.defaultValue;
   const options = [...control.options];
   return (options.find((option) => option.defaultSelected) ?? options[0])?.value ?? "";

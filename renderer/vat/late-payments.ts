@@ -6,7 +6,7 @@ import type {
 } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { hasPermissionCode } from "../records/access";
-import { activeStudioCompanyId, scopeToActiveCompany } from "../records/active-client";
+import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { openEntityDetail } from "../shell/detail";
@@ -141,7 +141,7 @@ const interestColumns: Column<RavvedimentoInterestPeriod>[] = [
 // What was calculated before
 
 function renderHistory(): Markup {
-  const calculations = scopeToActiveCompany(appState.ravvedimentoHistory);
+  const calculations = scopeToBooks(appState.ravvedimentoHistory);
   if (calculations.length === 0) return nothing;
   return panel({
     id: "late-payment-history",
@@ -183,7 +183,7 @@ const historyColumns: Column<RavvedimentoCalculation>[] = [
 function calculatedInput() {
   const result = appState.ravvedimentoResult;
   if (!result) throw new Error("Calcola prima il ravvedimento.");
-  return { ...result.input, companyId: activeStudioCompanyId() };
+  return { ...result.input, companyId: companyOfBooks()?.id };
 }
 
 export async function exportLatePayment(): Promise<void> {

@@ -1,5 +1,4 @@
 import type { Company } from "../../shared/contracts";
-import { showsSeveralCompanies } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { drawSafely } from "../shell/guidance";
@@ -44,7 +43,7 @@ export function renderVatView(): Markup {
       id: "vat-workspace",
       title: tabNames[current],
       tabs: tabs("IVA", tabNames, current, (tab) => html`data-vat-tab="${tab}"`),
-      description: showsSeveralCompanies() ? `${company.ragioneSociale}. ${description}` : description,
+      description,
       tools,
       content,
     })}`;

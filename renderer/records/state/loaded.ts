@@ -1,4 +1,4 @@
-import type { Company, Queries, QueryName } from "../../../shared/contracts";
+import type { Queries, QueryName } from "../../../shared/contracts";
 import type { ManagementState } from "./management";
 import type { SupportState } from "./support";
 
@@ -11,9 +11,9 @@ export interface Source<Name extends QueryName = QueryName> {
   /**
    * A user of an accounting firm works on one client at a time and gets that client's records. While none is chosen he
    * gets none where one is `required`, and those of all his clients where it is `optional`. Without a word here he always
-   * gets all. Everybody else has no such client.
+   * gets all. Everybody else has no such client, and gets what `books` hold for the company whose books are open.
    */
-  client?: "required" | "optional";
+  client?: "required" | "optional" | "books";
   /** Grows with the archive, or takes a while: comes after the rest, and first what the page in sight waits for. */
   long?: boolean;
   /** What else the query has to know, from the state. While this gives nothing, nothing is asked. */
@@ -26,16 +26,12 @@ function from<Name extends QueryName>(query: Name, more?: Omit<Source<Name>, "qu
 
 const ofClient = { client: "required" } as const;
 const longOfClient = { client: "required", long: true } as const;
+const ofBooks = { client: "books" } as const;
 const long = { long: true } as const;
 
 const selectedTicket = {
   about: ({ supportSelectedTicketId: ticketId }: SupportState) => (ticketId ? { ticketId } : undefined),
 };
-
-/** A budget belongs to one company: to the one that new records belong to, where several are seen together. */
-function yearOfFirstCompany({ companies: [first], managementYear: year }: ManagementState & { companies: Company[] }) {
-  return first && { companyId: first.id, year };
-}
 
 /** Empty for whoever may not see them. */
 const lists = {
@@ -58,16 +54,15 @@ const lists = {
   conservationSubmissions: from("conservation.submissions", long),
 
   accounts: from("accounts.list"),
-  accountingCauses: from("accounting.causes", ofClient),
+  accountingCauses: from("accounting.causes", ofBooks),
   costCenters: from("accounting.costCenters", ofClient),
   movements: from("accounting.movements", longOfClient),
   fixedAssets: from("accounting.fixedAssets", longOfClient),
   cashDocuments: from("cash.documents", longOfClient),
   managementSeries: from("management.series", {
-    client: "required",
+    client: "books",
     about: ({ managementYear: year }: ManagementState) => ({ year }),
   }),
-  budgetSeries: from("management.series", { client: "required", about: yearOfFirstCompany }),
   managementItems: from("management.items", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
   vatLiquidations: from("vat.liquidations", longOfClient),
@@ -103,7 +98,7 @@ const records = {
   workQueue: from("work.today", { client: "optional", long: true }),
   auditReport: from("audit.report", { client: "optional", long: true }),
   catalogs: from("catalogs.fiscal"),
-  balance: from("balance.calculated", ofClient),
+  balance: from("balance.calculated", ofBooks),
   sdiProvider: from("sdi.provider"),
   aiSettings: from("ai.settings"),
   securityStatus: from("security.status"),

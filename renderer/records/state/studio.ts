@@ -30,7 +30,7 @@ export interface StudioState {
   /** The cases that wait now, or those of the whole year. */
   studioCaseFilter: "now" | "all";
   studioDocumentList: StudioDocumentList;
-  /** The client that a professional works on: in all sections, or in the studio alone for those with other roles as well. */
+  /** The client that a professional works on in all sections; for everybody else the company whose books are open. */
   studioActiveCompanyId?: string;
   /** Where the user left the view of all clients when he chose one. */
   studioOverview?: { studioWorkspaceTab: StudioTab; lists: Record<string, ListPlace> };

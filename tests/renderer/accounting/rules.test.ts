@@ -17,6 +17,7 @@ import { appState, resetAppState } from "../../../renderer/records/state";
 import type {
   AccountingMovement,
   CashLedgerDocument,
+  Company,
   CostCenter,
   Counterparty,
   LedgerAccount,
@@ -81,10 +82,10 @@ const movements = [
 function openBooks(): void {
   resetAppState({
     invoices: [invoice()],
-    customers: [{ id: "rossi", denominazione: "Rossi Spa" } as Counterparty],
+    customers: [{ id: "rossi", companyId: "alfa", denominazione: "Rossi Spa" } as Counterparty],
     cashDocuments: [{ movementId: "receipt", subjectName: "Cartoleria" } as CashLedgerDocument],
     accounts: [],
-    companies: [],
+    companies: [{ id: "alfa" } as Company],
     movements,
   });
 }
@@ -137,7 +138,7 @@ test("filters count once they are applied, periods at once", () => {
 
 test("what was chosen of another client hides nothing of this one", () => {
   openBooks();
-  appState.costCenters = [{ code: "ALFA" } as CostCenter];
+  appState.costCenters = [{ companyId: "alfa", code: "ALFA" } as CostCenter];
   for (const kept of [
     { partyId: "rossi", costCenterCode: "ALFA" },
     { partyId: "", costCenterCode: "" },

@@ -11,6 +11,7 @@ import { buildManagementRows, filterManagementRows } from "../../../renderer/man
 import { type AppState, appState, resetAppState } from "../../../renderer/records/state";
 import type {
   CashLedgerDocument,
+  Company,
   Invoice,
   InvoiceLine,
   ManagementItem,
@@ -60,6 +61,7 @@ const managementItems = [
 
 const cashDocuments = [
   {
+    companyId: "alfa",
     managementItemId: "fuel",
     type: "scontrino",
     subjectName: "Distributore",
@@ -80,7 +82,8 @@ const managementSeries = [
 ] as ManagementSeriesPoint[];
 
 function open(filters: Partial<AppState> = {}): void {
-  resetAppState({ invoices, managementItems, cashDocuments, managementSeries, ...filters });
+  const companies = [{ id: "alfa" }, { id: "beta" }] as Company[];
+  resetAppState({ companies, invoices, managementItems, cashDocuments, managementSeries, ...filters });
 }
 
 test("every line of an invoice and every item is a row that says where it comes from", () => {

@@ -55,7 +55,7 @@ test("a cost is entered from the balance, and from the analysis a revenue", asyn
   await page.getByRole("dialog", { name: "Costo - Mutuo/leasing" }).waitFor();
 });
 
-test("whoever sees several companies edits the budget of one, and compares with that of all", async () => {
+test("whoever sees several companies has the books of one before him, and chooses which", async () => {
   const year = new Date().getFullYear();
   const point = (companyId: string, month: MonthName, budget: number) => {
     return { companyId, year, month, budget, revenues: 0, directCosts: 0, indirectCosts: 0, margin: 0 };
@@ -64,23 +64,38 @@ test("whoever sees several companies edits the budget of one, and compares with 
     managementSeries: [point("company-initial", "Gen", 100), point("company-other", "Gen", 200)],
   });
   await press(page, "Costi e ricavi");
-  expect(await figure(page, "Budget").textContent()).toBe(formatEuro(300));
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(100));
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 1 });
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(200));
   await press(page, "Imposta budget");
-  expect(await field(page, "Gen").inputValue()).toBe("100,00");
+  expect(await field(page, "Gen").inputValue()).toBe("200,00");
   await field(page, "Feb").fill("50");
   await press(page, "Salva budget");
   await page.getByText(`Budget ${year} salvato.`).waitFor();
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(350));
-  expect(app.data.managementSeries.filter(({ companyId }) => companyId === "company-other")).toHaveLength(1);
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(250));
+  expect(app.data.managementSeries.filter(({ companyId }) => companyId === "company-initial")).toHaveLength(1);
 
   // Another year has a budget of its own, and so has the way back.
   await press(page, "Imposta budget");
   await field(page, "Anno").fill(String(year + 1));
   await press(page, "Salva budget");
   await closed(page);
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(150));
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(250));
   await press(page, "Reset filtri");
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(350));
+  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(250));
+
+  // A movement is written in the same books, which are not those of the first company.
+  await press(page, "Prima nota contabile");
+  await press(page, "Nuova registrazione");
+  await page.getByRole("dialog").getByLabel("Dare", { exact: true }).first().fill("10");
+  await page.getByRole("dialog").getByLabel("Avere", { exact: true }).last().fill("10");
+  await press(page, "Registra movimento");
+  await closed(page);
+  expect(app.data.movements).toMatchObject([{ companyId: "company-other" }]);
+  const rows = page.getByRole("row").filter({ hasText: "Registrazione manuale" });
+  await rows.waitFor();
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 0 });
+  await rows.waitFor({ state: "detached" });
 });
 
 test("what a professional looks for in a client's figures leaves a trace", async () => {
