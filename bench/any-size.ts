@@ -10,6 +10,7 @@ import { applyChange, freeze } from "../main/storage/changes";
 import type { DataStore } from "../main/storage/data-store";
 import { documentText } from "../main/storage/document-text";
 import { replaceFile } from "../main/stored-files";
+import { sources } from "../renderer/records/state/loaded";
 import { createSessionUser } from "../shared/auth";
 import type { Snapshot } from "../shared/contracts";
 import { formatEuro } from "../shared/format";
@@ -37,16 +38,19 @@ export const anySize: Benchmark = {
   },
 };
 
-/** All that the main process computes for the page after a change to one invoice. */
+/** All that the main process computes for the page after a change to one invoice, whatever the page shows. */
 function figuresAnew(archive: Snapshot): Figure {
   let data = freeze(archive);
   const session = createSessionUser(data, data.users.find(({ id }) => id === "user-admin")!);
   const store = { getBaseDir: () => "", getStorageLabel: () => "" } as DataStore;
   const services = new AppServices(store, {} as Desktop);
-  const asked = [...queries].filter(([name]) => !/^(invoice\.|security\.status)/.test(name));
+  const page = { companies: data.companies, managementYear: new Date().getFullYear() } as never;
+  const asked = Object.values(sources)
+    .map(({ query, about }) => ({ answer: queries.get(query)!, query, payload: about ? about(page) : {} }))
+    .filter(({ query, payload }) => payload && query !== "security.status");
   const askAll = () => {
     const start = performance.now();
-    for (const [, answer] of asked) answer(data, session, {} as never, services);
+    for (const { answer, payload } of asked) answer(data, session, payload as never, services);
     return performance.now() - start;
   };
   askAll();

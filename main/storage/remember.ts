@@ -71,11 +71,16 @@ function regrouped(before: Owned[], known: Groups, after: Owned[]): Groups {
 const none: never[] = [];
 
 /**
- * The records of one company, in stored order, without walking the whole collection again for each company. The list
+ * Finds the records of a company, in stored order, without walking the whole collection again for each company. The list
  * stays the same object while none of these records changes.
  */
-export function recordsOfCompany<Item extends { companyId?: string }>(records: Item[], companyId: string): Item[] {
-  return (groupByCompany(records).get(companyId) as Item[] | undefined) ?? none;
+export function recordsByCompany<Item extends Owned>(records: Item[]): (companyId: string) => Item[] {
+  const groups = groupByCompany(records);
+  return (companyId) => (groups.get(companyId) as Item[] | undefined) ?? none;
+}
+
+export function recordsOfCompany<Item extends Owned>(records: Item[], companyId: string): Item[] {
+  return recordsByCompany(records)(companyId);
 }
 
 /** The records under their ids, for whoever looks up many of them. */

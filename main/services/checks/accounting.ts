@@ -6,18 +6,18 @@ import {
   isInvoiceSettlementMovement,
   sidesOf,
 } from "../../../shared/amounts";
-import type { AccountingMovement, Invoice } from "../../../shared/contracts";
+import type { AccountingMovement, Invoice, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { remembered } from "../../../shared/remember";
 import { recordsById } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { type Check, differs, type Finding } from "./check";
 
 /** Whether the journal is sound, and in step with the invoices. */
 export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
-  const chart = accountCodes(accounts);
   const ofInvoices = movements.filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
   const postings = groupBy(
     ofInvoices.filter((movement) => !isInvoiceSettlementMovement(movement)),
@@ -31,7 +31,7 @@ export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
   const known = recordsById(invoices);
   const journal = recordsById(movements);
   return [
-    ...movements.flatMap((movement) => checkMovement(movement, chart)),
+    ...checkMovements(accounts, movements),
     ...[...postings].flatMap(([invoiceId, posted]) => checkPostings(invoiceId, posted)),
     ...[...settlements].flatMap(([invoiceId, settled]) =>
       checkSettlements(known.get(invoiceId), settled, creditNotes.get(invoiceId) ?? []),
@@ -41,6 +41,12 @@ export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
 };
 
 // Movements
+
+/** An invoice that changes says nothing of them. */
+const checkMovements = remembered((accounts: LedgerAccount[], movements: AccountingMovement[]): Finding[] => {
+  const chart = accountCodes(accounts);
+  return movements.flatMap((movement) => checkMovement(movement, chart));
+});
 
 function checkMovement({ id, description, lines }: AccountingMovement, chart: ReadonlySet<string>): Finding[] {
   const entity = { entityType: "movement", entityId: id, severity: "critical" } as const;

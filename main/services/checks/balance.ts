@@ -1,14 +1,21 @@
 import { sidesOf } from "../../../shared/amounts";
+import type { AccountingMovement, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { remembered } from "../../../shared/remember";
 import { accountCodes } from "../common/accounts";
 import { type Check, differs, type Finding } from "./check";
+
+const journalTotals = remembered((accounts: LedgerAccount[], movements: AccountingMovement[]) => {
+  const lines = movements.flatMap((movement) => movement.lines);
+  const chart = accountCodes(accounts);
+  return { ...sidesOf(lines), unknown: lines.filter(({ accountCode }) => !chart.has(accountCode)).length };
+});
 
 /** Whether the journal yields a balance, and the year has one saved. */
 export const checkBalance: Check = ({ accounts, movements, balanceReports }, company) => {
   const entity = { entityType: "balance", entityId: company.id } as const;
   const findings: Finding[] = [];
-  const lines = movements.flatMap((movement) => movement.lines);
-  const { debit, credit } = sidesOf(lines);
+  const { debit, credit, unknown } = journalTotals(accounts, movements);
   if (differs(debit, credit)) {
     findings.push({
       severity: "critical",
@@ -19,8 +26,6 @@ export const checkBalance: Check = ({ accounts, movements, balanceReports }, com
       ...entity,
     });
   }
-  const chart = accountCodes(accounts);
-  const unknown = lines.filter(({ accountCode }) => !chart.has(accountCode)).length;
   if (unknown > 0) {
     findings.push({
       severity: "critical",

@@ -2,7 +2,7 @@ import type { CollectionKey, CompanyItem, CompanySelection, Snapshot } from "../
 import { compareItalian, concatenated } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
-import { recordsById, recordsOfCompany } from "../../storage/remember";
+import { recordsByCompany, recordsById } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "./company-scope";
 import { orderedJoin } from "./ordered-join";
 
@@ -44,13 +44,17 @@ const alone = remembered((record: object) => [record]) as <Item extends object>(
 
 const nobody: never[] = [];
 
-function narrowed(data: Collections<CollectionKey>, key: CollectionKey, companyId: string): object {
+/** What a company has in a collection: its own records, or all where companies share them. */
+function narrowed(data: Collections<CollectionKey>, key: CollectionKey): (companyId: string) => object {
   if (key === "companies") {
-    const company = recordsById(data.companies).get(companyId);
-    return company ? alone(company) : nobody;
+    const companies = recordsById(data.companies);
+    return (companyId) => {
+      const company = companies.get(companyId);
+      return company ? alone(company) : nobody;
+    };
   }
   const isOwned = (ownedCollections as readonly CollectionKey[]).includes(key);
-  return isOwned ? recordsOfCompany(data[key] as { companyId?: string }[], companyId) : data[key];
+  return isOwned ? recordsByCompany(data[key] as { companyId?: string }[]) : () => data[key];
 }
 
 /**
@@ -74,11 +78,20 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
     return compute(data as Collections<Key>, companyId, ...options);
   });
   // While the document is the same, nobody has to look for the company's records in it.
-  const ofDocument = remembered((whole: object, companyId: string, today: number, ...options: Options) => {
-    const [first, ...others] = keys.map((key) => narrowed(whole as Collections<CollectionKey>, key, companyId));
-    return ofRecords(first!, ...others, companyId, today, ...options);
+  const ofDocument = remembered((whole: object, today: number, ...options: Options) => {
+    const [first, ...others] = keys.map((key) => narrowed(whole as Collections<CollectionKey>, key));
+    const known = new Map<string, { result: Result }>();
+    return (companyId: string): Result => {
+      let figures = known.get(companyId);
+      if (!figures) {
+        const lists = others.map((recordsOf) => recordsOf(companyId));
+        figures = { result: ofRecords(first!(companyId), ...lists, companyId, today, ...options) };
+        known.set(companyId, figures);
+      }
+      return figures.result;
+    };
   });
-  return (data, companyId, ...options) => ofDocument(reading(data), companyId, today(), ...options);
+  return (data, companyId, ...options) => ofDocument(reading(data), today(), ...options)(companyId);
 }
 
 /** The number of the day in UTC. */
