@@ -3,6 +3,7 @@ import { assistant } from "./assistant";
 import { balance } from "./balance";
 import { cash } from "./cash";
 import { conservation } from "./conservation";
+import { dashboard } from "./dashboard";
 import { invoicing } from "./invoicing";
 import { management } from "./management";
 import { pec } from "./pec";
@@ -20,6 +21,7 @@ import { vat } from "./vat";
 /** Everything that the page offers. `shell/registry.ts` says how an area takes its place here. */
 export const areas: Area[] = [
   shell,
+  dashboard,
   users,
   registries,
   invoicing,

@@ -1,0 +1,314 @@
+import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
+import { workProfile } from "../../shared/authorization";
+import type { Invoice, ManagementItem, ManagementSeriesPoint, WorkProfile } from "../../shared/contracts";
+import { shortMonthNames, todayUtc } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
+import { ascending } from "../../shared/lists";
+import { cents, roundMoney, sumMoney } from "../../shared/money";
+import { isCriticalPecMessage } from "../../shared/pec";
+import { remembered } from "../../shared/remember";
+import { managementAlerts, topManagementCategories } from "../management/analysis";
+import { renderManagementMonthlyChart } from "../management/charts";
+import {
+  canSendSdi,
+  canUseAccounting,
+  canUseCash,
+  hasPermissionCode,
+  isAccountantOnlyUser,
+  isModuleEnabled,
+  visibleCompanies,
+} from "../records/access";
+import type { ViewId } from "../records/names";
+import { appState } from "../records/state";
+import { missingRequiredSetupItems } from "../shell/company-setup";
+import { drawSafely } from "../shell/guidance";
+import { canOpenView, viewTitle } from "../shell/views";
+import { actionLine, type Figure, figures, items, panel, panelBody, pill } from "../ui/components";
+import { formatPercentOneDecimal } from "../ui/format";
+import { html, type Markup, nothing } from "../ui/html";
+import { renderAutopilotPanel } from "./autopilot";
+import { renderOperationsLaunchPanel } from "./operations";
+
+function viewButton(view: ViewId, label = viewTitle(view)): Markup | false {
+  return canOpenView(view) && html`<button type="button" class="button small" data-view="${view}">${label}</button>`;
+}
+
+function profile(): WorkProfile {
+  return appState.session ? workProfile(appState.session) : "cliente";
+}
+
+const roles: Record<WorkProfile, { title: string; text: string; label: string; view: ViewId }> = {
+  cliente: {
+    title: "Vista cliente",
+    text: "Poche priorita chiare: dati azienda, fatture, documenti, scadenze e cosa manca per lavorare senza confusione.",
+    label: "Apri dati azienda",
+    view: "companies",
+  },
+  contabile: {
+    title: "Vista contabile",
+    text: "Prima nota, quadrature, IVA, conti e documenti da registrare sono messi davanti alle funzioni commerciali.",
+    label: "Apri contabilita",
+    view: "accounting",
+  },
+  commercialista: {
+    title: "Vista commercialista",
+    text: "Multi-azienda, anomalie, scadenze IVA/F24 e documenti da revisionare in un unico quadro.",
+    label: "Apri studio",
+    view: "studio",
+  },
+  amministratore: {
+    title: "Vista amministratore",
+    text: "Aziende, ruoli, utenti, aggiornamenti e salute del sistema sotto controllo in un solo posto.",
+    label: "Gestisci clienti",
+    view: "platform",
+  },
+};
+
+/** What this user's role is for, and the way to where it mostly works. */
+function renderRoleDashboardHeader(): Markup {
+  const { title, text, label, view } = roles[profile()];
+  const missing = visibleCompanies().flatMap(missingRequiredSetupItems).length;
+  return actionLine({
+    title,
+    note: text,
+    actions: viewButton(view, view === "companies" && missing > 0 ? "Completa azienda" : label),
+  });
+}
+
+function renderRoleFigures(): Markup {
+  const missing = visibleCompanies().flatMap(missingRequiredSetupItems).length;
+  const urgent = (appState.workQueue?.items ?? []).filter(
+    ({ priority }) => priority === "critical" || priority === "high",
+  );
+  const accountant = isAccountantOnlyUser();
+  const count = accountant
+    ? appState.invoices.filter(canPostInvoiceAccounting).length
+    : appState.pecMessages.filter(isCriticalPecMessage).length;
+  return figures("Il tuo lavoro", [
+    { label: "Aziende", value: visibleCompanies().length },
+    {
+      label: "Priorita alte",
+      value: urgent.length,
+      tone: urgent.length > 0 ? "red" : undefined,
+      opens: canOpenView("tasks") && html`data-view="tasks"`,
+    },
+    {
+      label: accountant ? "Dati mancanti" : "Setup mancanti",
+      value: missing,
+      tone: missing > 0 ? "amber" : undefined,
+      opens: canOpenView("companies") && html`data-view="companies"`,
+    },
+    {
+      label: accountant ? "Da registrare" : "PEC attenzione",
+      value: count,
+      tone: count > 0 ? "amber" : undefined,
+      opens: accountant
+        ? canOpenView("accounting") && html`data-view="accounting"`
+        : canOpenView("pec") && html`data-view="pec"`,
+    },
+    ...monthFigures(),
+  ]);
+}
+
+/** How the last month of activity went. */
+function monthFigures(): Figure[] {
+  const {
+    periodLabel,
+    revenueMonth = 0,
+    costMonth = 0,
+    grossMargin = 0,
+    ebitda = 0,
+    draftRevenue = 0,
+  } = appState.dashboard ?? {};
+  const month = periodLabel && `Nel periodo: ${periodLabel}.`;
+  const drafts = draftRevenue !== 0 && `Bozze o SDI da inviare: ${formatEuro(draftRevenue)}`;
+  return [
+    { label: "Ricavi", value: formatEuro(revenueMonth), note: [month, drafts].filter(Boolean).join(" ") },
+    { label: "Costi", value: formatEuro(costMonth), note: month },
+    { label: "Margine", value: formatEuro(grossMargin), note: month, tone: grossMargin < 0 ? "red" : undefined },
+    { label: "EBITDA YTD", value: formatEuro(ebitda), tone: ebitda < 0 ? "red" : undefined },
+  ];
+}
+
+const cycleFigures = remembered((all: Invoice[], today: string) => {
+  const invoices = all.filter(({ state }) => state !== "archiviata");
+  const sales = invoices.filter(({ cycle }) => cycle === "attiva");
+  const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
+  const total = (invoice: Invoice) => invoice.totale * invoiceAccountingSign(invoice);
+  const vat = (invoice: Invoice) => invoice.imposta * invoiceAccountingSign(invoice);
+  return {
+    sales: sumMoney(sales, total),
+    purchases: sumMoney(purchases, total),
+    vat: roundMoney(sumMoney(sales, vat) - sumMoney(purchases, vat)),
+    toPost: invoices.filter(canPostInvoiceAccounting).length,
+    toSend: sales.filter(({ sdiState, state }) => sdiState === "non_inviata" && state !== "bozza").length,
+    overdue: sales.filter(({ dueDate, sdiState }) => dueDate < today && sdiState !== "consegnata").length,
+    rejected: invoices.filter(({ state, sdiState }) => state === "scartata" || sdiState === "scartata").length,
+  };
+});
+
+/** How far the invoices of both cycles have come. */
+function renderClientCockpit(): Markup {
+  const { sales, purchases, vat, toPost, toSend, overdue, rejected } = cycleFigures(appState.invoices, todayUtc());
+  const checks = rejected + toSend + toPost + overdue;
+  const opens = (view: ViewId) => canOpenView(view) && html`data-view="${view}"`;
+  return panel({
+    title: "Quadro operativo cliente",
+    tools: html`
+      ${pill(rejected > 0 ? "red" : checks > 0 ? "amber" : "green", `${checks} controlli`)}
+      ${viewButton("invoices", "Apri fatture")}
+      ${canUseCash() && viewButton("cash")}
+      ${
+        canUseCash() &&
+        html`
+          <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24">Nuovo F24</button>
+          <button type="button" class="button small" data-modal="cashDocument">Carica documento</button>`
+      }
+      ${profile() === "cliente" && viewButton("ai", "Chiedi all'AI")}`,
+    content: figures("Quadro operativo cliente", [
+      { label: "Fatture attive aperte", value: formatEuro(sales), opens: opens("invoices") },
+      { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
+      { label: "IVA stimata", value: formatEuro(vat), opens: opens(isModuleEnabled("iva") ? "vat" : "invoices") },
+      { label: "Da inviare SDI", value: toSend, tone: toSend > 0 ? "amber" : undefined, opens: opens("invoices") },
+      {
+        label: "Da registrare",
+        value: toPost,
+        tone: toPost > 0 ? "amber" : undefined,
+        opens: opens(canUseAccounting() ? "accounting" : "invoices"),
+      },
+    ]),
+  });
+}
+
+const shortcutTitles: Record<WorkProfile, string> = {
+  cliente: "",
+  commercialista: "Area professionale commercialista",
+  contabile: "Area professionale contabile",
+  amministratore: "Area amministratore",
+};
+
+function renderRoleShortcutsPanel(): Markup {
+  const title = shortcutTitles[profile()];
+  if (!title) return nothing;
+  return actionLine({
+    title,
+    actions: html`
+      ${canUseAccounting() && viewButton("accounting")}
+      ${hasPermissionCode("accounting:manage") && viewButton("vat", "Apri IVA")}
+      ${viewButton("balance")}
+      ${viewButton("automation")}
+      ${canSendSdi() && viewButton("sdi")}
+      ${viewButton("ai", "Apri Kelvo")}`,
+  });
+}
+
+const byMonth = ascending<ManagementSeriesPoint>(({ month }) => shortMonthNames.indexOf(month));
+
+function renderMonthlyChart(): Markup {
+  return panel({
+    title: "Ricavi, costi e budget",
+    tools: viewButton("management", "Apri controllo"),
+    content: panelBody(renderManagementMonthlyChart(appState.managementSeries.toSorted(byMonth))),
+  });
+}
+
+function renderStatus(): Markup {
+  const line = (key: string, count: number, text: string) => ({ key, title: `${count} ${text}` });
+  if (isAccountantOnlyUser()) {
+    const toPost = appState.invoices.filter(canPostInvoiceAccounting).length;
+    return panel({
+      title: "Stato contabile",
+      tools: pill(toPost > 0 ? "amber" : "green", `${toPost} da registrare`),
+      content: items(
+        "Stato contabile",
+        [
+          line("movements", appState.movements.length, "movimenti di prima nota disponibili"),
+          line("accounts", appState.accounts.length, "conti movimentabili nel piano dei conti"),
+          line("vat", appState.vatRegisters.length, "righe presenti nei registri IVA"),
+        ],
+        nothing,
+      ),
+    });
+  }
+  const { dashboard, catalogs, products } = appState;
+  const alerts = dashboard?.sdiAlerts ?? 0;
+  return panel({
+    title: "Stato operativo",
+    tools: pill(alerts > 0 ? "red" : "green", `${alerts} alert SDI`),
+    content: items(
+      "Stato operativo",
+      [
+        line("types", catalogs?.invoiceTypes.length ?? 0, "tipi documento FatturaPA disponibili"),
+        line("natures", catalogs?.vatNatures.length ?? 0, "nature IVA codificate"),
+        line("products", products.length, "articoli/servizi configurati"),
+      ],
+      nothing,
+    ),
+  });
+}
+
+const managementTotals = remembered((entries: ManagementItem[]) => {
+  const total = (type: ManagementItem["type"]) =>
+    sumMoney(
+      entries.filter((entry) => entry.type === type),
+      ({ amount }) => amount,
+    );
+  return { revenues: total("ricavo"), costs: total("costo") };
+});
+
+/** What costs and revenues are made of, and what stands out in them. */
+function renderManagementInsightsPanel(): Markup {
+  if (!isModuleEnabled("controllo") || appState.managementItems.length === 0) return nothing;
+  const { revenues, costs } = managementTotals(appState.managementItems);
+  const margin = roundMoney(revenues - costs);
+  const marginPercent = revenues > 0 ? (margin / revenues) * 100 : 0;
+  const budgetGap = sumMoney(appState.managementSeries, (point) => point.margin - point.budget);
+  const alerts = managementAlerts(revenues, costs, marginPercent, budgetGap);
+  const opens = canOpenView("management") && html`data-view="management"`;
+  const categories = (type: "costo" | "ricavo", title: string, none: string) => html`
+    <section class="stack" aria-label="${title}">
+      <h3>${title}</h3>
+      ${items(
+        title,
+        topManagementCategories(type, 5).map(({ category, amount }) => ({
+          key: category,
+          title: category,
+          end: formatEuro(amount),
+        })),
+        html`<p>${none}</p>`,
+      )}
+    </section>`;
+  return panel({
+    title: "Diagnosi controllo di gestione",
+    description: "Margini, categorie e anomalie calcolati dai movimenti, dalle fatture e dalla prima nota cassa.",
+    tools: pill(alerts.length > 0 ? "amber" : "green", `${alerts.length} alert`),
+    content: html`
+      ${figures("Diagnosi controllo di gestione", [
+        { label: "Ricavi classificati", value: formatEuro(revenues), opens },
+        { label: "Costi classificati", value: formatEuro(costs), opens },
+        { label: "Margine", value: formatEuro(margin), tone: cents(margin) < 0 ? "red" : undefined, opens },
+        { label: "Margine %", value: formatPercentOneDecimal(marginPercent), opens },
+      ])}
+      <div class="panel-body grid">
+        ${categories("costo", "Costi principali", "Nessun costo classificato.")}
+        ${categories("ricavo", "Ricavi principali", "Nessun ricavo classificato.")}
+        <section class="stack" aria-label="Alert gestionali">
+          <h3>Alert gestionali</h3>
+          ${items(
+            "Alert gestionali",
+            alerts.map(({ title, detail }) => ({ key: title, title, note: detail })),
+            html`<p>Nessuna anomalia gestionale evidente.</p>`,
+          )}
+        </section>
+      </div>`,
+  });
+}
+
+/** What to do next, and how things stand. Each part shows as soon as its data are there. */
+export function renderDashboardView(): Markup {
+  return html`
+    ${renderRoleDashboardHeader()}
+    ${[renderRoleFigures, renderOperationsLaunchPanel, renderAutopilotPanel, renderClientCockpit, renderRoleShortcutsPanel].map(drawSafely)}
+    <div class="grid">${[renderMonthlyChart, renderStatus].map(drawSafely)}</div>
+    ${drawSafely(renderManagementInsightsPanel)}`;
+}

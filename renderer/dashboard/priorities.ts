@@ -1,0 +1,255 @@
+import { canPostInvoiceAccounting } from "../../shared/amounts";
+import type { CashLedgerDocument, Company, Invoice } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
+import { remembered } from "../../shared/remember";
+import { isModuleEnabled, visibleCompanies } from "../records/access";
+import { recordsOfCompany } from "../records/active-client";
+import { isUnlinkedCashDocument } from "../records/labels";
+import type { ViewId } from "../records/names";
+import { appState } from "../records/state";
+import { missingRequiredSetupItems } from "../shell/company-setup";
+import type { Tone } from "../ui/components";
+import { counted } from "../ui/format";
+
+/** What blocks invoices, VAT, collections or margins today. */
+export interface DailyPriority {
+  id: string;
+  title: string;
+  detail: string;
+  impact: string;
+  actionLabel: string;
+  view: ViewId;
+  tone: "red" | "amber";
+  /** Whether a professional has to confirm the work. */
+  professional: boolean;
+}
+
+/** What the checks look at: all that the user sees, or one company's part of it. */
+interface Records {
+  company: Company | undefined;
+  invoices: Invoice[];
+  cashDocuments: CashLedgerDocument[];
+  grossMargin: number;
+}
+
+export function allRecords(): Records {
+  const { invoices, cashDocuments, dashboard } = appState;
+  return { company: visibleCompanies()[0], invoices, cashDocuments, grossMargin: dashboard?.grossMargin ?? 0 };
+}
+
+/** The margin is known of all companies together: of one among several it says nothing. */
+export function recordsOf(company: Company): Records {
+  const all = allRecords();
+  return {
+    company,
+    invoices: recordsOfCompany(all.invoices, company.id),
+    cashDocuments: recordsOfCompany(all.cashDocuments, company.id),
+    grossMargin: visibleCompanies().length === 1 ? all.grossMargin : 0,
+  };
+}
+
+const originals: CashLedgerDocument["type"][] = ["f24", "scontrino", "estratto_conto", "ricevuta"];
+
+const invoiceFacts = remembered((invoices: Invoice[], today: string) => {
+  const sales = invoices.filter(({ cycle }) => cycle === "attiva");
+  const undelivered = sales.filter(
+    ({ state, sdiState }) =>
+      state !== "bozza" && state !== "archiviata" && ["non_inviata", "in_coda", "inviata"].includes(sdiState),
+  );
+  return {
+    unposted: sales.filter((invoice) => invoice.sdiState === "consegnata" && canPostInvoiceAccounting(invoice)).length,
+    undelivered: undelivered.length,
+    late: undelivered.some(({ dueDate }) => dueDate < today),
+    purchases: invoices.length - sales.length,
+  };
+});
+
+const cashFacts = remembered((documents: CashLedgerDocument[], today: string) => {
+  const risky = documents.filter(({ risk }) => risk.level !== "verde");
+  return {
+    withoutFile: documents.filter(({ type, attachmentDataUrl }) => originals.includes(type) && !attachmentDataUrl)
+      .length,
+    risky: risky.length,
+    blocked: risky.some(({ risk }) => risk.level === "rosso"),
+    unlinked: documents.filter(isUnlinkedCashDocument).length,
+    overdue: documents.filter(({ dueDate, paymentStatus }) => dueDate && dueDate < today && paymentStatus !== "pagato")
+      .length,
+  };
+});
+
+/** Where the state of invoices at the exchange system is seen. */
+function dispatchView(): ViewId {
+  return isModuleEnabled("sdi") ? "sdi" : "invoices";
+}
+
+/** The most urgent first. */
+export function buildDailyPriorities({ company, invoices, cashDocuments, grossMargin }: Records): DailyPriority[] {
+  const sales = invoiceFacts(invoices, todayUtc());
+  const cash = cashFacts(cashDocuments, todayUtc());
+  const missing = missingRequiredSetupItems(company);
+  const labels = missing.slice(0, 3).map(({ label }) => label);
+  const rules: (DailyPriority & { count: number })[] = [
+    {
+      id: "setup",
+      count: missing.length,
+      title: "Completa dati azienda",
+      detail: `${counted(missing.length, "dato obbligatorio mancante", "dati obbligatori mancanti")}: ${labels.join(", ")}.`,
+      impact: "Fatture, PDF, controlli IVA e AI risultano meno affidabili finche il setup non e completo.",
+      actionLabel: "Apri setup",
+      view: "companies",
+      tone: "red",
+      professional: false,
+    },
+    {
+      id: "delivered-unregistered",
+      count: sales.unposted,
+      title: "Registra fatture consegnate",
+      detail: `${counted(sales.unposted, "fattura consegnata non ancora registrata", "fatture consegnate non ancora registrate")} in contabilita.`,
+      impact: "Bilancio, IVA e scadenziario restano incompleti se la registrazione manca.",
+      actionLabel: "Vai a fatture",
+      view: "invoices",
+      tone: "red",
+      professional: true,
+    },
+    {
+      id: "open-sdi",
+      count: sales.undelivered,
+      title: "Chiudi ciclo SDI",
+      detail: `${counted(sales.undelivered, "fattura attiva non risulta ancora consegnata", "fatture attive non risultano ancora consegnate")}.`,
+      impact: "Non e un errore contabile automatico, ma il ciclo fiscale non e completo.",
+      actionLabel: "Controlla invio",
+      view: dispatchView(),
+      tone: sales.late ? "red" : "amber",
+      professional: true,
+    },
+    {
+      id: "cash-files",
+      count: cash.withoutFile,
+      title: "Allega documenti prima nota",
+      detail: `${counted(cash.withoutFile, "documento", "documenti")} di prima nota senza file allegato.`,
+      impact: "Controlli, deducibilita e conservazione sono piu deboli senza documento originale.",
+      actionLabel: "Apri prima nota",
+      view: "cash",
+      tone: "amber",
+      professional: true,
+    },
+    {
+      id: "cash-risk",
+      count: cash.risky,
+      title: "Controlla semafori prima nota",
+      detail: `${counted(cash.risky, "movimento", "movimenti")} con semaforo giallo o rosso.`,
+      impact: "Potrebbero influire su costi, IVA, deducibilita e riconciliazione banca.",
+      actionLabel: "Apri controlli",
+      view: "cash",
+      tone: cash.blocked ? "red" : "amber",
+      professional: true,
+    },
+    {
+      id: "passive-missing",
+      count: invoices.length > 0 && sales.purchases === 0 ? 1 : 0,
+      title: "Carica fatture passive",
+      detail: "Non risultano XML passivi caricati per l'azienda selezionata.",
+      impact: "Costi, IVA a credito e margini possono essere sovrastimati.",
+      actionLabel: "Import XML",
+      view: "invoices",
+      tone: "amber",
+      professional: true,
+    },
+    {
+      id: "margin-negative",
+      count: grossMargin < 0 ? 1 : 0,
+      title: "Margine gestionale negativo",
+      detail: `Il margine mese e ${formatEuro(grossMargin)}.`,
+      impact: "Serve capire se dipende da costi diretti, prezzi, ricavi mancanti o classificazioni.",
+      actionLabel: "Apri controllo",
+      view: "management",
+      tone: "red",
+      professional: false,
+    },
+  ];
+  return rules.filter(({ count }) => count > 0).map(({ count: _, ...priority }) => priority);
+}
+
+/** Whether data that belong together agree. */
+export interface ReconciliationCheck {
+  id: string;
+  title: string;
+  detail: string;
+  impact: string;
+  view: ViewId;
+  tone: Tone;
+}
+
+export function buildReconciliationChecks({ invoices, cashDocuments }: Records = allRecords()): ReconciliationCheck[] {
+  const { unposted, undelivered, purchases } = invoiceFacts(invoices, todayUtc());
+  const { withoutFile, unlinked, overdue } = cashFacts(cashDocuments, todayUtc());
+  const passive = purchases > 0;
+  return [
+    {
+      id: "rec-delivered",
+      title: "Fatture -> contabilita",
+      detail: unposted > 0 ? `${unposted} non chiuse` : "Allineata",
+      impact:
+        unposted > 0
+          ? "Le fatture consegnate devono trovare una registrazione contabile collegata."
+          : "Le fatture consegnate risultano gia agganciate alla contabilita.",
+      view: "invoices",
+      tone: unposted > 0 ? "red" : "green",
+    },
+    {
+      id: "rec-sdi",
+      title: "SDI -> ricevute",
+      detail: undelivered > 0 ? `${undelivered} aperti` : "Allineato",
+      impact:
+        undelivered > 0
+          ? "Controlla che ogni invio abbia esito o ricevuta coerente."
+          : "Non risultano invii aperti sui dati disponibili.",
+      view: dispatchView(),
+      tone: undelivered > 0 ? "amber" : "green",
+    },
+    {
+      id: "rec-cash-files",
+      title: "Documenti -> allegati",
+      detail: withoutFile > 0 ? `${withoutFile} mancanti` : "Completi",
+      impact:
+        withoutFile > 0
+          ? "Ogni F24, scontrino, estratto o ricevuta deve avere un originale collegato."
+          : "I documenti di prima nota hanno gli allegati collegati.",
+      view: "cash",
+      tone: withoutFile > 0 ? "amber" : "green",
+    },
+    {
+      id: "rec-cash-link",
+      title: "Prima nota -> gestione",
+      detail: unlinked > 0 ? `${unlinked} scollegati` : "Allineata",
+      impact:
+        unlinked > 0
+          ? "Movimenti collegati a conto, centro e gestione rendono affidabili margini e budget."
+          : "La prima nota risulta collegata ai dati gestionali.",
+      view: "cash",
+      tone: unlinked > 0 ? "amber" : "green",
+    },
+    {
+      id: "rec-deadlines",
+      title: "Scadenze -> pagamenti",
+      detail: overdue > 0 ? `${overdue} scaduti` : "Ok",
+      impact:
+        overdue > 0
+          ? "Le scadenze devono combaciare con stato pagamento o quietanza."
+          : "Non risultano pagamenti scaduti sui documenti disponibili.",
+      view: "cash",
+      tone: overdue > 0 ? "red" : "green",
+    },
+    {
+      id: "rec-passive",
+      title: "XML passivi -> costi",
+      detail: passive ? `${purchases} caricati` : "Assenti",
+      impact: passive
+        ? "Le passive alimentano costi e IVA a credito."
+        : "Senza XML passivi il margine puo essere incompleto.",
+      view: "invoices",
+      tone: passive ? "green" : "amber",
+    },
+  ];
+}
