@@ -1,8 +1,10 @@
 import type { Counterparty } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
-import { appState } from "./state";
+import { appState, ifLoaded } from "./state";
 
 type Words = (string | number | undefined)[];
+
+const noNames: Counterparty[] = [];
 
 /**
  * Looks for a query, trimmed and in lower case, in the words of records; gives the first that hold it. The text of a
@@ -13,7 +15,7 @@ export function searcher<Item extends object>(
 ): (items: readonly Item[], query: string, most?: number) => Item[] {
   const textsWith = remembered((_names: Counterparty[]) => new WeakMap<Item, string>());
   return (items, query, most = Number.POSITIVE_INFINITY) => {
-    const texts = textsWith(appState.customers);
+    const texts = textsWith(ifLoaded(() => appState.customers) ?? noNames);
     const found: Item[] = [];
     for (const item of items) {
       let text = texts.get(item);

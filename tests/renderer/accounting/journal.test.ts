@@ -30,7 +30,7 @@ async function openJournal(parts: Partial<Snapshot> = {}, prepare?: (app: Applic
   await prepare?.(app);
   const page = await openPage(app);
   await signInAs(page, "accountant");
-  await press(page, "Prima nota contabile");
+  await page.getByRole("navigation").getByRole("button", { name: "Prima nota contabile" }).click();
   return { app, page };
 }
 
