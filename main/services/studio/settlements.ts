@@ -262,6 +262,7 @@ function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSe
     createdAt,
   };
   draft.studioSettlements.unshift(settlement);
+  linkSpentDocuments(draft, settlement);
   recordStudioWorkflow(draft, scope, {
     companyId: invoice.companyId,
     kind: "reconciliation",
@@ -279,4 +280,12 @@ function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSe
     `Fattura ${documentName(invoice)}: ${message}`,
   );
   return settlement;
+}
+
+/** A bank movement that has nothing left to give has come into the journal. */
+function linkSpentDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementId }: StudioSettlement): void {
+  for (const id of cashDocumentIds) {
+    const document = recordById(draft.cashLedgerDocuments, id)!;
+    if (cashDocumentResidual(draft, document) === 0) document.movementId ??= accountingMovementId;
+  }
 }

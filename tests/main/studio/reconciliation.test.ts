@@ -117,6 +117,11 @@ test("a reconciliation collects the invoice and takes its amount from the bank m
     ["s2", "da_riconciliare"],
     ["s1", "riconciliato"],
   ]);
+  // What has nothing left to give is in the journal; the rest of the other one still belongs nowhere.
+  expect(archive.data.cashLedgerDocuments.map(({ movementId }) => movementId)).toEqual([
+    settlement.accountingMovementId,
+    undefined,
+  ]);
   expect(() => archive.change(confirmStudioReconciliation, { ...request, amount: 1 }, partner)).toThrow("(0,00");
 });
 
