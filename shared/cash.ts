@@ -1,4 +1,5 @@
-import type { CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
+import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
+import { cents } from "./money";
 
 // What both processes say about cash documents.
 
@@ -17,6 +18,16 @@ export function cashDocumentTypeLabel(type: string): string {
 /** F24 forms and bank statements are no cost and no revenue, and bear no VAT. */
 export function onlyMovesMoney({ type }: Pick<CashLedgerPayload, "type">): boolean {
   return type === "f24" || type === "estratto_conto";
+}
+
+/** An F24 form of the month in which something falls due, of its amount where that is known. */
+export function paysWhatIsDue(
+  { total, date, dueDate }: Pick<CashLedgerDocument, "total" | "date" | "dueDate">,
+  due: { dueDate: string; amount?: number },
+): boolean {
+  const month = due.dueDate.slice(0, 7);
+  const fits = due.amount === undefined || cents(total) === cents(due.amount);
+  return fits && (date.startsWith(month) || Boolean(dueDate?.startsWith(month)));
 }
 
 export const largestAttachment = 5 * 1024 * 1024;

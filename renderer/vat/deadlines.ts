@@ -1,3 +1,4 @@
+import { paysWhatIsDue } from "../../shared/cash";
 import type { CashLedgerDocument, Company } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -26,24 +27,28 @@ function periodFigures(company: Company, period: string) {
   const { balance } = totalsOf(entries);
   const due = vatPaymentDueDate(period, company);
   const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
-  const isLate = balance > 0 && due.date < todayUtc() && liquidation?.status !== "chiusa";
-  return { entries, balance, due, isLate };
+  const isPaid = f24Forms(scopeToBooks(appState.cashDocuments)).some(
+    (form) => form.paymentStatus === "pagato" && paysWhatIsDue(form, { dueDate: due.date, amount: balance }),
+  );
+  const isLate = balance > 0 && !isPaid && due.date < todayUtc() && liquidation?.status !== "chiusa";
+  return { entries, balance, due, isPaid, isLate };
 }
 
-function verdict(balance: number, isLate: boolean): { tone: Tone; text: string } {
+function verdict(balance: number, isPaid: boolean, isLate: boolean): { tone: Tone; text: string } {
   if (isLate) return { tone: "red", text: "attenzione" };
+  if (isPaid) return { tone: "green", text: "versata" };
   return balance > 0 ? { tone: "amber", text: "da versare" } : { tone: "green", text: "credito/ok" };
 }
 
 export function renderVatDeadlines(company: Company): Markup {
   const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
-  const { entries, balance, due, isLate } = periodFigures(company, period);
+  const { entries, balance, due, isPaid, isLate } = periodFigures(company, period);
   const forms = f24Forms(scopeToBooks(appState.cashDocuments));
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
-  const { tone, text } = verdict(balance, isLate);
+  const { tone, text } = verdict(balance, isPaid, isLate);
   const reminders = [
-    balance > 0 ? "preparare F24 IVA" : "verificare credito IVA",
+    balance <= 0 ? "verificare credito IVA" : isPaid ? "F24 IVA versato" : "preparare F24 IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
     open > 0 ? `${open} F24 da chiudere` : "F24 senza arretrati aperti",
     "confermare eventuale ravvedimento prima del pagamento tardivo",

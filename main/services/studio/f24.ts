@@ -1,3 +1,4 @@
+import { paysWhatIsDue } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   F24OperationalItem,
@@ -8,7 +9,6 @@ import type {
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
-import { cents } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { hasAttachment } from "../common/attachments";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -40,7 +40,7 @@ export const companyF24Items = companyFigures(f24Collections, (data, companyId):
   const inTime = documents.filter(({ id }) => !late.has(id));
   const asked = companyDeadlines(data, companyId)
     .filter(asksForPayment)
-    .map((deadline) => ({ deadline, document: inTime.find((document) => pays(document, deadline)) }));
+    .map((deadline) => ({ deadline, document: inTime.find((document) => paysWhatIsDue(document, deadline)) }));
   const explained = new Set(asked.map(({ document }) => document));
   const proven = new Set(
     data.studioWorkflowRecords
@@ -84,13 +84,6 @@ const taxPayments: FiscalDeadlineType[] = [
 
 function asksForPayment({ type, applicability, status }: FiscalDeadline): boolean {
   return taxPayments.includes(type) && applicability !== "non_applicabile" && status !== "annullata";
-}
-
-/** A document of the month in which the deadline falls, of its amount where that is known. */
-function pays({ total, date, dueDate }: CashLedgerDocument, deadline: FiscalDeadline): boolean {
-  const month = deadline.dueDate.slice(0, 7);
-  const fits = deadline.amount === undefined || cents(total) === cents(deadline.amount);
-  return fits && (date.startsWith(month) || Boolean(dueDate?.startsWith(month)));
 }
 
 function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {

@@ -66,6 +66,18 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await answer(page, "Riapri periodo");
   await page.getByText(/^Riaperto .* da Utente accountant: Fattura arrivata tardi/).waitFor();
   expect(app.data.vatLiquidations).toMatchObject([{ status: "calcolata" }]);
+
+  // Late until its F24 is paid, which is entered with the keyboard alone.
+  await page.getByText("attenzione", { exact: true }).waitFor();
+  await press(page, "Nuovo F24");
+  const field = (label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
+  await choice(page, "Cosa vuoi fare?").selectOption("paid");
+  await field("Data").fill("2026-04-16");
+  await field("Imponibile/importo").fill("220");
+  await page.keyboard.press("Control+Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await press(page, "IVA e scadenze fiscali");
+  await page.getByText("versata", { exact: true }).waitFor();
 });
 
 test("a quarterly company settles the quarter of the chosen month, and no other company's VAT", async () => {
