@@ -121,7 +121,10 @@ const columns: Column<AccountingMovement>[] = [
   },
   {
     title: "Descrizione",
-    cell: (movement) => twoLines(movement.description, movementDocument(movement)),
+    cell: (movement) => {
+      const document = movementDocument(movement);
+      return twoLines(movement.description, !movement.description.startsWith(document) && document);
+    },
   },
   {
     title: "Conti",

@@ -3,7 +3,7 @@ import { appState } from "../records/state";
 import { showCutText } from "../ui/cut-text";
 import { tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
-import { goOnWithEnter, noteInput, submitForm } from "./forms";
+import { actOnEnter, noteInput, submitForm } from "./forms";
 import { askBeforeClosing, askBeforeLeaving } from "./leaving";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
@@ -128,5 +128,5 @@ export function listenToPage(root: HTMLElement): void {
     void submitForm(event.target as HTMLFormElement);
   });
   root.addEventListener("keydown", clickOnEnter);
-  root.addEventListener("keydown", goOnWithEnter);
+  root.addEventListener("keydown", actOnEnter);
 }

@@ -69,15 +69,20 @@ export function noteInput(form: HTMLFormElement, changed: string): void {
   if (status.draftKey) saveFormDraft(form, status.draftKey);
 }
 
-/** In some forms the Enter key goes on to the next field, and from the last one to the button. */
-export function goOnWithEnter(event: KeyboardEvent): void {
-  const { key, target } = event;
-  if (key !== "Enter" || !(target instanceof HTMLInputElement) || !target.form) return;
-  if (!definitionOf(target.form)?.enterGoesOn) return;
+/** With Ctrl the Enter key saves a form from any field. In some forms it goes on to the next one, at last to the button. */
+export function actOnEnter(event: KeyboardEvent): void {
+  const target = event.target as HTMLInputElement;
+  if (event.key !== "Enter" || !target.form) return;
+  const goesOn = definitionOf(target.form)?.enterGoesOn && target instanceof HTMLInputElement;
+  if (!event.ctrlKey && !goesOn) return;
   event.preventDefault();
-  const controls = [...target.form.elements] as HTMLElement[];
-  const next = controls.slice(controls.indexOf(target) + 1).find(isNextStop);
-  next?.focus();
+  if (event.ctrlKey) submitButton(target.form)?.click();
+  else nextStop(target.form, target)?.focus();
+}
+
+function nextStop(form: HTMLFormElement, control: HTMLElement): HTMLElement | undefined {
+  const controls = [...form.elements] as HTMLElement[];
+  return controls.slice(controls.indexOf(control) + 1).find(isNextStop);
 }
 
 function isNextStop(control: HTMLElement): boolean {

@@ -174,6 +174,6 @@ export function entry(fields: Content, foot?: Content): Markup {
 export function formFoot(submitLabel: string, others?: Content, blocked = false): Markup {
   return html`
     <footer class="form-foot">
-      ${others}<button class="button primary" ${blocked && "disabled"}>${submitLabel}</button>
+      ${others}<button class="button primary" title="Ctrl+Invio" ${blocked && "disabled"}>${submitLabel}</button>
     </footer>`;
 }
