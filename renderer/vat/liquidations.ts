@@ -92,7 +92,7 @@ function columns(company: Company): Column<VatLiquidation>[] {
     {
       title: "Saldo",
       kind: "amount",
-      cell: ({ balance }) => twoLines(formatEuro(balance), balance !== 0 && (balance < 0 ? "a credito" : "da versare")),
+      cell: ({ balance }) => twoLines(formatEuro(balance), balance !== 0 && (balance < 0 ? "a credito" : "a debito")),
     },
     {
       title: "Stato",

@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MonthName, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 
@@ -62,7 +63,9 @@ test("whoever sees several companies has the books of one before him, and choose
   };
   const { app, page } = await openAs("platform", {
     managementSeries: [point("company-initial", "Gen", 100), point("company-other", "Gen", 200)],
+    invoices: [invoice({ companyId: "company-other" })],
   });
+  await app.command("platform", "invoice.postAccounting", { invoiceId: "f1" });
   await press(page, "Costi e ricavi");
   await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(100));
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 1 });
@@ -91,11 +94,19 @@ test("whoever sees several companies has the books of one before him, and choose
   await page.getByRole("dialog").getByLabel("Avere", { exact: true }).last().fill("10");
   await press(page, "Registra movimento");
   await closed(page);
-  expect(app.data.movements).toMatchObject([{ companyId: "company-other" }]);
+  expect(app.data.movements).toMatchObject([{ companyId: "company-other", origin: "manuale" }, { invoiceId: "f1" }]);
   const rows = page.getByRole("row").filter({ hasText: "Registrazione manuale" });
   await rows.waitFor();
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 0 });
   await rows.waitFor({ state: "detached" });
+
+  // A link to the books of the other company opens them.
+  await press(page, "Fatture e documenti");
+  await press(page, "Registra incasso");
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Control+Enter");
+  await page.getByRole("row").filter({ hasText: "Incasso fattura 1/2026" }).waitFor();
+  await rows.waitFor();
 });
 
 test("what a professional looks for in a client's figures leaves a trace", async () => {
