@@ -3,9 +3,12 @@ import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { sumMoney } from "../../shared/money";
 import { renderSettlementButton } from "../invoicing/guards";
+import { searchInvoices } from "../records/invoices";
 import { invoicePartyName, invoiceTitle } from "../records/labels";
 import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
+import { appState } from "../records/state";
 import { list } from "../shell/lists";
+import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, type Figure, figures, pill, twoLines, type ViewTab } from "../ui/components";
 import { html } from "../ui/html";
@@ -18,23 +21,27 @@ function isOverdue({ dueDate }: Invoice): boolean {
 
 export function renderOpenItemsTab(): ViewTab {
   const open = listOpenRegisteredInvoices().filter(({ state }) => state !== "archiviata");
+  const query = appState.globalSearch.trim().toLowerCase();
   return {
     above: figures("Partite aperte", openItemFigures(open)),
     description:
       "Crediti da incassare, debiti da pagare, insoluti e prossime scadenze collegati ai documenti registrati.",
-    tools:
-      canOpenView("counterparties") &&
-      html`<button type="button" class="button small" data-view="counterparties">Apri clienti e fornitori</button>`,
+    tools: html`
+      ${renderSearchFilter()}
+      ${canOpenView("counterparties") && html`<button type="button" class="button small" data-view="counterparties">Apri clienti e fornitori</button>`}`,
     content: list({
       id: "open-items",
       label: "Partite aperte",
       columns,
-      rows: open,
+      rows: query ? searchInvoices(open, query) : open,
       key: ({ id }) => id,
       opens: ({ id }) => html`data-detail="invoice-document" data-id="${id}"`,
       empty: emptyState({
         title: "Nessuna partita aperta.",
-        text: "Le fatture registrate e non ancora saldate compariranno qui.",
+        text:
+          open.length > 0
+            ? "Modifica la ricerca globale per visualizzarne altre."
+            : "Le fatture registrate e non ancora saldate compariranno qui.",
       }),
     }),
   };

@@ -10,10 +10,10 @@ import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { isPlatformUser, visibleCompanies } from "../records/access";
 import {
-  activeCompanyCashDocuments,
   activeCompanyCustomers,
   activeCompanyInvoices,
   activeCompanyKanbanCards,
+  scopeToActiveCompany,
 } from "../records/active-client";
 import {
   cashDocumentTypeLabel,
@@ -110,7 +110,7 @@ const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
 
 const cashDocuments: Source<CashLedgerDocument> = {
   type: "Prima nota",
-  items: activeCompanyCashDocuments,
+  items: () => scopeToActiveCompany(appState.cashDocuments),
   view: () => "cash",
   find: searcher(({ type, subjectName, category, total, risk }) => [
     cashDocumentTypeLabel(type),

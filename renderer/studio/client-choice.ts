@@ -94,7 +94,7 @@ export async function chooseClient(companyId: string, choice: HTMLElement): Prom
   select.value = drawnValue(select);
 }
 
-function clientOptions(none: string | false, chosen: string | undefined): Markup {
+function clientOptions(none: string, chosen: string | undefined): Markup {
   const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
   return options(none ? [["", none], ...clients] : clients, chosen);
 }
@@ -102,11 +102,13 @@ function clientOptions(none: string | false, chosen: string | undefined): Markup
 /** A professional works on one client in all sections. For others it only says whose books are open. */
 export function renderStudioClientSelector(): Markup {
   const client = companyOfBooks();
+  const [none, label, reach] = isStudioOnlyUser()
+    ? ["Nessun cliente selezionato", "Seleziona il cliente su cui lavorare", "Il contesto vale per tutte le sezioni"]
+    : ["", "Seleziona l'azienda su cui lavorare", "Prima nota, spese, IVA, margini e bilancio sono i suoi"];
   return html`
-    <label class="client-selector" title="${client ? `${client.ragioneSociale}. Il contesto vale per tutte le sezioni` : "Vista generale Studio"}">
-      <span class="sr-only">Cliente attivo</span>
-      <select id="active-client" data-studio-global-company aria-label="Seleziona il cliente su cui lavorare">
-        ${clientOptions(isStudioOnlyUser() && "Nessun cliente selezionato", client?.id)}
+    <label class="client-selector" title="${client ? `${client.ragioneSociale}. ${reach}` : "Vista generale Studio"}">
+      <select id="active-client" data-studio-global-company aria-label="${label}">
+        ${clientOptions(none, client?.id)}
       </select>
     </label>`;
 }

@@ -68,7 +68,7 @@ test("whoever sees several companies has the books of one before him, and choose
   await app.command("platform", "invoice.postAccounting", { invoiceId: "f1" });
   await press(page, "Costi e ricavi");
   await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(100));
-  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 1 });
+  await page.getByLabel("Seleziona l'azienda su cui lavorare").selectOption({ index: 1 });
   await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(200));
   await press(page, "Imposta budget");
   expect(await field(page, "Gen").inputValue()).toBe("200,00");
@@ -97,7 +97,7 @@ test("whoever sees several companies has the books of one before him, and choose
   expect(app.data.movements).toMatchObject([{ companyId: "company-other", origin: "manuale" }, { invoiceId: "f1" }]);
   const rows = page.getByRole("row").filter({ hasText: "Registrazione manuale" });
   await rows.waitFor();
-  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption({ index: 0 });
+  await page.getByLabel("Seleziona l'azienda su cui lavorare").selectOption({ index: 0 });
   await rows.waitFor({ state: "detached" });
 
   // A link to the books of the other company opens them.
