@@ -73,6 +73,7 @@ export function moveTutorialStep(by: 1 | -1, skipped = false): void {
   if (index + by >= path.steps.length) {
     appState.tutorialStep = index;
     saveProgress(true);
+    endModal();
     openTutorialCatalog();
     appState.notice = skipped
       ? "Percorso completato saltando l'ultimo passaggio."
