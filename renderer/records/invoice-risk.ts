@@ -3,6 +3,7 @@ import { invoiceChecks } from "../../shared/invoice-risk";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { assessRisk, type RiskCheck } from "../../shared/risk";
+import { recordsOfCompany } from "./active-client";
 import { recordById } from "./records";
 import { appState } from "./state";
 
@@ -13,7 +14,9 @@ export function assessInvoiceRisk(invoice: Invoice): Risk {
     ...companyChecks(recordById(companies, invoice.companyId)),
     ...invoiceChecks(invoice, recordById(customers, invoice.customerId), invoices),
     [
-      invoice.cycle === "attiva" && invoice.imponibile > 0 && loadedMargin(managementSeries) < 0,
+      invoice.cycle === "attiva" &&
+        invoice.imponibile > 0 &&
+        loadedMargin(recordsOfCompany(managementSeries, invoice.companyId)) < 0,
       "giallo",
       "Margine gestionale negativo: controllare costi/ricavi collegati.",
     ],

@@ -126,7 +126,13 @@ test.each<[change: Partial<Invoice>, level: string, reasons: string[]]>([
 
 test("the company, its margin and other documents count as well", () => {
   appState.companies = [{ ...company, iban: "", codiceSdi: "" }];
-  appState.managementSeries = [{ margin: 50 }, { margin: -80 }] as ManagementSeriesPoint[];
+  const { companyId } = posted;
+  const margins = [
+    { companyId, margin: 50 },
+    { companyId, margin: -80 },
+    { companyId: "other", margin: 100 },
+  ];
+  appState.managementSeries = margins as ManagementSeriesPoint[];
   appState.invoices = [posted, { ...posted, id: "doppia" }, { ...posted, id: "ricevuta", cycle: "passiva" }];
 
   expect(assessInvoiceRisk(posted)).toMatchObject({
