@@ -7,6 +7,7 @@ import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyCashDocuments, activeCompanyManagementItems, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
+import { formatPercentOneDecimal } from "../ui/format";
 import { filterManagementRows, type ManagementRow } from "./rows";
 
 // What the rows add up to.
@@ -154,7 +155,7 @@ export function managementAlerts(
     [
       earns && marginPercent < 10,
       "Margine basso",
-      `Margine al ${marginPercent.toFixed(1)}%, controllare prezzi, costi diretti e centri.`,
+      `Margine al ${formatPercentOneDecimal(marginPercent)}, controllare prezzi, costi diretti e centri.`,
     ],
     [
       earns && costs > revenues,

@@ -2,7 +2,9 @@ export { counted } from "../../shared/text";
 
 /** 12.345 as "12,3%"; anything that is not a number as "0%". */
 export function formatPercentOneDecimal(value: number): string {
-  return Number.isFinite(value) ? `${value.toFixed(1).replace(".", ",")}%` : "0%";
+  // What rounds to nothing has no sign.
+  const rounded = Math.round(value * 10) / 10 || 0;
+  return Number.isFinite(value) ? `${rounded.toFixed(1).replace(".", ",")}%` : "0%";
 }
 
 export function formatAttachmentSize(bytes: number | undefined): string {

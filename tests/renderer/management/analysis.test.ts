@@ -182,7 +182,7 @@ test("alerts name what the figures and the missing data ask for", () => {
     managementAlerts(...figures).map(({ title }) => title);
   expect(titles(1000, 900, 10, 0)).toEqual([]);
   expect(managementAlerts(1000, 925.4, 7.46, 0)).toEqual([
-    { title: "Margine basso", detail: "Margine al 7.5%, controllare prezzi, costi diretti e centri." },
+    { title: "Margine basso", detail: "Margine al 7,5%, controllare prezzi, costi diretti e centri." },
   ]);
   expect(titles(100, 150, -50, -50)).toEqual(["Margine basso", "Costi sopra i ricavi", "Sotto budget"]);
   expect(managementAlerts(0, 100, 0, -100)).toEqual([
