@@ -26,9 +26,10 @@ export function renderOpenItemsTab(): ViewTab {
     above: figures("Partite aperte", openItemFigures(open)),
     description:
       "Crediti da incassare, debiti da pagare, insoluti e prossime scadenze collegati ai documenti registrati.",
-    tools: html`
-      ${renderSearchFilter()}
-      ${canOpenView("counterparties") && html`<button type="button" class="button small" data-view="counterparties">Apri clienti e fornitori</button>`}`,
+    tools:
+      renderSearchFilter() ||
+      (canOpenView("counterparties") &&
+        html`<button type="button" class="button small" data-view="counterparties">Apri clienti e fornitori</button>`),
     content: list({
       id: "open-items",
       label: "Partite aperte",
