@@ -25,6 +25,13 @@ export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period
   return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
 }
 
+/** "2026-05", or "2026 Q2" for a company that settles by quarters. */
+export function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
+  if (ivaPeriodicity !== "trimestrale") return period;
+  const [year, month] = period.split("-");
+  return `${year} Q${Math.ceil(Number(month) / 3)}`;
+}
+
 /** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */
 export function settlesSamePeriod(company: Company, liquidation: VatLiquidation, period: string): boolean {
   return liquidation.companyId === company.id && vatPeriodMonths(company, period).includes(liquidation.period);

@@ -1,11 +1,12 @@
 import { calculateTotals } from "../../../shared/amounts";
 import { isFlatRate } from "../../../shared/companies";
-import type { CashLedgerDocument, Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
+import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
-import { vatPeriodMonths, vatTotals } from "../../../shared/vat";
-import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
+import { vatTotals } from "../../../shared/vat";
+import { paysVatOf } from "../vat/f24-forms";
+import { entriesForVatPeriod } from "../vat/registers";
 import { type Check, type Checked, differs, type Finding } from "./check";
 
 const supportedVatRates = [0, 4, 5, 10, 22];
@@ -111,7 +112,7 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
       ...entity,
     });
   }
-  if (totals.balance > 0 && !data.cashLedgerDocuments.some((document) => pays(document, company, period))) {
+  if (totals.balance > 0 && !data.cashLedgerDocuments.some((document) => paysVatOf(document, company, period))) {
     findings.push({
       severity: status === "chiusa" ? "critical" : "warning",
       title: "F24 IVA non collegato",
@@ -122,12 +123,4 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
     });
   }
   return findings;
-}
-
-/** An F24 pays the VAT of the month that its description names, else that which falls due in its own month. */
-function pays({ type, description, dueDate, date }: CashLedgerDocument, company: Company, period: string): boolean {
-  if (type !== "f24") return false;
-  const named = description.match(/\b\d{4}-\d{2}\b(?!-)/)?.[0];
-  if (named) return vatPeriodMonths(company, period).includes(named);
-  return (dueDate || date).startsWith(vatDueDate(company, period).slice(0, 7));
 }

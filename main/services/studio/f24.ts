@@ -1,4 +1,3 @@
-import { paysWhatIsDue } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   F24OperationalItem,
@@ -12,6 +11,7 @@ import { ascending } from "../../../shared/lists";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { hasAttachment } from "../common/attachments";
 import { companyFigures, listOverCompanies } from "../common/figures";
+import { deadlinesPaidBy } from "../vat/f24-forms";
 import { companyDeadlines, deadlineCollections } from "./deadlines";
 import { activeStudioWorkflow } from "./workflows";
 
@@ -38,17 +38,18 @@ export const companyF24Items = companyFigures(f24Collections, (data, companyId):
   // A late payment is no payment of what falls due in its own month.
   const late = new Set(data.ravvedimentoCalculations.map(({ linkedF24DocumentId }) => linkedF24DocumentId));
   const inTime = documents.filter(({ id }) => !late.has(id));
-  const asked = companyDeadlines(data, companyId)
-    .filter(asksForPayment)
-    .map((deadline) => ({ deadline, document: inTime.find((document) => paysWhatIsDue(document, deadline)) }));
-  const explained = new Set(asked.map(({ document }) => document));
+  const asked = companyDeadlines(data, companyId).filter(asksForPayment);
+  const paidWith = new Map(
+    inTime.toReversed().flatMap((document) => deadlinesPaidBy(document, asked).map(({ id }) => [id, document])),
+  );
+  const explained = new Set(paidWith.values());
   const proven = new Set(
     data.studioWorkflowRecords
       .filter(({ kind, status }) => kind === "f24_confirmation" && status === "attivo")
       .flatMap(({ relatedEntityIds }) => relatedEntityIds),
   );
   const items = [
-    ...asked.map(({ deadline, document }) => deadlineItem(deadline, document)),
+    ...asked.map((deadline) => deadlineItem(deadline, paidWith.get(deadline.id))),
     ...documents
       .filter((document) => !explained.has(document))
       .map((document) => documentItem(document, proven.has(document.id))),

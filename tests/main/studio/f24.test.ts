@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { computeFiscalDeadlines } from "../../../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
@@ -48,8 +49,14 @@ test("what every client has to pay, and what is late, on chosen days", () => {
     "F24 IVA 2026-07: 132 da_preparare",
     "Ritenute e contributi agosto 2026: 0 da_preparare",
   ]);
-  expect(due("2026-08-20", "alfa")).toEqual(["Ritenute e contributi agosto 2026: 0 bloccato"]);
-  expect(due("2026-08-20", "gamma")).toEqual(["INPS contributi fissi 3 rata: 0 da_preparare"]);
+  expect(due("2026-08-20", "alfa")).toEqual([
+    "F24 IVA 2026-07: 132 bloccato",
+    "Ritenute e contributi agosto 2026: 0 bloccato",
+  ]);
+  expect(due("2026-08-20", "gamma")).toEqual([
+    "F24 IVA 2026 Q2: 396 bloccato",
+    "INPS contributi fissi 3 rata: 0 da_preparare",
+  ]);
   expect(due("2026-08-31", "delta")).toEqual(["INPS contributi fissi 3 rata: 0 bloccato"]);
 });
 
@@ -75,6 +82,26 @@ test("an F24 document tells how far its payment is", () => {
       expect(item).toMatchObject({ status, amount: 300, detail: expect.stringContaining(` ${lacks}`) });
     }
     expect(items.some(({ id }) => id === "f24-cash-d1")).toBe(false);
+  }
+});
+
+test("a form pays what it names, or what falls due next to its day, and not all that the month brings", () => {
+  const general = { category: "F24 tributi", description: "Versamento tramite modello F24", accountCode: "260.001" };
+  const cases: [string, Partial<CashLedgerDocument>, pays: string[]][] = [
+    ["2026-06-17", { ...general, date: "2026-06-16" }, ["ritenute"]],
+    ["2026-06-17", { ...general, date: "2026-06-29" }, ["acconti_saldi", "ires", "irap"]],
+    ["2026-06-17", { ...general, date: "2026-06-29", accountCode: "260.010" }, ["ritenute"]],
+    ["2026-06-17", { ...general, date: "2026-06-29", category: "F24 ritenute" }, ["ritenute"]],
+    ["2026-06-17", { ...general, date: "2026-06-10", description: "IRES e IRAP" }, ["acconti_saldi", "ires", "irap"]],
+    ["2026-06-17", { ...general, date: "2026-06-16", total: 132 }, ["f24"]],
+    ["2026-06-17", { ...general, date: "2026-06-16", category: "F24 IVA" }, []],
+  ];
+  for (const [day, parts, pays] of cases) {
+    const data = { ...firmOn(day), cashLedgerDocuments: [f24(parts)] };
+    const types = new Map(computeFiscalDeadlines(data, partner).map(({ id, type }) => [id, type]));
+    const paid = itemsOf(data, "alfa").filter(({ cashDocumentId }) => cashDocumentId);
+    const found = paid.flatMap(({ fiscalDeadlineId }) => types.get(fiscalDeadlineId ?? "") ?? []);
+    expect(found, JSON.stringify(parts)).toEqual(pays);
   }
 });
 

@@ -1,0 +1,62 @@
+import { accounts } from "../../../shared/accounts";
+import { paysWhatIsDue } from "../../../shared/cash";
+import type { CashLedgerDocument, Company, FiscalDeadline, FiscalDeadlineType } from "../../../shared/contracts";
+import { daysBetween } from "../../../shared/dates";
+import { vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import { vatDueDate } from "./registers";
+
+// What an F24 form pays. Its category and description tell, else its account; many forms leave it open.
+
+interface Tax {
+  deadlines: FiscalDeadlineType[];
+  words: RegExp;
+  accounts: string[];
+}
+
+const taxes: Tax[] = [
+  // The form proposes the account of output VAT for every tax: it tells nothing.
+  { deadlines: ["iva"], words: /\biva\b/i, accounts: [accounts.vatToSettle] },
+  { deadlines: ["ritenute"], words: /ritenut/i, accounts: [accounts.withheldFromSuppliers] },
+  {
+    deadlines: ["ritenute", "inps", "inail", "contributi"],
+    words: /contribut|dipendent|\b(inps|inail)\b/i,
+    accounts: [accounts.inps],
+  },
+  {
+    deadlines: ["irpef", "ires", "irap", "acconti_saldi"],
+    // What is withheld is IRPEF, too, but that of others.
+    words: /(?<!ritenut.*)\b(irpef|ires|irap|imposte)\b/i,
+    accounts: [accounts.irpef, accounts.ires, accounts.irap],
+  },
+  { deadlines: ["tributi_locali"], words: /\b(imu|tari|tributi locali)\b/i, accounts: [] },
+];
+
+function mayPay({ category, description, accountCode }: CashLedgerDocument, type: FiscalDeadlineType): boolean {
+  const named = taxes.filter(({ words }) => words.test(category) || words.test(description));
+  const told = named.length > 0 ? named : taxes.filter((tax) => tax.accounts.includes(accountCode));
+  return told.length === 0 || told.some(({ deadlines }) => deadlines.includes(type));
+}
+
+/** The VAT of the period that a form's description names, else that which falls due in its own month. */
+export function paysVatOf(form: CashLedgerDocument, company: Company, period: string): boolean {
+  if (form.type !== "f24" || !mayPay(form, "iva")) return false;
+  const named = form.description.match(/\b\d{4}(-\d{2}\b(?!-)| Q[1-4]\b)/)?.[0];
+  if (named) return [...vatPeriodMonths(company, period), vatPeriodLabel(company, period)].includes(named);
+  return (form.dueDate || form.date).startsWith(vatDueDate(company, period).slice(0, 7));
+}
+
+/**
+ * The deadlines that a form pays: those of its very amount, else what may be paid with it on the day nearest to its own.
+ * The withholdings of the 16th are not the income taxes of the 30th.
+ */
+export function deadlinesPaidBy(form: CashLedgerDocument, deadlines: FiscalDeadline[]): FiscalDeadline[] {
+  const fitting = deadlines.filter(
+    (deadline) => paysWhatIsDue(form, deadline) && (deadline.type === "f24" || mayPay(form, deadline.type)),
+  );
+  const exact = fitting.filter(({ amount }) => amount !== undefined);
+  if (exact.length > 0) return exact;
+  const distance = ({ dueDate }: FiscalDeadline) =>
+    Math.abs(daysBetween(form.dueDate || form.paidAt || form.date, dueDate));
+  const nearest = Math.min(...fitting.map(distance));
+  return fitting.filter((deadline) => distance(deadline) === nearest);
+}
