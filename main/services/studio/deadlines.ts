@@ -7,17 +7,18 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
+import { addDaysIso, isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
-import { settlesSamePeriod, vatTotals } from "../../../shared/vat";
+import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
+import { paysVatOf } from "../vat/f24-forms";
 import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
 import {
   applyFiscalDeadlineApplicability,
@@ -47,9 +48,9 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
   const [company] = data.companies;
   if (!company) return [];
   const months = activeMonths(data);
-  const vat = vatPeriods(company, months)
-    .flatMap((period) => deadlinesOfVatPeriod(data, company, period))
-    .map((deadline) => applyFiscalDeadlineApplicability(company, deadline));
+  const vat = vatDeadlines(data, company, months).map((deadline) =>
+    applyFiscalDeadlineApplicability(company, deadline),
+  );
   const computed = [...vat, ...calendarDeadlines(company, months)].map((deadline) =>
     deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id)
       ? { ...deadline, status: "ok" as const }
@@ -97,13 +98,36 @@ function calendarDeadlines(company: Company, months: string[]): FiscalDeadline[]
 // VAT
 
 /**
- * The latest period with documents, and those before it whose VAT is not due yet: the first invoice of June does not
- * hide what is to be paid for May. A quarter goes by its last month with documents.
+ * Those of the latest period with documents, and of the periods before it whose VAT is not due yet: the first invoice of
+ * June does not hide what is to be paid for May. Of what is overdue the payment is asked for until it is made. A quarter
+ * goes by its last month, whichever have documents.
  */
-function vatPeriods(company: Company, months: string[]): string[] {
-  const byDueDate = new Map(months.map((month) => [vatDueDate(company, month), month]));
-  return [...byDueDate].flatMap(([dueDate, month]) =>
-    month === months.at(-1) || dueDate >= todayUtc() ? [month] : [],
+function vatDeadlines(data: Sources, company: Company, months: string[]): ComputedDeadline[] {
+  const periods = [...new Set(months.map((month) => vatPeriodMonths(company, month).at(-1)!))];
+  const earliest = earliestOverdue(data);
+  return periods.flatMap((period) => {
+    const dueDate = vatDueDate(company, period);
+    if (period === periods.at(-1) || dueDate >= todayUtc()) return deadlinesOfVatPeriod(data, company, period);
+    if (dueDate < earliest || isVatPaid(data, company, period)) return [];
+    return deadlinesOfVatPeriod(data, company, period).filter(
+      ({ id, type }) => type === "f24" && !isStudioDeadlineResolved(data, id),
+    );
+  });
+}
+
+/**
+ * What was due before the client's first invoice was entered is history, which somebody else saw to. After a year the
+ * annual return has taken up what was not paid.
+ */
+function earliestOverdue({ invoices }: Sources): string {
+  const [firstEntry = ""] = invoices.flatMap(({ createdAt }) => createdAt || []).sort();
+  const yearAgo = addDaysIso(todayUtc(), -365);
+  return firstEntry > yearAgo ? firstEntry.slice(0, 10) : yearAgo;
+}
+
+function isVatPaid({ cashLedgerDocuments }: Sources, company: Company, period: string): boolean {
+  return cashLedgerDocuments.some(
+    (document) => document.paymentStatus === "pagato" && paysVatOf(document, company, period),
   );
 }
 
@@ -172,13 +196,6 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
     });
   }
   return deadlines;
-}
-
-/** "2026-05", or "2026 Q2" for a company that settles by quarters. */
-function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
-  if (ivaPeriodicity !== "trimestrale") return period;
-  const [year, month] = period.split("-");
-  return `${year} Q${Math.ceil(Number(month) / 3)}`;
 }
 
 // Deadlines entered by hand

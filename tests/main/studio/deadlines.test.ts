@@ -2,13 +2,31 @@ import { expect, test } from "vitest";
 import { onlyCompany } from "../../../main/services/common/company-scope";
 import { computeFiscalDeadlines } from "../../../main/services/studio/deadlines";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
-import type { FiscalDeadline, ProfessionalNote, Snapshot } from "../../../shared/contracts";
+import type { CashLedgerDocument, FiscalDeadline, ProfessionalNote, Snapshot } from "../../../shared/contracts";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 import { application } from "../../support/requests";
 
 const deadlinesOf = (data: Snapshot, companyId: string) =>
   computeFiscalDeadlines(data, { ...partner, ...onlyCompany(companyId) });
+
+const vatForm = (companyId: string, date: string, parts: Partial<CashLedgerDocument> = {}) =>
+  ({
+    id: `${companyId}-${date}`,
+    companyId,
+    type: "f24",
+    date,
+    category: "F24 IVA",
+    description: "Versamento",
+    total: 132,
+    paymentStatus: "pagato",
+    ...parts,
+  }) as CashLedgerDocument;
+
+const vatPayments = (data: Snapshot, client: string) =>
+  deadlinesOf(data, client)
+    .filter(({ type }) => type === "f24")
+    .map(({ title, amount, dueDate }) => `${title.slice("F24 IVA ".length)}: ${amount} by ${dueDate}`);
 
 test("the VAT of a period is shown until it is due, also when the next one has begun", () => {
   const cases: [day: string, client: string, expected: string[]][] = [
@@ -21,12 +39,44 @@ test("the VAT of a period is shown until it is due, also when the next one has b
     ["2026-08-20", "gamma", ["2026 Q3: 264 by 2026-11-16"]],
   ];
   for (const [day, client, expected] of cases) {
-    const payments = deadlinesOf(firmOn(day), client).filter(({ type }) => type === "f24");
-    const texts = payments.map(
-      ({ title, amount, dueDate }) => `${title.slice("F24 IVA ".length)}: ${amount} by ${dueDate}`,
-    );
-    expect(texts, `${client} on ${day}`).toEqual(expected);
+    const months = ["02", "03", "04", "05", "06", "08"].map((month) => `2026-${month}-16`);
+    const cashLedgerDocuments = months.filter((date) => date < day).map((date) => vatForm(client, date));
+    expect(vatPayments({ ...firmOn(day), cashLedgerDocuments }, client), `${client} on ${day}`).toEqual(expected);
   }
+});
+
+test("overdue VAT is asked for until it is paid", () => {
+  const data = firmOn("2026-07-20");
+  const overdue = (...forms: CashLedgerDocument[]) =>
+    vatPayments({ ...data, cashLedgerDocuments: forms }, "alfa").map((payment) => payment.slice(0, 7));
+  const since = (date: string) => ({ ...data, invoices: data.invoices.map((one) => ({ ...one, createdAt: date })) });
+  const inTime = ["02", "03", "04"].map((month) => vatForm("alfa", `2026-${month}-16`));
+  expect(overdue(...inTime)).toEqual(["2026-04", "2026-05", "2026-06", "2026-07"]);
+
+  const prepared = vatForm("alfa", "2026-05-16", { paymentStatus: "non_pagato" });
+  const withheld = vatForm("alfa", "2026-06-16", { category: "F24 ritenute" });
+  const late = vatForm("alfa", "2026-07-18", { description: "F24 ravvedimento IVA periodica - 2026-06" });
+  expect(overdue(...inTime, prepared, withheld, late)).toEqual(["2026-04", "2026-05", "2026-07"]);
+
+  // What was due before the client came to the firm was somebody else's to pay.
+  expect(vatPayments(since("2026-06-01T09:00:00.000Z"), "alfa").map((payment) => payment.slice(0, 7))).toEqual([
+    "2026-05",
+    "2026-06",
+    "2026-07",
+  ]);
+});
+
+test("a late document of a quarter does not reopen what is done for it", () => {
+  const archive = keeping(firmOn("2026-04-30"));
+  const note = { companyId: "beta", status: "chiusa", content: "[studio-deadline:registri-beta-2026-06]" };
+  archive.change((draft) => void draft.professionalNotes.push(note as ProfessionalNote), undefined);
+  const registers = () => deadlinesOf(archive.data, "beta").find(({ title }) => title === "Registri IVA 2026 Q2");
+  expect(registers()?.status).toBe("ok");
+  archive.change(
+    (draft) => void draft.invoices.push(invoice({ companyId: "beta", issueDate: "2026-05-02" })),
+    undefined,
+  );
+  expect(registers()?.status).toBe("ok");
 });
 
 test("the calendar of a year, for the client that all of it concerns", () => {
