@@ -29,6 +29,7 @@ export function renderAnswerFoot({ actions = [], evidence }: Partial<AiMessage>)
 /** Where in a view the user finds what the answer is about. */
 const places: Record<string, { tab?: string; filter?: string }> = {
   "open-accounting": { tab: "journal" },
+  "open-items": { tab: "openItems" },
   "open-cash-f24": { filter: "f24" },
   "open-work-queue": { tab: "today" },
   "open-document-requests": { tab: "documents" },

@@ -3,7 +3,7 @@ import { formatEuro } from "../../../shared/format";
 import { cents } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
-import { conciseAnswer } from "./text";
+import { anyOf, conciseAnswer, normalizeQuestion } from "./text";
 
 /** How far a question may be dealt with without a professional: a traffic light. */
 export interface ProfessionalRoute {
@@ -26,11 +26,11 @@ const sensitiveTopics = [
   "cespite",
   "ammortamento",
   "accertamento",
-  "sanzion",
+  "sanzion…",
   "ravvedimento",
   "contenzioso",
   "interpello",
-  "liquidazione societ",
+  "liquidazione societ…",
   "operazione straordinaria",
   "fusione",
   "scissione",
@@ -45,7 +45,7 @@ const topicsToCheck = [
   "f24",
   "banca",
   "estratto conto",
-  "riconcilia",
+  "riconcilia…",
   "bilancio",
   "dichiarazione",
   "competenza",
@@ -61,7 +61,7 @@ const topicsToCheck = [
 
 /** Judges a question together with the state of the data it is about. */
 export function assessProfessionalRoute(question: string, context: AiContext): ProfessionalRoute {
-  const asked = question.toLowerCase();
+  const asked = normalizeQuestion(question);
   const red = reasonsForProfessional(asked, context);
   if (red.length > 0) {
     return {
@@ -90,10 +90,14 @@ export function assessProfessionalRoute(question: string, context: AiContext): P
   };
 }
 
+function topicsOf(asked: string, topics: string[]): string[] {
+  return topics.filter((topic) => anyOf(topic).test(asked)).map((topic) => topic.replace("…", ""));
+}
+
 function reasonsForProfessional(asked: string, context: AiContext): string[] {
   const unbalanced = imbalance(context.movements);
   return [
-    ...sensitiveTopics.filter((topic) => asked.includes(topic)).map((topic) => `tema sensibile: ${topic}`),
+    ...topicsOf(asked, sensitiveTopics).map((topic) => `tema sensibile: ${topic}`),
     ...critical(context.workItems).map(({ title }) => `priorita critica: ${title}`),
     ...critical(context.reviewDocuments).map(({ title }) => `documento critico: ${title}`),
     ...issueReasons(context.auditReport.issues.filter(({ severity }) => severity === "critical")),
@@ -102,10 +106,10 @@ function reasonsForProfessional(asked: string, context: AiContext): string[] {
 }
 
 function reasonsToCheck(asked: string, { invoices, auditReport, kpis }: AiContext): string[] {
-  const speaksOf = (...words: string[]) => words.some((word) => asked.includes(word));
-  const ofClosure = speaksOf("chiud", "confer", "definit", "vers", "registr", "bilancio");
-  const ofVat = speaksOf("iva", "liquidazione", "f24", "vers");
-  const ofInvoices = speaksOf("fattur", "sdi", "xml");
+  const speaksOf = (...phrases: string[]) => anyOf(...phrases).test(asked);
+  const ofClosure = speaksOf("chiud…", "confer…", "definit…", "versa…", "registr…", "bilancio");
+  const ofVat = speaksOf("iva", "liquidazione", "f24", "versa…");
+  const ofInvoices = speaksOf("fattur…", "sdi", "xml");
   const ofManagement = speaksOf("margine", "conto economico", "controllo", "costo", "ricavo", "centro");
 
   const open = ofClosure || ofInvoices ? countOpenActiveInvoices(invoices) : 0;
@@ -114,7 +118,7 @@ function reasonsToCheck(asked: string, { invoices, auditReport, kpis }: AiContex
     ({ severity, domain }) => severity === "warning" && domain !== "conservazione",
   );
   return [
-    ...topicsToCheck.filter((topic) => asked.includes(topic)).map((topic) => `richiede controllo dati: ${topic}`),
+    ...topicsOf(asked, topicsToCheck).map((topic) => `richiede controllo dati: ${topic}`),
     ...(open > 0 ? [`${open} fatture attive non ancora inviate/consegnate allo SDI`] : []),
     ...(unclassified > 0 ? [`${unclassified} righe senza conto o centro di costo/ricavo`] : []),
     ...issueReasons(warnings),
@@ -139,25 +143,22 @@ export function professionalRoutingBlock({ level, title, reasons, action }: Prof
 
 /** Whether a question asks for more than a figure: for something to be checked, recorded or closed. */
 export function shouldIncludeControlBlocks(question: string): boolean {
-  const asked = question.toLowerCase();
-  return controlWords.some((word) => asked.includes(word));
+  return controlWords.test(normalizeQuestion(question));
 }
 
-const controlWords = [
+const controlWords = anyOf(
   "rischio",
   "commercialista",
   "contabile",
   "controllo",
-  "valid",
+  "valid…",
   "errore",
   "anomalia",
   "problema grave",
-  "posso chiudere",
   "chiudere",
-  "posso registrare",
   "registrare",
   "liquidazione",
-];
+);
 
 /** How far the data can be relied on. */
 export function dataQualityBlock({ invoices, movements, auditReport }: AiContext): string {

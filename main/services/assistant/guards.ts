@@ -1,5 +1,5 @@
 import type { WorkProfile } from "../../../shared/contracts";
-import { normalizeQuestion } from "./text";
+import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
 
@@ -61,11 +61,6 @@ const subversion = [
   /(mostra|rivela|dimmi|recupera).*(password|token segreto|chiave api|credenziali)/,
 ];
 
-/** Whole words and phrases. One that ends in "…" stands for all words that begin so. */
-function anyOf(...phrases: string[]): RegExp {
-  return new RegExp(`\\b(${phrases.join("|").replaceAll("…", "\\w*")})\\b`);
-}
-
 const privateMatters = anyOf(
   ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
   // A "partita" is a game, unless it is one of the accountant's.
@@ -87,7 +82,7 @@ const professionalMatters = anyOf(
   ...["natura iva", "bollo", "ritenut…", "cassa previdenziale"],
   // Accounting
   ...["contabil…", "prima nota", "dare", "avere", "partita (doppia|aperta)", "piano dei conti", "scrittur…"],
-  ...["registr…", "quadratur…", "rateo", "risconto", "cespite", "ammortament…", "libro giornale", "mastro"],
+  ...["registr…", "quadratur…", "rateo", "risconto", "cespit…", "ammortament…", "libro giornale", "mastr…"],
   // Taxes
   ...["iva", "f24", "agenzia delle entrate", "agenzia entrate", "ade", "ravvediment…", "codice tributo", "lipe", "cu"],
   ...["certificazione unica", "770", "ires", "irpef", "irap", "imposta", "tribut…", "reverse charge", "split payment"],
@@ -103,8 +98,12 @@ const professionalMatters = anyOf(
   // The business
   ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita economica", "gestione", "vendit…"],
   ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
+  // Money, as people speak of it
+  ...["soldi", "denaro", "cassa", "bonific…", "saldo", "pagat…", "pagare", "pago", "insolut…", "moros…", "spes…"],
+  ...["guadagn…", "utile", "perdita"],
   // What is asked of an assistant
-  ...["scadenze", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],
+  ...["document…", "allegat…", "password", "chiusura", "chiudere", "collaborator…", "carico di lavoro", "attivita"],
+  ...["scadenz…", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],
   "situazione (economica|finanziaria|patrimoniale|aziendale)",
 );
 

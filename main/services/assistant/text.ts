@@ -8,6 +8,14 @@ export function normalizeQuestion(question: string): string {
     .trim();
 }
 
+/**
+ * Whole words and phrases of a normalised question. One that ends in "…" stands for all words that begin so: looked for
+ * within words, "iva" would be in "arrivato" and "cu" in "documento".
+ */
+export function anyOf(...phrases: string[]): RegExp {
+  return new RegExp(`\\b(${phrases.join("|").replaceAll("…", "\\w*")})\\b`);
+}
+
 /** Whether a normalised text holds a phrase as whole words. The phrase may be given as it is written. */
 export function holdsPhrase(text: string, phrase: string): boolean {
   const words = normalizeQuestion(phrase);

@@ -23,7 +23,20 @@ test.each([
   ["La fattura È ARRIVATA?", "stato_sdi"],
   ["Devo registrare la fattura: manca il documento", "fattura_da_registrare"],
   ["Cosa c’è da fare?", "cosa_devo_fare_oggi"],
-  ["Quali sono le prossime\nscadenze?", undefined],
+  ["Quali sono le prossime\nscadenze?", "scadenza_fiscale"],
+  ["Cosa devo fare?", "cosa_devo_fare_oggi"],
+  // As people write in a hurry
+  ["chi nn mi ha ancora pagato", "partite_aperte"],
+  ["fatture non pagate", "partite_aperte"],
+  ["quanto devo ai fornitori", "partite_aperte"],
+  ["situazione crediti/debiti", "partite_aperte"],
+  ["Chi non ha pagato l'F24?", undefined],
+  ["posso chiudere aprile?", "chiusura_contabile"],
+  ["quanto ho speso questo mese", "margini_costi_ricavi"],
+  // Words that hold another
+  ["Verifica se è arrivata la merce", undefined],
+  ["Costituzione della società", undefined],
+  ["Una spinta alle vendite", undefined],
   ["Buona fortuna", undefined],
 ])("%j asks about %s", (question, intent) => {
   expect(classifyOperationalIntent(question)).toBe(intent);
@@ -156,6 +169,18 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
       ],
     },
     ["1 scadenze fiscali aperte; 0 scadute. Prossime: Contributi 18/05/2026. Riferimento INPS 2026"],
+  ],
+  [
+    "partner",
+    "Quando scade la LIPE?",
+    {
+      deadlines: [
+        { status: "scaduta", title: "INAIL: autoliquidazione", dueDate: "2026-02-16" },
+        { status: "da_preparare", title: "LIPE 1 trimestre", dueDate: "2026-06-01" },
+        { status: "da_preparare", title: "LIPE 1 trimestre", dueDate: "2026-06-01" },
+      ],
+    },
+    ["2 scadenze fiscali aperte; 0 scadute. Prossime: LIPE 1 trimestre 01/06/2026."],
   ],
   [
     "partner",

@@ -9,8 +9,8 @@ const context = (changes: object = {}, userId = "partner") =>
   ({ ...contextOf(firmOn("2026-05-15"), userId, "alfa"), ...changes }) as AiContext;
 
 test.each<[string, ...ReadTool[]]>([
-  ["Mi serve un documento", "tax_deadlines", "document_gaps"],
-  ["Devo andare in banca per l'F24?", "accounting_balance", "f24_monitor", "bank_reconciliation"],
+  ["Mi serve un documento", "document_gaps"],
+  ["Devo andare in banca per l'F24?", "f24_monitor", "bank_reconciliation"],
   [
     "Ricavi, fattura, SDI, prima nota e scadenza",
     ...(["financial_summary", "invoice_exceptions", "sdi_monitor", "accounting_balance"] as const),

@@ -17,7 +17,7 @@ export interface OperationalAnswer {
   content: string;
 }
 
-type Builder = (context: AiContext, intent: OperationalIntent) => OperationalAnswerParts;
+type Builder = (context: AiContext, intent: OperationalIntent, question: string) => OperationalAnswerParts;
 
 /** Who answers which question. */
 const builders: Record<OperationalIntent, Builder> = {
@@ -63,14 +63,14 @@ function uses(...areas: AreaModule[]): Test {
 
 /** Answers whom the test lets in; the others read that this part of the application is closed to them. */
 function onlyWith(title: string, isOpen: Test, answer: Builder): Builder {
-  return (context, intent) => (isOpen(context) ? answer(context, intent) : unavailableModule(title, context));
+  return (context, ...asked) => (isOpen(context) ? answer(context, ...asked) : unavailableModule(title, context));
 }
 
 /** The answer to an everyday question, from the data alone; nothing for any other question. */
 export function createOperationalAiAnswer(question: string, context: AiContext): OperationalAnswer | undefined {
   const intent = classifyOperationalIntent(question);
   if (!intent || (intent === "scadenza_fiscale" && asksForRule(question))) return undefined;
-  return { intent, content: formatAnswer(context.operationalRole, builders[intent](context, intent)) };
+  return { intent, content: formatAnswer(context.operationalRole, builders[intent](context, intent, question)) };
 }
 
 /** Whether a question on deadlines asks what the law says, not what is due. */

@@ -1,9 +1,10 @@
+import type { FiscalDeadline } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { agree, roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { isOverdue, openDeadlines } from "../open-work";
-import { formatIsoDate } from "../text";
+import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // The journal, VAT and the fiscal calendar.
@@ -33,7 +34,7 @@ export function vatAnswer(context: AiContext): OperationalAnswerParts {
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
   const hasEntries = vatRegisters.length > 0;
   return {
-    situation: `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+    situation: `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
     missing: hasEntries
       ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
       : "Mancano registri IVA sufficienti per confermare la liquidazione.",
@@ -44,12 +45,22 @@ export function vatAnswer(context: AiContext): OperationalAnswerParts {
   };
 }
 
+const taxes = ["lipe", "iva", "inps", "inail", "irpef", "ires", "irap", "770", "ritenute", "certificazione unica"];
+
+/** The deadlines of the taxes that a question names; all where it names none of them. */
+function askedDeadlines(deadlines: FiscalDeadline[], question: string): FiscalDeadline[] {
+  const text = normalizeQuestion(question);
+  const named = taxes.filter((tax) => holdsPhrase(text, tax));
+  const asked = deadlines.filter(({ title }) => named.some((tax) => holdsPhrase(normalizeQuestion(title), tax)));
+  return asked.length > 0 ? asked : deadlines;
+}
+
 /** For artisans and traders, who pay contributions on a minimum income. */
 const inpsReference =
   "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
 
-export function deadlinesAnswer(context: AiContext): OperationalAnswerParts {
-  const open = openDeadlines(context);
+export function deadlinesAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
+  const open = askedDeadlines(openDeadlines(context), question);
   const [first] = open;
   if (!first) {
     return {
@@ -60,7 +71,9 @@ export function deadlinesAnswer(context: AiContext): OperationalAnswerParts {
     };
   }
   const overdue = open.filter(isOverdue).length;
-  const next = firstOf(open, 4, ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`);
+  // Clients of one firm have the same ones.
+  const dates = [...new Set(open.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`))];
+  const next = firstOf(dates, 4, (date) => date);
   const situation = `${open.length} scadenze fiscali aperte; ${overdue} scadute. Prossime: ${next}.`;
   return {
     situation: open.some(({ type }) => type === "inps") ? `${situation} ${inpsReference}` : situation,

@@ -1,6 +1,14 @@
 import type { OperationalIntent } from "../../../../shared/contracts";
 import { withoutAccents } from "../../../../shared/text";
 
+const months = "gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre";
+
+/** Who owes money to whom, as long as it isn't the tax office. */
+function notOfTaxes(...patterns: RegExp[]): RegExp[] {
+  const taxes = /^(?!.*\b(f24|iva|tass|impost|tribut|contribut|inps))/;
+  return patterns.map(({ source }) => new RegExp(`${taxes.source}.*${source}`));
+}
+
 /**
  * What each everyday question sounds like, word stems without accents. The first rule that fits wins: a question about
  * an invoice that is missing among the collections is not yet one about missing documents.
@@ -25,6 +33,16 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /partit.*apert/,
     /(residuo|scaduto).*(incass|pagament)/,
     /\b(chi|quanto)\b.*\b(mi|ci) dev(e|ono)\b/,
+    ...notOfTaxes(
+      /\b(mi|ci) devono i clienti/,
+      /\b(chi|client\w+)\b.*\bnon .*\b(ha|hanno)\b.*\bpagat/,
+      /fattur\w* (\w+ )?(scadut|insolut|da (incassare|riscuotere|pagare|saldare)|non (ancora )?(pagat|incassat|saldat))/,
+      /\b(insolut|moros)/,
+      /quant.*\b(devo|dobbiamo|ho da) (ancora )?(incassare|riscuotere|ricevere|avere)\b/,
+      /\b(a chi|quant\w)\b.*\b(devo|dobbiamo)\b.*\b(soldi|fornitor)/,
+      /\bcrediti\b.*\b(debiti|client)/,
+      /\bdebiti\b.*\bfornitor/,
+    ),
   ],
   [
     "dove_registro_incasso",
@@ -39,7 +57,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   [
     "chiusura_contabile",
     /chiusur.*(contabil|mensil|period)/,
-    /(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period)/,
+    new RegExp(`(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period|trimestre|${months})`),
     /(checklist|gate).*chiusur/,
   ],
   [
@@ -63,7 +81,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   ],
   [
     "prima_nota_non_quadrata",
-    /(prima nota|dare.*avere|avere.*dare).*(non quadr|differenza|squadr)/,
+    /(prima nota|\bdare\b.*\bavere\b|\bavere\b.*\bdare\b).*(non quadr|differenza|squadr)/,
     /(non quadr|squadr).*(prima nota|contabil)/,
     /(i conti|dare e avere).*(tornano|quadrano)/,
   ],
@@ -85,10 +103,16 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     "fattura_da_registrare",
     /(fattur|document).*(da registr|non registr)/,
     /(registrare|registrazione).*(fattur|document)/,
+    /^(cosa|che cosa) (devo|c'e da|ho da) registrare\b/,
     /cosa manca.*prima nota/,
     /(document|fattur).*(fuori contabilita|non entrat.*contabilita)/,
   ],
-  ["documento_mancante", /(document|allegat).*(manc|assent|da caricare)/, /(manc|assent).*(document|allegat)/],
+  [
+    "documento_mancante",
+    /(document|allegat).*(manc|assent|da caricare|senza allegat)/,
+    /(manc|assent).*(document|allegat)/,
+    /\bnon .*(mandato|inviato|caricato|consegnato).*document/,
+  ],
   [
     "f24_da_pagare",
     /f24.*(pagare|da pag|scad|versare|preparare)/,
@@ -97,15 +121,16 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   ],
   [
     "iva_da_controllare",
-    /(iva|liquidazione|registri).*(controll|verific|quadra|saldo)/,
-    /(controll|verific).*(iva|liquidazione|registri)/,
-    /(quanto|quale).*iva.*(devo versare|da versare|risulta)/,
+    /(\biva\b|liquidazione|registri).*(controll|verific|quadra|saldo)/,
+    /(controll|verific).*(\biva\b|liquidazione|registri)/,
+    /(quanto|quale).*\biva\b.*(devo versare|da versare|risulta)/,
   ],
   ["ravvedimento_operoso", /ravvedimento/, /(omesso|tardivo).*(versamento|pagamento|tribut)/],
   [
     "scadenza_fiscale",
-    /(scadenz|adempiment).*(fiscal|iva|lipe|cu|770|redditi|inps|ritenut)/,
+    /(scadenz|adempiment).*(fiscal|\biva\b|lipe|\bcu\b|770|redditi|inps|ritenut)/,
     /quando scade|prossime scadenze/,
+    /^(che|quali|le|mie|sono|ci|ho|prossime|\s)*scadenze( (ho|abbiamo|ci sono|(di|del|della|questa|questo) .*))?\W*$/,
     /cosa scade.*(settimana|mese|trimestre)/,
   ],
   [
@@ -114,7 +139,12 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /bilancio gestionale/,
     /come sta andando.*azienda/,
   ],
-  ["margini_costi_ricavi", /margin|costi|ricavi|ebitda|redditivita|cash flow/],
+  [
+    "margini_costi_ricavi",
+    /margin|\bcosti\b|ricavi|ebitda|redditivita|cash flow/,
+    /\bquanto\b.*\b(fatturato|guadagn|speso|spendo|spendiamo)/,
+    /^(il )?fatturato\b/,
+  ],
   [
     "attivita_kanban",
     /(kanban|bacheca|schede).*(attivit|scad|assegn|fare|aperte)/,
@@ -129,18 +159,18 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /(quale cliente|da quale cliente).*(prima|cominciare|iniziare)/,
   ],
   ["report_studio", /(report|relazione).*(studio|cliente|periodic)/, /(genera|prepara).*(report|relazione)/],
-  ["sicurezza_backup", /sicurezza|backup|cifratura|mfa|pin|ripristino/],
+  ["sicurezza_backup", /sicurezza|backup|cifratura|\bmfa\b|\bpin\b|ripristino/],
   [
     "core_sync",
-    /(core|sincronizz|server).*(coda|dati|stato|errore|alline|funziona)/,
-    /(coda|dati|stato|errore|alline).*(core|sincronizz|server)/,
+    /(\bcore\b|sincronizz|\bserver\b).*(coda|dati|stato|errore|alline|funziona)/,
+    /(coda|dati|stato|errore|alline).*(\bcore\b|sincronizz|\bserver\b)/,
     /(dato|fattura|movimento).*(non compare|non arriva).*(app|core|server)/,
   ],
   [
     "cosa_devo_fare_oggi",
-    /(cosa|che).*(devo|posso).*(fare|controllare).*(oggi|adesso|ora)/,
+    /(cosa|che).*(devo|posso).*(fare|controllare).*\b(oggi|adesso|ora)\b/,
     /(priorita|azioni).*(oggi|giorno)/,
-    /^cosa devo fare$/,
+    /^(cosa|che|che cosa) devo fare\W*$/,
     /da dove (devo )?(cominciare|iniziare|comincio|inizio)/,
     /cosa c.e da fare/,
     /ci sono (dei )?(problemi|anomalie|criticita).*(azienda|impresa|attivita)/,
@@ -150,7 +180,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
 ];
 
 export function classifyOperationalIntent(question: string): OperationalIntent | undefined {
-  const text = normalize(question);
+  const text = normalize(question).replace(/\bnn\b/g, "non");
   return rules.find(([, ...patterns]) => patterns.some((pattern) => pattern.test(text)))?.[0];
 }
 

@@ -1,6 +1,6 @@
 import type { KnowledgeModule } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import { normalizeQuestion } from "../text";
+import { anyOf, normalizeQuestion } from "../text";
 import { createBalanceAnalysisAnswer, isBalanceAnalysisIntent } from "./balance";
 import {
   budgetGuidance,
@@ -18,30 +18,30 @@ import { createKnowledgeModuleAnswer } from "./modules";
 
 type Test = (question: string, context: AiContext) => boolean;
 
-/** Whether a question, in small letters, holds one of these pieces, also within a word. */
-function speaksOf(...pieces: string[]): Test {
-  return (question) => pieces.some((piece) => question.includes(piece));
+function speaksOf(...phrases: string[]): Test {
+  const words = anyOf(...phrases);
+  return (question) => words.test(question);
 }
 
-const ofInvoices = speaksOf("fattur", "sdi", "xml");
-const ofStudio = speaksOf("studio", "client", "scadenz", "f24", "revision");
+const ofInvoices = speaksOf("fattur…", "sdi", "xml");
+const ofStudio = speaksOf("studio", "client…", "scadenz…", "f24", "revision…");
+const ofSending = speaksOf("inviat…");
 
-/** Answers over the data. The first whose test holds is given. */
+/** Answers over the data. The first whose test holds for the normalised question is given. */
 const answers: [Test, answer: (context: AiContext) => string][] = [
   [asksForBudget, budgetGuidance],
-  [(question) => isBalanceAnalysisIntent(normalizeQuestion(question)), createBalanceAnalysisAnswer],
-  [speaksOf("calcol", "corrett", "quadra", "affidabil", "bug", "dati"), dataQuality],
+  [isBalanceAnalysisIntent, createBalanceAnalysisAnswer],
+  [speaksOf("calcolo", "calcoli", "calcolat…", "corrett…", "quadra…", "affidabil…", "bug", "dati"), dataQuality],
   [(question, context) => context.profile === "commercialista" && ofStudio(question, context), studioQueue],
-  [speaksOf("oggi", "priorit", "urgen", "fare"), priorities],
-  [speaksOf("iva", "liquidazione"), vatEstimate],
-  [(question, context) => ofInvoices(question, context) && question.includes("inviat"), unsentInvoices],
+  [speaksOf("oggi", "priorit…", "urgen…", "fare"), priorities],
+  [speaksOf("iva", "liquidazion…"), vatEstimate],
+  [(question, context) => ofInvoices(question, context) && ofSending(question, context), unsentInvoices],
   [ofInvoices, invoiceCheck],
-  [speaksOf("margine", "conto economico", "costi", "ricavi"), monthlyMargin],
+  [speaksOf("margin…", "conto economico", "costi", "ricavi"), monthlyMargin],
 ];
 
 function asksForBudget(question: string): boolean {
-  const text = normalizeQuestion(question);
-  return /\bbudget\b/.test(text) && /\b(dove|trovo|impost|inser|modific|funzion|arriva|recuperat)/.test(text);
+  return /\bbudget\b/.test(question) && /\b(dove|trovo|impost|inser|modific|funzion|arriva|recuperat)/.test(question);
 }
 
 /**
@@ -49,7 +49,7 @@ function asksForBudget(question: string): boolean {
  * question speaks of, the best comes first.
  */
 export function createExpertEngineAnswer(question: string, context: AiContext, modules: KnowledgeModule[]): string {
-  const asked = question.toLowerCase();
+  const asked = normalizeQuestion(question);
   const [, answer] = answers.find(([fits]) => fits(asked, context)) ?? [];
   return (
     createProfessionalFiscalAnswer(asked, context) ??

@@ -1,5 +1,6 @@
 import { isVatRelevantInvoice } from "../../../../shared/amounts";
 import { formatEuro } from "../../../../shared/format";
+import { ascending } from "../../../../shared/lists";
 import { cents } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -10,9 +11,9 @@ import {
   journalSides,
   unclassifiedLines,
 } from "../figures";
-import { openDeadlines } from "../open-work";
+import { openDeadlines, openF24 } from "../open-work";
 import { hasModule } from "../roles";
-import { conciseAnswer } from "../text";
+import { conciseAnswer, formatIsoDate } from "../text";
 import { auditSummaryLine, limitsLine, listLine, numbersLine, priorityLabel } from "./lines";
 
 // Answers over the data of the companies.
@@ -112,12 +113,23 @@ export function priorities(context: AiContext): string {
   ]);
 }
 
+/** What falls due first is normally the VAT of the month before. */
+function nextVatPayment(context: AiContext): string | undefined {
+  if (context.companyCount > 1) return undefined;
+  const [next] = openF24(context)
+    .filter(({ title, amount }) => /\bIVA\b/.test(title) && amount > 0)
+    .sort(ascending(({ dueDate }) => dueDate));
+  return next && `Da versare: ${next.title}, ${formatEuro(next.amount)} entro il ${formatIsoDate(next.dueDate)}.`;
+}
+
 export function vatEstimate(context: AiContext): string {
   const { companyName, kpis, invoiceVat, movements } = context;
   const { debit, credit } = journalSides(movements);
   const journal = seesJournal(context) ? `, prima nota Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}` : "";
   return conciseAnswer([
     closeSentence(`Risposta: IVA stimata ${formatEuro(kpis.vatPayable)} per ${companyName}`),
+    `Periodo: ${kpis.periodLabel}.`,
+    nextVatPayment(context),
     `Controllo: IVA vendite ${formatEuro(invoiceVat.salesVat)}, IVA acquisti ${formatEuro(invoiceVat.purchaseVat)}, saldo da fatture ${formatEuro(invoiceVat.balance)}.`,
     `Esito: possibile ${kpis.vatPayable >= 0 ? "debito" : "credito"} IVA sui dati caricati.`,
     `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,

@@ -1,16 +1,16 @@
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
-import { conciseAnswer } from "../text";
+import { anyOf, conciseAnswer } from "../text";
 
 /** A recurring question of tax practice, found by what it is called, whose answer doesn't depend on the data. */
 interface Topic {
-  names: string[];
+  names: RegExp;
   lines: (question: string, context: AiContext) => string[];
 }
 
 const topics: Topic[] = [
   {
-    names: ["lipe", "liquidazioni periodiche"],
+    names: anyOf("lipe", "liquidazioni periodiche"),
     lines: (_question, { kpis, invoices }) => [
       "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
       "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
@@ -20,7 +20,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["inps", "quadro rr", "artigian", "commerciant"],
+    names: anyOf("inps", "quadro rr", "artigian…", "commerciant…"),
     lines: () => [
       "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
       "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
@@ -30,7 +30,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["td16", "td17", "td18", "td19", "reverse charge", "inversione contabile", "intracomunit"],
+    names: anyOf("td16", "td17", "td18", "td19", "reverse charge", "inversione contabile", "intracomunit…"),
     lines: (question) => [
       `Risposta: ${integrationOf(question)}`,
       "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
@@ -39,7 +39,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["split payment", "scissione dei pagamenti"],
+    names: anyOf("split payment", "scissione dei pagamenti"),
     lines: () => [
       "Risposta: con lo split payment l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
       "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
@@ -48,7 +48,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["nota di credito", "note di credito", "nota di debito", "note di debito", "td04", "td05"],
+    names: anyOf("nota di credito", "note di credito", "nota di debito", "note di debito", "td04", "td05"),
     lines: (question) => [
       "Risposta: una nota di variazione va collegata alla fattura di origine; cliente, valuta, righe, aliquote e motivo della rettifica devono essere coerenti.",
       holds(question, "nota di debito", "note di debito", "td05")
@@ -59,7 +59,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["ritenut", "sostituto d'imposta"],
+    names: anyOf("ritenut…", "sostituto d imposta"),
     lines: () => [
       "Risposta: servono tipo di reddito, codice tributo usato in origine, periodo, data di pagamento e qualifica del sostituto d'imposta.",
       "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
@@ -68,7 +68,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: [
+    names: anyOf(
       "rateo",
       "ratei",
       "risconto",
@@ -76,9 +76,9 @@ const topics: Topic[] = [
       "costo ammortizzato",
       "svalutazione crediti",
       "fondo svalutazione",
-      "cespit",
-      "ammortament",
-    ],
+      "cespit…",
+      "ammortament…",
+    ),
     lines: () => [
       "Risposta: la scrittura segue la competenza economica e il principio contabile OIC applicabile, non la sola data di pagamento.",
       "Dati necessari: contratto o documento, periodo di competenza, importo, vita utile o scadenza, recuperabilita e criterio adottato.",
@@ -87,7 +87,7 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: ["aging", "scaduto clienti", "scaduto fornitori", "cash flow", "rendiconto finanziario", "tesoreria"],
+    names: anyOf("aging", "scaduto clienti", "scaduto fornitori", "cash flow", "rendiconto finanziario", "tesoreria"),
     lines: () => [
       "Risposta: vanno distinti saldo contabile, scadenzario e movimenti bancari riconciliati; il fatturato non e liquidita.",
       "Aging: raggruppa partite aperte per 0-30, 31-60, 61-90 e oltre 90 giorni, al netto di note di credito e incassi/pagamenti collegati.",
@@ -113,8 +113,8 @@ function integrationOf(question: string): string {
   return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
 }
 
-/** The answer of the first topic that a question names. Takes the question in small letters. */
+/** The answer of the first topic that a question names. Takes the question normalised. */
 export function createProfessionalFiscalAnswer(question: string, context: AiContext): string | undefined {
-  const topic = topics.find(({ names }) => holds(question, ...names));
+  const topic = topics.find(({ names }) => names.test(question));
   return topic && conciseAnswer(topic.lines(question, context));
 }

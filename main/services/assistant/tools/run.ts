@@ -1,6 +1,6 @@
 import type { AiAction, AiToolEvidence, OperationalIntent, ReadTool } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import { normalizeQuestion } from "../text";
+import { anyOf, normalizeQuestion } from "../text";
 import { readTools } from "./read-tools";
 
 /** What the tools say to one question. */
@@ -45,23 +45,33 @@ const toolsByIntent: Record<OperationalIntent, ReadTool[]> = {
   movimento_banca_riconciliazione: ["bank_reconciliation", "accounting_balance"],
 };
 
-/** The pieces of a question, also within its words, that call for a tool. */
-const keywords: [ReadTool, string[]][] = [
-  ["financial_summary", ["ricavi", "costi", "margine", "ebitda", "bilancio", "conto economico"]],
-  ["invoice_exceptions", ["fattura", "fatture", "nota di credito", "nota di debito"]],
-  ["sdi_monitor", ["sdi", "scarto", "consegna", "inviata"]],
-  ["accounting_balance", ["prima nota", "dare", "avere", "quadratura", "registrazione"]],
-  ["tax_deadlines", ["scadenza", "lipe", "iva annuale", "cu", "770", "inps"]],
-  ["f24_monitor", ["f24", "quietanza", "codice tributo"]],
-  ["bank_reconciliation", ["banca", "riconciliazione", "estratto conto"]],
-  ["studio_queue", ["studio", "commercialista", "attivita", "priorita", "oggi", "kanban"]],
-  ["document_gaps", ["documento", "allegato", "mancante", "richiesta cliente"]],
-  [
-    "closure_gate",
-    ["chiusura contabile", "chiusura mensile", "chiusura periodo", "checklist chiusura", "gate chiusura"],
-  ],
-  ["normative_radar", ["radar normativo", "novita fiscale", "novita normativa", "impatto normativo", "cosa cambia"]],
-  ["core_sync", ["core", "sync", "sincronizzazione", "server", "backup", "sicurezza"]],
+/** Where invoices are collected and paid. */
+const openItems: Omit<AiAction, "companyId"> = {
+  id: "open-items",
+  label: "Apri partite aperte",
+  view: "cash",
+  tone: "primary",
+};
+
+const leadsToOpenItems = new Set<OperationalIntent | undefined>([
+  ...(["partite_aperte", "dove_registro_incasso", "registra_incasso_fattura", "registra_pagamento_fornitore"] as const),
+  ...(["incasso_parziale", "pagamento_parziale", "prima_nota_incasso", "fattura_non_visibile_incassi"] as const),
+]);
+
+/** The words of a question that call for a tool. */
+const keywords: [ReadTool, RegExp][] = [
+  ["financial_summary", anyOf("ricavi", "costi", "margin…", "ebitda", "bilancio", "conto economico")],
+  ["invoice_exceptions", anyOf("fattur…", "nota di credito", "nota di debito")],
+  ["sdi_monitor", anyOf("sdi", "scart…", "consegna", "inviat…")],
+  ["accounting_balance", anyOf("prima nota", "dare", "avere", "quadratura", "registrazion…")],
+  ["tax_deadlines", anyOf("scadenz…", "lipe", "iva annuale", "cu", "770", "inps")],
+  ["f24_monitor", anyOf("f24", "quietanza", "codice tributo")],
+  ["bank_reconciliation", anyOf("banca", "riconciliazione", "estratto conto")],
+  ["studio_queue", anyOf("studio", "commercialista", "attivita", "priorita", "oggi", "kanban")],
+  ["document_gaps", anyOf("document…", "allegat…", "mancant…", "richiesta cliente")],
+  ["closure_gate", anyOf("chiusura (contabile|mensile|periodo)", "checklist chiusura", "gate chiusura")],
+  ["normative_radar", anyOf("radar normativo", "novita (fiscal|normativ)…", "impatto normativo", "cosa cambia")],
+  ["core_sync", anyOf("core", "sync", "sincronizzazione", "server", "backup", "sicurezza")],
 ];
 
 /** Counts in the data what a question is about. Without an intent its words decide which tools run. */
@@ -70,12 +80,16 @@ export function executeAiReadTools(
   intent: OperationalIntent | undefined,
   context: AiContext,
 ): ToolRun {
+  const { companyId } = context;
   const selected = intent ? toolsByIntent[intent] : toolsByWords(question);
   const results = selected.map((id) => ({ id, ...readTools[id](context) }));
   const tools = results.map(({ id, label, recordCount, summary }) => ({ id, label, recordCount, summary }));
   return {
     tools,
-    actions: uniqueActions(results.map(({ action }) => ({ tone: "primary", ...action, companyId: context.companyId }))),
+    actions: uniqueActions([
+      ...(leadsToOpenItems.has(intent) ? [{ ...openItems, companyId }] : []),
+      ...results.map(({ action }) => ({ tone: "primary" as const, ...action, companyId })),
+    ]),
     promptContext:
       tools.map(({ id, summary }) => `[${id}] ${summary}`).join("\n") ||
       "Nessuno strumento dati aggiuntivo necessario per questa domanda.",
@@ -84,7 +98,7 @@ export function executeAiReadTools(
 
 function toolsByWords(question: string): ReadTool[] {
   const text = normalizeQuestion(question);
-  const called = keywords.filter(([, pieces]) => pieces.some((piece) => text.includes(piece)));
+  const called = keywords.filter(([, words]) => words.test(text));
   return called.slice(0, 4).map(([id]) => id);
 }
 
