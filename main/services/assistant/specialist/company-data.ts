@@ -113,13 +113,14 @@ export function priorities(context: AiContext): string {
   ]);
 }
 
-/** What falls due first is normally the VAT of the month before. */
-function nextVatPayment(context: AiContext): string | undefined {
+/** What is to be paid now is of the months before. */
+function vatToPay(context: AiContext): string | undefined {
   if (context.companyCount > 1) return undefined;
-  const [next] = openF24(context)
+  const payments = openF24(context)
     .filter(({ title, amount }) => /\bIVA\b/.test(title) && amount > 0)
-    .sort(ascending(({ dueDate }) => dueDate));
-  return next && `Da versare: ${next.title}, ${formatEuro(next.amount)} entro il ${formatIsoDate(next.dueDate)}.`;
+    .sort(ascending(({ dueDate }) => dueDate))
+    .map(({ title, amount, dueDate }) => `${title} ${formatEuro(amount)} entro il ${formatIsoDate(dueDate)}`);
+  return payments.length > 0 ? `Da versare: ${payments.join("; ")}.` : undefined;
 }
 
 export function vatEstimate(context: AiContext): string {
@@ -129,7 +130,7 @@ export function vatEstimate(context: AiContext): string {
   return conciseAnswer([
     closeSentence(`Risposta: IVA stimata ${formatEuro(kpis.vatPayable)} per ${companyName}`),
     `Periodo: ${kpis.periodLabel}.`,
-    nextVatPayment(context),
+    vatToPay(context),
     `Controllo: IVA vendite ${formatEuro(invoiceVat.salesVat)}, IVA acquisti ${formatEuro(invoiceVat.purchaseVat)}, saldo da fatture ${formatEuro(invoiceVat.balance)}.`,
     `Esito: possibile ${kpis.vatPayable >= 0 ? "debito" : "credito"} IVA sui dati caricati.`,
     `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,
