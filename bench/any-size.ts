@@ -112,6 +112,8 @@ async function savingTime(page: Page): Promise<number> {
     const submit = page.getByRole("button", { name: "Crea fattura attiva" });
     const elapsed = await submit.evaluate(
       async (button: HTMLButtonElement, total) => {
+        // As it is under the pointer by the time it is clicked.
+        button.focus();
         const start = performance.now();
         button.click();
         while (!document.querySelector("main table")?.textContent?.includes(total)) {

@@ -11,10 +11,11 @@ import { renderApp } from "./render";
 type ControlEvent = keyof typeof controlEvents;
 
 /** Runs a handler, shows what it changed at once and again when it has ended, and tells the user if it failed. */
-async function perform(work: () => void | Promise<void>): Promise<void> {
+async function perform(work: () => void | false | Promise<void>): Promise<void> {
   let message: string | undefined;
   try {
     const pending = work();
+    if (pending === false) return;
     if (pending) {
       renderApp();
       await pending;

@@ -169,9 +169,12 @@ async function submitWithFeedback(
   status.running = busyLabel;
   status.failure = undefined;
   appState.error = undefined;
+  const outcome = (async () => action())();
+  // What the form sends is on its way while the page draws.
+  await Promise.resolve();
   renderApp();
   try {
-    await action();
+    await outcome;
     if (status.draftKey) removeDraft(status.draftKey);
     status.unsaved = status.restored = false;
   } catch (failure) {

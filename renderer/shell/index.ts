@@ -93,7 +93,8 @@ export const shell: Area = {
         pressed = event.target;
       },
       click: (_, overlay, event) => {
-        if (event.target === overlay && pressed === overlay) endModal();
+        if (event.target !== overlay || pressed !== overlay) return false;
+        endModal();
       },
     },
     "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },

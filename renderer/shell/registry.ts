@@ -96,8 +96,11 @@ export interface Form {
   busyLabel?: string;
 }
 
-/** `value` is what the control holds now; on anything but a field, the text of the attribute. */
-type ControlHandler = (value: string, element: HTMLElement, event: Event) => Result;
+/**
+ * `value` is what the control holds now; on anything but a field, the text of the attribute. With `false` it says that it
+ * has done nothing: then nothing is drawn.
+ */
+type ControlHandler = (value: string, element: HTMLElement, event: Event) => Result | false;
 
 /** The events that reach controls, and whether the page is drawn after their handler. */
 export const controlEvents = {
