@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
-import { isVatNumber, noVatNumber } from "../../../shared/companies";
+import { isFlatRate, isVatNumber, noVatNumber } from "../../../shared/companies";
 import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { roundMoney } from "../../../shared/money";
@@ -157,7 +157,7 @@ function checkVat(closing: Closing): Outcome {
 /** A month without operations is settled by its liquidation of nothing. */
 function vatOutcome(closing: Closing): Outcome {
   const { data, company, period } = closing;
-  if (company.accountingRegime === "forfettario") {
+  if (isFlatRate(company, `${period}-01`)) {
     return inOrder("Regime forfettario: la liquidazione IVA ordinaria non e prevista.");
   }
   const liquidation = liquidationOf(closing);

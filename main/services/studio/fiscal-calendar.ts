@@ -1,3 +1,4 @@
+import { accountingRegimeOn } from "../../../shared/companies";
 import type { Company, FiscalDeadline, FiscalDeadlineType } from "../../../shared/contracts";
 import { dateIso, monthLabel, nextBusinessDate } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
@@ -295,7 +296,8 @@ export function applyFiscalDeadlineApplicability(company: Company, deadline: Com
     excludes = [],
     leavesOpen = [],
   }: Partial<ProfileQuestion> = profileQuestions[deadline.type] ?? {};
-  const answer = field && company[field];
+  const answer =
+    field === "accountingRegime" ? accountingRegimeOn(company, settledDay(deadline)) : field && company[field];
   const missingData = datum && (answer ?? "") === "" ? [datum] : [];
   const isOpen = missingData.length > 0 || leavesOpen.includes(answer);
   const applicability = excludes.includes(answer) ? "non_applicabile" : isOpen ? "da_verificare" : "applicabile";
@@ -310,6 +312,16 @@ export function applyFiscalDeadlineApplicability(company: Company, deadline: Com
     criteria: criterion ? [criterion] : [],
     professionalNote: professionalNote(applicability, missingData),
   };
+}
+
+/**
+ * A day of the time whose VAT a deadline is about. A client who passes to the flat rate in January has still to settle
+ * and declare the year before.
+ */
+function settledDay({ type, period }: ComputedDeadline): string {
+  const [year, part = "01"] = period.split("-");
+  if (type === "iva_annuale") return `${Number(year) - 1}-12-31`;
+  return dateIso(Number(year), part.startsWith("Q") ? Number(part.slice(1)) * 3 : Number(part), 1);
 }
 
 function professionalNote(applicability: FiscalDeadline["applicability"], missingData: string[]): string {

@@ -109,6 +109,15 @@ test("a company without VAT closes, and so does a month without operations", asy
   await flatRate.complete();
   expect((await flatRate.finalize()).status).toBe("chiusa");
 
+  // The flat rate holds for the months since it was chosen.
+  const companies = firmOn("2026-06-12").companies.map((one) => ({
+    ...one,
+    accountingRegime: "ordinaria" as const,
+    earlierRegimes: [{ accountingRegime: "forfettario" as const, until: "2026-06-01" }],
+  }));
+  const before = await closing("delta", { ...firmOn("2026-06-12"), companies }).generate();
+  expect(before.find(({ area }) => area === "iva")?.status).toBe("completata");
+
   const data = firmOn("2026-06-12");
   const quiet = closing("alfa", {
     ...data,

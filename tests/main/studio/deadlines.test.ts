@@ -127,6 +127,22 @@ test("the fiscal profile says what concerns a client, and what is missing to tel
   );
 });
 
+test("a client who passes to the flat rate has still to settle and declare the year before", () => {
+  const data = firmOn("2027-01-10");
+  const earlierRegimes = [{ accountingRegime: "ordinaria" as const, until: "2027-01-01" }];
+  const companies = data.companies.map((one) => ({ ...one, accountingRegime: "forfettario" as const, earlierRegimes }));
+  const first = invoice({ companyId: "alfa", issueDate: "2027-01-05", year: 2027 });
+  const invoices = [first, ...data.invoices];
+  const open = deadlinesOf({ ...data, companies, invoices }, "alfa").filter(
+    ({ type, applicability }) => ["iva", "lipe", "iva_annuale"].includes(type) && applicability === "applicabile",
+  );
+  expect(open.map(({ type, period }) => `${type} ${period}`)).toEqual([
+    "iva 2026-12",
+    "lipe 2026-Q4",
+    "iva_annuale 2027",
+  ]);
+});
+
 test("the first invoice of a new year leaves the last communication of the old one", () => {
   const data = firmOn("2027-01-15");
   const first = invoice({ id: "new", companyId: "alfa", issueDate: "2027-01-10", year: 2027 });
