@@ -108,9 +108,19 @@ export function requireUserAccount(data: Snapshot, userId: string | undefined): 
   return user;
 }
 
-/** Refuses to assign work on a company to somebody who doesn't work for it. */
-export function assertWorksFor(data: Snapshot, userId: string, companyId: string): void {
-  const user = recordById(data.users, userId);
+interface Assigned {
+  companyId: string;
+  assignedUserId?: string;
+}
+
+/** Refuses to assign work on a company to somebody who doesn't work for it. Who has left it keeps what he had. */
+export function assertCanBeAssigned(
+  data: Snapshot,
+  { companyId, assignedUserId }: Assigned,
+  before: Assigned | undefined,
+): void {
+  if (!assignedUserId || (assignedUserId === before?.assignedUserId && companyId === before.companyId)) return;
+  const user = recordById(data.users, assignedUserId);
   if (!user) throw new Error("Utente assegnato non trovato.");
   if (!user.companyIds.includes(companyId)) {
     throw new Error("L'utente assegnato non e collegato a questa azienda.");

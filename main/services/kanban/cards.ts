@@ -15,7 +15,7 @@ import { putRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { canManageKanbanWorkflow } from "../common/access";
 import { userName } from "../common/audit";
-import { assertWorksFor, existingRecord, primaryCompanyId } from "../common/company-scope";
+import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
 import { canSeeCard, otherHolder } from "./board";
 import { auditCard, closingTimes, type Step, withStep } from "./steps";
 
@@ -71,8 +71,7 @@ function assertCanBeStored(data: Snapshot, scope: Scope, card: KanbanCard, exist
   if (!canSeeCard(scope, card)) {
     throw new Error("Solo studio, contabili e amministratori possono creare schede private studio.");
   }
-  const isSameAssignee = card.assignedUserId === existing?.assignedUserId && card.companyId === existing?.companyId;
-  if (card.assignedUserId && !isSameAssignee) assertWorksFor(data, card.assignedUserId, card.companyId);
+  assertCanBeAssigned(data, card, existing);
   const holder = existing && otherHolder(scope, existing);
   if (holder && isReassigned(card, existing) && scope.scope !== "platform") {
     throw new Error(`Scheda presa in carico da ${holder}. L'assegnazione e bloccata.`);

@@ -16,7 +16,7 @@ import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioPrivat
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit, userName } from "../common/audit";
 import {
-  assertWorksFor,
+  assertCanBeAssigned,
   existingRecord,
   primaryCompanyId,
   reachedRecord,
@@ -69,7 +69,7 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
   const existing = reading(existingRecord(draft.studioDocumentRequests, scope, payload.id));
   const companyId = primaryCompanyId(draft, scope, payload.companyId || existing?.companyId);
   if (existing) assertCanChange(scope, existing);
-  if (payload.assignedUserId) assertWorksFor(draft, payload.assignedUserId, companyId);
+  assertCanBeAssigned(draft, { companyId, assignedUserId: payload.assignedUserId }, existing);
 
   const status = payload.status || existing?.status || "richiesta";
   if (!canManageStudioWorkflow(scope) && status !== "richiesta" && status !== "caricata") {

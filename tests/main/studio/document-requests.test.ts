@@ -83,6 +83,13 @@ test("a client hands in, the studio judges", () => {
   expect(listStudioDocumentRequests(archive.data, client, {})).toEqual([]);
 });
 
+test("a document is handed in although who was to bring it has left the company", () => {
+  const left = { id: "r1", companyId: "alfa", assignedUserId: "gone", status: "richiesta" } as const;
+  const archive = keeping(books({ studioDocumentRequests: [left] }));
+  const sent = { ...statement, id: "r1", assignedUserId: "gone", status: "caricata", ...file } as const;
+  expect(archive.change(upsertStudioDocumentRequest, sent, client)).toMatchObject({ status: "caricata" });
+});
+
 test("what was handed in comes first, then what is urgent and due", () => {
   const request = { companyId: "alfa", visibility: "cliente_studio" } as const;
   const data = books({
