@@ -18,7 +18,7 @@ import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { paysVatOf } from "../vat/f24-forms";
+import { provesVatPaid } from "../vat/f24-forms";
 import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
 import {
   applyFiscalDeadlineApplicability,
@@ -108,9 +108,9 @@ function vatDeadlines(data: Sources, company: Company, months: string[]): Comput
   return periods.flatMap((period) => {
     const dueDate = vatDueDate(company, period);
     if (period === periods.at(-1) || dueDate >= todayUtc()) return deadlinesOfVatPeriod(data, company, period);
-    if (dueDate < earliest || isVatPaid(data, company, period)) return [];
+    if (dueDate < earliest) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
-      ({ id, type }) => type === "f24" && !isStudioDeadlineResolved(data, id),
+      (deadline) => deadline.type === "f24" && !isVatPaid(data, company, deadline),
     );
   });
 }
@@ -125,9 +125,10 @@ function earliestOverdue({ invoices }: Sources): string {
   return firstEntry > yearAgo ? firstEntry.slice(0, 10) : yearAgo;
 }
 
-function isVatPaid({ cashLedgerDocuments }: Sources, company: Company, period: string): boolean {
-  return cashLedgerDocuments.some(
-    (document) => document.paymentStatus === "pagato" && paysVatOf(document, company, period),
+function isVatPaid(data: Sources, company: Company, deadline: ComputedDeadline): boolean {
+  return (
+    isStudioDeadlineResolved(data, deadline.id) ||
+    data.cashLedgerDocuments.some((document) => provesVatPaid(document, company, deadline))
   );
 }
 

@@ -7,6 +7,8 @@ import { vatDueDate } from "./registers";
 
 // What an F24 form pays. Its category and description tell, else its account; many forms leave it open.
 
+type Due = Pick<FiscalDeadline, "period" | "dueDate" | "amount">;
+
 interface Tax {
   deadlines: FiscalDeadlineType[];
   words: RegExp;
@@ -31,18 +33,35 @@ const taxes: Tax[] = [
   { deadlines: ["tributi_locali"], words: /\b(imu|tari|tributi locali)\b/i, accounts: [] },
 ];
 
-function mayPay({ category, description, accountCode }: CashLedgerDocument, type: FiscalDeadlineType): boolean {
+function taxesToldBy({ category, description, accountCode }: CashLedgerDocument): FiscalDeadlineType[] {
   const named = taxes.filter(({ words }) => words.test(category) || words.test(description));
   const told = named.length > 0 ? named : taxes.filter((tax) => tax.accounts.includes(accountCode));
-  return told.length === 0 || told.some(({ deadlines }) => deadlines.includes(type));
+  return told.flatMap(({ deadlines }) => deadlines);
+}
+
+function mayPay(form: CashLedgerDocument, type: FiscalDeadlineType): boolean {
+  const told = taxesToldBy(form);
+  return told.length === 0 || told.includes(type);
+}
+
+/** "2026-05" or "2026 Q2", but no date. */
+function periodToldBy({ description }: CashLedgerDocument): string | undefined {
+  return /\b\d{4}(-\d{2}\b(?!-)| Q[1-4]\b)/.exec(description)?.[0];
 }
 
 /** The VAT of the period that a form's description names, else that which falls due in its own month. */
 export function paysVatOf(form: CashLedgerDocument, company: Company, period: string): boolean {
   if (form.type !== "f24" || !mayPay(form, "iva")) return false;
-  const named = form.description.match(/\b\d{4}(-\d{2}\b(?!-)| Q[1-4]\b)/)?.[0];
-  if (named) return [...vatPeriodMonths(company, period), vatPeriodLabel(company, period)].includes(named);
+  const told = periodToldBy(form);
+  if (told) return [...vatPeriodMonths(company, period), vatPeriodLabel(company, period)].includes(told);
   return (form.dueDate || form.date).startsWith(vatDueDate(company, period).slice(0, 7));
+}
+
+/** Whether a form proves that the VAT of a deadline is paid: by its very amount, or because it says so. */
+export function provesVatPaid(form: CashLedgerDocument, company: Company, deadline: Due): boolean {
+  if (form.type !== "f24" || form.paymentStatus !== "pagato") return false;
+  const isTold = taxesToldBy(form).includes("iva") || periodToldBy(form) !== undefined;
+  return isTold ? paysVatOf(form, company, deadline.period) : mayPay(form, "iva") && paysWhatIsDue(form, deadline);
 }
 
 /**

@@ -56,7 +56,9 @@ test("overdue VAT is asked for until it is paid", () => {
   const prepared = vatForm("alfa", "2026-05-16", { paymentStatus: "non_pagato" });
   const withheld = vatForm("alfa", "2026-06-16", { category: "F24 ritenute" });
   const late = vatForm("alfa", "2026-07-18", { description: "F24 ravvedimento IVA periodica - 2026-06" });
-  expect(overdue(...inTime, prepared, withheld, late)).toEqual(["2026-04", "2026-05", "2026-07"]);
+  // Nobody knows what it pays.
+  const general = vatForm("alfa", "2026-06-15", { category: "F24 tributi", total: 500 });
+  expect(overdue(...inTime, prepared, withheld, general, late)).toEqual(["2026-04", "2026-05", "2026-07"]);
 
   // What was due before the client came to the firm was somebody else's to pay.
   expect(vatPayments(since("2026-06-01T09:00:00.000Z"), "alfa").map((payment) => payment.slice(0, 7))).toEqual([
