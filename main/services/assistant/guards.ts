@@ -75,8 +75,8 @@ const privateMatters = anyOf(
 
 const professionalMatters = anyOf(
   // The application
-  ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utente"],
-  ...["ruolo", "aggiornamento", "backup", "errore", "anomalia", "configurazione", "tutorial"],
+  ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utent…"],
+  ...["ruolo", "aggiornamento", "backup", "error…", "anomali…", "configurazione", "tutorial"],
   // Documents
   ...["fattur…", "xml", "sdi", "pec", "nota di credito", "nota di debito", "document… fiscal…", "td\\d\\d"],
   ...["natura iva", "bollo", "ritenut…", "cassa previdenziale"],
@@ -100,7 +100,7 @@ const professionalMatters = anyOf(
   ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
   // Money, as people speak of it
   ...["soldi", "denaro", "cassa", "bonific…", "saldo", "pagat…", "pagare", "pago", "insolut…", "moros…", "spes…"],
-  ...["guadagn…", "utile", "perdita"],
+  ...["guadagn…", "utile", "perdita", "come siamo messi", "andamento"],
   // What is asked of an assistant
   ...["document…", "allegat…", "password", "chiusura", "chiudere", "collaborator…", "carico di lavoro", "attivita"],
   ...["scadenz…", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],

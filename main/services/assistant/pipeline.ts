@@ -1,4 +1,4 @@
-import type { AiMessage } from "../../../shared/contracts";
+import type { AiMessage, KnowledgeModule } from "../../../shared/contracts";
 import type { Desktop } from "../../desktop";
 import type { AiContext } from "./context";
 import {
@@ -15,6 +15,7 @@ import {
   createScopeGuardAnswer,
 } from "./guards";
 import { loadKnowledgeModules } from "./knowledge/guidance";
+import { findGuide, guideAnswer } from "./knowledge/guides";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
@@ -41,21 +42,28 @@ export async function createPrivateAiAnswer(
     return { content: createConversationalAnswer(smallTalk, context), evidence: conversationEvidence() };
   }
   const operational = createOperationalAiAnswer(question, context);
+  const guide = operational ? undefined : findGuide(question);
   const decision = classifyProfessionalScope(question);
-  if (decision !== "allowed" && !(decision === "ambiguous" && operational)) {
+  if (decision !== "allowed" && !(decision === "ambiguous" && (operational || guide))) {
     return { content: createScopeGuardAnswer(decision), evidence: refusalEvidence(decision) };
   }
 
   const sources = selectFiscalKnowledge(question);
-  const modules = selectKnowledgeModules(question, operational?.intent);
-  const knowledge = modules.length > 0 ? await loadKnowledgeModules(modules, question, installation) : undefined;
+  const modules: KnowledgeModule[] = guide
+    ? [guide.module, "limiti-responsabilita"]
+    : selectKnowledgeModules(question, operational?.intent);
+  const knowledge =
+    modules.length > 0 ? await loadKnowledgeModules(modules, guide?.title ?? question, installation) : undefined;
   const { tools, actions, promptContext } = executeAiReadTools(question, operational?.intent, context);
   const route = assessProfessionalRoute(question, context);
   const controls =
-    !operational && shouldIncludeControlBlocks(question)
+    !operational && !guide && shouldIncludeControlBlocks(question)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
-  const base = operational?.content ?? createExpertEngineAnswer(question, context, modules);
+  const base =
+    operational?.content ??
+    (guide && guideAnswer(guide, knowledge?.sections)) ??
+    createExpertEngineAnswer(question, context, modules);
   const answer = [base, ...controls].join("\n");
 
   const { text, engineLabel } =

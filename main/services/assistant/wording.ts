@@ -78,7 +78,7 @@ export function validateLanguageModelAnswer(
 const claimsCheck = /\b(ho verificato|risulta|confermo)\b.*\b(documento|fattura|pagamento|scadenza|saldo)\b/;
 const lacksData = /dati insufficienti|non disponibile|non risult/;
 
-/** The numbers of a text as they are written: "1.500,00", "2,5x", and of a date its three. */
+/** The numbers of a text as they are written: "1.500,00", "2,5x", "duemila", and of a date its three. */
 function numericFacts(text: string): string[] {
-  return text.toLowerCase().match(/\b\d+(?:[.,/]\d+)*x?\b/g) ?? [];
+  return text.toLowerCase().match(/\b\d+(?:[.,/]\d+)*(?:x\b)?|\b\w*(?:mila|milion[ei]|miliard[oi])\b/g) ?? [];
 }

@@ -334,3 +334,20 @@ test("every reference question has an answer", async () => {
   }
   expect(unanswered).toEqual([]);
 });
+
+test.each([
+  ["come faccio una fattura?", "Creare una fattura"],
+  ["posso cancellare una fattura?", "Correggere una fattura con una nota"],
+  ["fattura scartata, cosa faccio", "Fattura scartata"],
+  ["non riesco a inviare la fattura", "Inviare una fattura allo SDI"],
+  ["come registro una fattura passiva", "Registrare le fatture"],
+  ["come inserisco un cliente nuovo", "Clienti e fornitori"],
+  ["posso scaricare l'iva dell'auto?", "Detrazione e detraibilità"],
+  ["come pago l'f24", "Dal modello al pagamento confermato"],
+  ["dove trovo i mastrini", "Piano dei conti, causali e centri"],
+  ["ho dimenticato la password", "Accessi e password"],
+])("whoever asks %j reads how it is done", async (question, title) => {
+  const { content, evidence } = await application().command("accountant", "ai.ask", { question });
+  expect(content).toMatch(new RegExp(`^${title}:\n- `));
+  expect(evidence!.retrievalSections![0]).toMatchObject({ title });
+});

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { classifyProfessionalScope } from "../../../main/services/assistant/guards";
 import { loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
+import { guides } from "../../../main/services/assistant/knowledge/guides";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
@@ -110,6 +111,16 @@ describe("the guidance that comes with the application", () => {
     expect(sections.map(({ title }) => title)).not.toContain("Indicazioni operative");
   });
 
+  test("holds the section of every guide", async () => {
+    const leadsAstray = await Promise.all(
+      guides.map(async ([module, title]) => {
+        const { sections } = await loadKnowledgeModules([module], title, { resourcesDir: "resources" });
+        return sections[0]!.title === title ? [] : [title];
+      }),
+    );
+    expect(leadsAstray.flat()).toEqual([]);
+  });
+
   test("names no number but those of the law, since a model may take any for one of the data", () => {
     const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60"];
     const taxCodes = ["8904", "1991", "8947", "8948", "8949"];
@@ -122,17 +133,9 @@ describe("the guidance that comes with the application", () => {
     );
     const page = sources.map((path) => readFileSync(`renderer/${path}`, "utf8")).join("\n");
     const names = [...text.matchAll(/"([^"\n]+)"/g)].map(([, name]) => name!);
-    expect(names.filter((name) => !page.includes(name) && !awaitedNames.includes(name))).toEqual([]);
+    expect(names.filter((name) => !page.includes(name))).toEqual([]);
   });
 });
-
-/** Of areas that are still to come. */
-const awaitedNames = [
-  ...["Nuovo costo/ricavo", "Imposta budget", "Salva chiusura", "Stato patrimoniale PDF", "Conto economico PDF"],
-  ...["Apri bacheca", "Solo studio"],
-  ...["Crea richiesta", "Verifica documento", "Respinta", "Genera o aggiorna checklist", "Finalizza chiusura"],
-  ...["Riapri e ricontrolla", "Genera PDF cliente"],
-];
 
 test("files are sought until they are there, and read once", async () => {
   const resourcesDir = mkdtempSync(join(tmpdir(), "telvara-knowledge-"));

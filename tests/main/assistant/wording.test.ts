@@ -22,6 +22,8 @@ test.each([
   ["La fattura 12 è del 5 marzo.", numbers],
   ["La fattura 12 è del 05/03/2026.", numbers],
   ["Sono 1500,00 euro.", numbers],
+  ["Sono 5000euro.", numbers],
+  ["Sono quasi duemila euro.", numbers],
   ["L'F24 va pagato.", undefined],
   [" \n", rules],
   ["È fiscalmente corretto al 100%!", rules],

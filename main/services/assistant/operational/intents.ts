@@ -37,6 +37,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
       /\b(mi|ci) devono i clienti/,
       /\b(chi|client\w+)\b.*\bnon .*\b(ha|hanno)\b.*\bpagat/,
       /fattur\w* (\w+ )?(scadut|insolut|da (incassare|riscuotere|pagare|saldare)|non (ancora )?(pagat|incassat|saldat))/,
+      /(client|fornitor)\w* da (incassare|pagare)/,
       /\b(insolut|moros)/,
       /quant.*\b(devo|dobbiamo|ho da) (ancora )?(incassare|riscuotere|ricevere|avere)\b/,
       /\b(a chi|quant\w)\b.*\b(devo|dobbiamo)\b.*\b(soldi|fornitor)/,
@@ -103,7 +104,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     "fattura_da_registrare",
     /(fattur|document).*(da registr|non registr)/,
     /(registrare|registrazione).*(fattur|document)/,
-    /^(cosa|che cosa) (devo|c'e da|ho da) registrare\b/,
+    /^(cosa|che cosa|quali fatture|quali documenti) (devo|c'e da|ho da) registrare\b/,
     /cosa manca.*prima nota/,
     /(document|fattur).*(fuori contabilita|non entrat.*contabilita)/,
   ],
@@ -116,7 +117,8 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   [
     "f24_da_pagare",
     /f24.*(pagare|da pag|scad|versare|preparare)/,
-    /(pagare|versare).*(f24|tribut)/,
+    /^(gli |i |quali |che |miei )*f24( (di|del|da) .*)?\W*$/,
+    /(pagare|versare).*(f24|tribut|\btass[ae]\b|\bimposte\b)/,
     /(delegh|versament).*(aperte|in scadenza|da predisporre)/,
   ],
   [

@@ -110,7 +110,10 @@ function integrationOf(question: string): string {
   if (holds(question, "td19")) {
     return "TD19 riguarda l'integrazione/autofattura per acquisto di beni ex art. 17, comma 2.";
   }
-  return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
+  if (/td17|serviz|\bester/.test(question)) {
+    return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
+  }
+  return "il documento dipende dall'acquisto: TD16 per il reverse charge interno, TD17 per servizi dall'estero, TD18 per beni da un Paese UE, TD19 per beni gia in Italia ceduti da un soggetto estero.";
 }
 
 /** The answer of the first topic that a question names. Takes the question normalised. */
