@@ -6,7 +6,7 @@ import { renderSettlementButton } from "../invoicing/guards";
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName, invoiceTitle } from "../records/labels";
 import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
-import { appState } from "../records/state";
+import { searchedText } from "../records/search-texts";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
@@ -21,7 +21,7 @@ function isOverdue({ dueDate }: Invoice): boolean {
 
 export function renderOpenItemsTab(): ViewTab {
   const open = listOpenRegisteredInvoices().filter(({ state }) => state !== "archiviata");
-  const query = appState.globalSearch.trim().toLowerCase();
+  const query = searchedText();
   return {
     above: figures("Partite aperte", openItemFigures(open)),
     description:

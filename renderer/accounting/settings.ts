@@ -3,6 +3,7 @@ import { formatPercentPrecise } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { accountNatureGroupLabel } from "../records/accounts";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
+import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
@@ -102,7 +103,7 @@ function accountText({ code, description, group = "" }: LedgerAccount): string {
 
 function renderChart(): Markup {
   const { accounts } = appState;
-  const query = appState.globalSearch.trim().toLowerCase();
+  const query = searchedText();
   const found = accounts.filter((account) => accountText(account).includes(query));
   return panel({
     id: "chart-of-accounts",

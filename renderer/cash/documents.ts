@@ -7,6 +7,7 @@ import { remembered } from "../../shared/remember";
 import { activeCompanyCashDocuments } from "../records/active-client";
 import { accountDescription, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
 import { cashDocumentTotals } from "../records/movements";
+import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
@@ -95,8 +96,8 @@ const shownDocuments = remembered(
 
 /** What passes the filter and the search, the newest first. */
 export function filteredCashDocuments(documents: CashLedgerDocument[]): CashLedgerDocument[] {
-  const { accounts, cashFilter, globalSearch } = appState;
-  return shownDocuments(documents, accounts, cashFilter, globalSearch.trim().toLowerCase());
+  const { accounts, cashFilter } = appState;
+  return shownDocuments(documents, accounts, cashFilter, searchedText());
 }
 
 // The tab

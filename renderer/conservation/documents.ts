@@ -3,6 +3,7 @@ import { remembered } from "../../shared/remember";
 import { closeSentence } from "../../shared/text";
 import { invoiceLink, searchInvoices } from "../records/invoices";
 import { companyDisplayName, invoicePartyName } from "../records/labels";
+import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
@@ -81,7 +82,7 @@ function toneOf(state: string, settings: ConservationSettings): Tone {
 }
 
 function renderDocuments(settings: ConservationSettings): Markup {
-  const query = appState.globalSearch.trim().toLowerCase();
+  const query = searchedText();
   const documents = sentDocuments(appState.invoices, settings.companyId);
   return list({
     id: "conservation-documents",

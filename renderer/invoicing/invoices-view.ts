@@ -11,6 +11,7 @@ import { invoiceLink, registrationStatusLabel, searchInvoices } from "../records
 import { companyDisplayName, customerDisplayName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
+import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
@@ -94,7 +95,7 @@ const orders: Record<string, (left: Invoice, right: Invoice) => number> = {
 
 /** The invoices of the shown tab that pass the search and the filters, in the chosen order. */
 function filteredInvoices(invoices: Invoice[]): Invoice[] {
-  const query = appState.globalSearch.trim().toLowerCase();
+  const query = searchedText();
   const passes = statusTest();
   const lowest = bound(appState.invoiceAmountMin, -Infinity);
   const highest = bound(appState.invoiceAmountMax, Infinity);

@@ -6,6 +6,11 @@ type Words = (string | number | undefined)[];
 
 const noNames: Counterparty[] = [];
 
+/** What the search field holds, as texts in lower case are searched for it. */
+export function searchedText(): string {
+  return appState.globalSearch.trim().toLowerCase();
+}
+
 /**
  * Looks for a query, trimmed and in lower case, in the words of records; gives the first that hold it. The text of a
  * record is made once, and again only when customers have other names.

@@ -11,7 +11,7 @@ import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
-import { searcher } from "../records/search-texts";
+import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { canOpenView } from "../shell/views";
@@ -27,7 +27,7 @@ export function renderCounterpartiesView(): Markup {
     appState.settledInvoices,
     todayUtc(),
   );
-  const query = appState.globalSearch.trim().toLowerCase();
+  const query = searchedText();
   return html`
     ${renderFigures(accounts)}
     ${renderAccounts(accounts, query)}

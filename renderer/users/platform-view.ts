@@ -1,7 +1,7 @@
 import type { Company, Role, UserAccount } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { userRoleNames } from "../records/labels";
-import { searcher } from "../records/search-texts";
+import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import type { Arguments } from "../shell/registry";
@@ -41,10 +41,6 @@ export function renderPlatformView(): Markup {
   });
 }
 
-function searched(): string {
-  return appState.globalSearch.trim().toLowerCase();
-}
-
 // Companies
 
 const findCompanies = searcher<Company>(({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [
@@ -72,7 +68,7 @@ function renderCompanies(): ViewTab {
       id: "platform-companies",
       label: "Aziende clienti",
       columns: companyColumns,
-      rows: findCompanies(companies, searched()),
+      rows: findCompanies(companies, searchedText()),
       key: ({ id }) => id,
       opens: ({ id }) => html`data-modal="company" data-company-id="${id}" title="Modifica azienda"`,
       empty:
@@ -138,7 +134,7 @@ const accountText = remembered((account: UserAccount, _companies: Company[], _ro
 
 function renderAccounts(): ViewTab {
   const { users, companies, roles } = appState;
-  const query = searched();
+  const query = searchedText();
   return {
     tools: html`
       ${pill("blue", counted(users.length, "utente", "utenti"))}
