@@ -11,7 +11,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
-import { chosen, field, formFoot, options } from "../ui/components";
+import { chosen, closeButton, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, numberInput, typedNumber } from "../ui/inputs";
 import { closeSaved } from "./master-data-forms";
@@ -99,7 +99,7 @@ export function renderFixedAssetForm(): Markup {
       <p class="muted">
         La scheda genera il piano annuale e collega ogni quota alla Prima Nota. Aliquote e deducibilita fiscali devono essere validate dal professionista.
       </p>
-      ${formFoot("Salva e genera piano", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Salva e genera piano", closeButton("Annulla"))}
     </form>`;
 }
 

@@ -7,13 +7,11 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
-import { checkbox, chosen, field, formFoot, options } from "../ui/components";
+import { checkbox, chosen, closeButton, field, formFoot, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { numberInput, typedNumber } from "../ui/inputs";
 
 // What an accountant adds to the causes, centres and rules of a company.
-
-const cancelButton = html`<button type="button" class="button" data-modal-close>Annulla</button>`;
 
 function text(label: string, name: string, placeholder: string, attributes?: Content): Markup {
   return field({ label }, html`<input name="${name}" placeholder="${placeholder}" ${attributes}>`);
@@ -47,7 +45,7 @@ export function renderAccountingCauseForm(): Markup {
         ${suggestion("Conto Avere suggerito", "creditAccountCode")}
         ${checkbox("active", "Causale attiva", true)}
       </fieldset>
-      ${formFoot("Salva causale", cancelButton)}
+      ${formFoot("Salva causale", closeButton("Annulla"))}
     </form>`;
 }
 
@@ -85,7 +83,7 @@ export function renderCostCenterForm(): Markup {
         ${text("Codice progetto", "projectCode", "Facoltativo")}
         ${checkbox("active", "Centro attivo", true)}
       </fieldset>
-      ${formFoot("Salva centro", cancelButton)}
+      ${formFoot("Salva centro", closeButton("Annulla"))}
     </form>`;
 }
 
@@ -127,7 +125,7 @@ export function renderDeductibilityRuleForm(): Markup {
         ${checkbox("active", "Regola attiva", true)}
       </fieldset>
       <p class="muted">Le percentuali sono configurabili e devono essere validate dal professionista.</p>
-      ${formFoot("Salva regola", cancelButton)}
+      ${formFoot("Salva regola", closeButton("Annulla"))}
     </form>`;
 }
 

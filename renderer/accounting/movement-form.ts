@@ -14,7 +14,7 @@ import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { openModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { confirmed, entries, entry, field, formFoot, options, panel } from "../ui/components";
+import { closeButton, confirmed, entries, entry, field, formFoot, options, panel } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, parseNumber, typedNumber } from "../ui/inputs";
@@ -90,10 +90,7 @@ export function renderMovementForm(): Markup {
       <p class="muted">
         Usa questo modulo per giroconti, assestamenti, ratei, risconti e altre scritture che non nascono da un documento. Fatture, incassi e pagamenti si registrano dai propri documenti, che conservano IVA, controparte e scadenza.
       </p>
-      ${formFoot(
-        movement ? "Salva modifiche" : "Registra movimento",
-        html`<button type="button" class="button" data-modal-close>Chiudi</button>`,
-      )}
+      ${formFoot(movement ? "Salva modifiche" : "Registra movimento", closeButton())}
     </form>`;
 }
 

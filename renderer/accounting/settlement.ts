@@ -15,7 +15,7 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
-import { emptyState, facts, field, formFoot, options, renderInfoField } from "../ui/components";
+import { closeButton, emptyState, facts, field, formFoot, options, renderInfoField } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { showJournal } from "./navigation";
@@ -47,15 +47,13 @@ export function settlementModalTitle(): string {
   return invoice.cycle === "attiva" ? "Registra incasso fattura" : "Registra pagamento fattura";
 }
 
-const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
-
 export function renderSettlementForm(): Markup {
   const invoice = selectedSettlementInvoice();
   if (!invoice) {
     return emptyState({
       title: "Nessuna partita registrata da chiudere.",
       text: "Prima registra contabilmente la fattura; poi potrai collegare incasso o pagamento senza reinserire IVA e deducibilita.",
-      action: closeButton,
+      action: closeButton(),
     });
   }
   const open = invoice.installments.filter((installment) => installmentResidual(invoice, installment) > 0);
@@ -113,7 +111,7 @@ export function renderSettlementForm(): Markup {
         <strong>IVA e deducibilita non vengono richieste:</strong>
         sono gia determinate nella registrazione del documento. Questa operazione movimenta soltanto cliente/fornitore e banca o cassa, mantenendo il collegamento alla fattura.
       </p>
-      ${formFoot(collects ? "Registra incasso" : "Registra pagamento", closeButton)}
+      ${formFoot(collects ? "Registra incasso" : "Registra pagamento", closeButton())}
     </form>`;
 }
 

@@ -5,7 +5,7 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
-import { field, formFoot, formSection } from "../ui/components";
+import { closeButton, field, formFoot, formSection } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { budgetOf } from "./analysis";
@@ -46,7 +46,7 @@ export function renderBudgetPlanForm(): Markup {
         Lo scostamento mostrato nell'analisi e il margine effettivo meno il budget. Il budget non viene mai stimato
         automaticamente.
       </p>
-      ${formFoot("Salva budget", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Salva budget", closeButton("Annulla"))}
     </form>`;
 }
 

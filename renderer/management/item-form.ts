@@ -7,7 +7,7 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { navigateToView } from "../shell/navigation";
-import { chosen, field, formFoot, formSection, options } from "../ui/components";
+import { chosen, closeButton, field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 
@@ -75,7 +75,7 @@ export function renderManagementItemForm(mode: keyof typeof modes = "standard"):
             del capitale si gestisce nello stato patrimoniale.
           </p>`
       }
-      ${formFoot("Salva voce", html`<button type="button" class="button" data-modal-close>Chiudi</button>`)}
+      ${formFoot("Salva voce", closeButton())}
     </form>`;
 }
 

@@ -13,6 +13,7 @@ import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import {
   checkbox,
+  closeButton,
   facts,
   field,
   formFoot,
@@ -38,14 +39,12 @@ export function openPaymentReminder(id: string): void {
   appState.activeModal = "reminder";
 }
 
-const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
-
 export function renderPaymentReminderForm(): Markup {
   const invoice = activeInvoice(appState.reminderInvoiceId);
   if (!invoice) {
     return html`
       <p>Fattura attiva non disponibile per il sollecito</p>
-      <div class="form-foot">${closeButton}</div>`;
+      <div class="form-foot">${closeButton()}</div>`;
   }
   const customer = recordById(appState.customers, invoice.customerId);
   const { email = "", pec = "" } = customer ?? {};
@@ -107,7 +106,7 @@ export function renderPaymentReminderForm(): Markup {
         </p>
       </section>
       ${renderHistory(invoice.id)}
-      ${formFoot("Registra sollecito", closeButton)}
+      ${formFoot("Registra sollecito", closeButton())}
     </form>`;
 }
 

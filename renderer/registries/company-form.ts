@@ -11,7 +11,17 @@ import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
-import { checkbox, chosen, field, formFoot, formSection, options, pill, showRemarks } from "../ui/components";
+import {
+  checkbox,
+  chosen,
+  closeButton,
+  field,
+  formFoot,
+  formSection,
+  options,
+  pill,
+  showRemarks,
+} from "../ui/components";
 import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
@@ -219,11 +229,9 @@ export function renderCompanyForm(): Markup {
           })}
         </div>
       </div>
-      ${formFoot("Salva azienda", !gated && closeButton)}
+      ${formFoot("Salva azienda", !gated && closeButton())}
     </form>`;
 }
-
-const closeButton = html`<button type="button" class="button" data-modal-close>Chiudi</button>`;
 
 function renderFiscalProfile(company: Partial<Company>): Markup {
   const question = (name: keyof Company, label: string, choices: Record<string, string>) =>
@@ -280,7 +288,7 @@ function renderCompanyPreRegistrationForm(): Markup {
           )}`,
       })}
       <ol class="numbered">${steps.map((step) => html`<li>${step}</li>`)}</ol>
-      ${formFoot("Crea pre-anagrafica", closeButton)}
+      ${formFoot("Crea pre-anagrafica", closeButton())}
     </form>`;
 }
 

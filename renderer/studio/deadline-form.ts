@@ -5,7 +5,7 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
-import { field, formFoot, options } from "../ui/components";
+import { closeButton, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { studioClient } from "./perimeter";
@@ -119,7 +119,7 @@ export function renderFiscalDeadlineForm(): Markup {
       <p class="muted">
         La creazione della voce non certifica l'adempimento: chi la completa deve verificare dati, allegati e quietanza quando prevista.
       </p>
-      ${formFoot("Crea scadenza", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Crea scadenza", closeButton("Annulla"))}
     </form>`;
 }
 

@@ -22,6 +22,7 @@ import {
   ask,
   type Column,
   chosen,
+  closeButton,
   facts,
   field,
   formFoot,
@@ -253,7 +254,7 @@ export function renderDocumentRequestForm(): Markup {
           html`<textarea name="description" placeholder="Cosa deve inviare il cliente e per quale periodo"></textarea>`,
         )}
       </div>
-      ${formFoot("Crea richiesta", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Crea richiesta", closeButton("Annulla"))}
     </form>`;
 }
 

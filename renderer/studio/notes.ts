@@ -11,7 +11,17 @@ import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
-import { type Column, facts, field, formFoot, options, pill, renderInfoField, twoLines } from "../ui/components";
+import {
+  type Column,
+  closeButton,
+  facts,
+  field,
+  formFoot,
+  options,
+  pill,
+  renderInfoField,
+  twoLines,
+} from "../ui/components";
 import { escapeHtmlWithBreaks, html, type Markup } from "../ui/html";
 import { studioClient } from "./perimeter";
 
@@ -106,7 +116,7 @@ export function renderNoteForm(): Markup {
           html`<textarea name="content" rows="5" required placeholder="Decisione presa, controllo da eseguire o informazione da chiedere"></textarea>`,
         )}
       </div>
-      ${formFoot("Salva nota", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Salva nota", closeButton("Annulla"))}
     </form>`;
 }
 

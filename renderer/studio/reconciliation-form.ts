@@ -13,7 +13,7 @@ import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { emptyState, entries, entry, field, formFoot, options, panel, WrongField } from "../ui/components";
+import { closeButton, emptyState, entries, entry, field, formFoot, options, panel, WrongField } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, typedNumber } from "../ui/inputs";
@@ -99,7 +99,7 @@ export function renderReconciliationForm(): Markup {
           html`<input name="note" value="Ripartizione verificata su documento, importo, direzione e data">`,
         )}
       </div>
-      ${formFoot("Conferma ripartizione", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Conferma ripartizione", closeButton("Annulla"))}
     </form>`;
 }
 

@@ -170,6 +170,11 @@ export function entry(fields: Content, foot?: Content): Markup {
     </div>`;
 }
 
+/** Turns away from a dialog; stands in its `formFoot`. */
+export function closeButton(label: "Chiudi" | "Annulla" = "Chiudi"): Markup {
+  return html`<button type="button" class="button" data-modal-close>${label}</button>`;
+}
+
 /** The last row of a form; it stays in sight while the form is longer than its dialog. */
 export function formFoot(submitLabel: string, others?: Content, blocked = false): Markup {
   return html`

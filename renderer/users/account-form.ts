@@ -7,7 +7,7 @@ import { changesTo, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { field, formFoot, options, searchBox, WrongField } from "../ui/components";
+import { closeButton, field, formFoot, options, searchBox, WrongField } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
 // Accounts of the companies' own people. Nobody becomes an administrator of the platform here.
@@ -48,7 +48,7 @@ export function renderAccountForm(): Markup {
       </div>
       <dl class="codes">${Object.entries(roleNotes).map(([role, note]) => html`<dt>${role}</dt><dd>${note}</dd>`)}</dl>
       ${renderCompanyChoice("platform-user", newAccountCompanyId ? [newAccountCompanyId] : [])}
-      ${formFoot("Crea account azienda", html`<button type="button" class="button" data-modal-close>Annulla</button>`)}
+      ${formFoot("Crea account azienda", closeButton("Annulla"))}
     </form>`;
 }
 

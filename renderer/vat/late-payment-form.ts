@@ -11,7 +11,7 @@ import { latestInvoicePeriod } from "../records/invoices";
 import { appState } from "../records/state";
 import { typedTexts } from "../shell/forms";
 import { navigateToView } from "../shell/navigation";
-import { checkbox, chosen, field, formFoot, formSection, options } from "../ui/components";
+import { checkbox, chosen, closeButton, field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, numberInput, typedNumber } from "../ui/inputs";
 
@@ -64,7 +64,7 @@ export function renderLatePaymentForm(): Markup {
       <p class="muted">
         Il risultato e un supporto operativo: prima dell'F24 conferma sempre codice tributo, anno/periodo, sezione F24, ravvedibilita e assenza di atti gia notificati.
       </p>
-      ${formFoot("Calcola", html`<button type="button" class="button" data-modal-close>Chiudi</button>`)}
+      ${formFoot("Calcola", closeButton())}
     </form>`;
 }
 
