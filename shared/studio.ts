@@ -33,6 +33,11 @@ export function isPressing({ source, dueDate }: Pick<ProfessionalCase, "source" 
 
 const priorityWeights: Record<Priority, number> = { critical: 4, high: 3, medium: 2, low: 1 };
 
+/** Work that cannot wait for its turn. */
+export function isUrgent({ priority }: { priority: Priority }): boolean {
+  return priority === "critical" || priority === "high";
+}
+
 /** Sorts by urgency: the heaviest first. */
 export function priorityWeight(priority: Priority): number {
   return priorityWeights[priority] ?? 1;

@@ -1,22 +1,16 @@
-import type { StudioDocumentRequest, StudioReviewDocument } from "../../shared/contracts";
+import type { StudioDocumentRequest } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
-import { isDocumentSettled } from "../../shared/studio";
+import { isDocumentSettled, isUrgent } from "../../shared/studio";
 import { appState, ifLoaded } from "../records/state";
 import type { StudioDocumentList } from "../records/state/studio";
 import { drawSafely } from "../shell/guidance";
 import { emptyState, figures, filter, filters, options, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { renderDocumentRequestList } from "./document-requests";
-import { inPerimeter, studioReviews } from "./perimeter";
+import { inPerimeter, openRequests, studioReviews } from "./perimeter";
 import { renderReviewList } from "./reviews";
 
 // What has to be looked at, what clients still owe, and what is in their files.
-
-const isUrgent = ({ priority }: StudioReviewDocument) => priority === "critical" || priority === "high";
-
-const openRequests = remembered((requests: StudioDocumentRequest[]) =>
-  requests.filter(({ status }) => !isDocumentSettled(status)),
-);
 
 const filedRequests = remembered((requests: StudioDocumentRequest[]) =>
   requests.filter(({ status, attachmentName }) => attachmentName || isDocumentSettled(status)),
@@ -46,11 +40,11 @@ const lists: Record<StudioDocumentList, DocumentList> = {
   },
   requests: {
     label: "Richieste aperte",
-    count: () => openRequests(requests()).length,
+    count: () => openRequests().length,
     draw: () =>
       renderDocumentRequestList(
         "studio-requests",
-        openRequests(requests()),
+        openRequests(),
         emptyState({
           title: "Nessuna richiesta aperta",
           text: "Chiedi al cliente quello che manca: la richiesta resta aperta fino alla verifica.",
@@ -103,7 +97,7 @@ export function renderDocumentsTab(): ViewTab {
 function renderFigures(): Markup {
   const reviews = studioReviews();
   const urgent = reviews.filter(isUrgent).length;
-  const open = openRequests(requests());
+  const open = openRequests();
   const withStatus = (wanted: StudioDocumentRequest["status"]) => open.filter(({ status }) => status === wanted).length;
   return figures("Coda Studio", [
     {

@@ -8,7 +8,6 @@ import type {
 import { formatDate, formatEuro } from "../../shared/format";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isDocumentSettled } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
 import { movementTotals } from "../records/movements";
 import { appState, ifLoaded } from "../records/state";
@@ -21,7 +20,7 @@ import { renderDeadlineList } from "./deadlines";
 import { renderDocumentRequestList } from "./document-requests";
 import { renderF24List } from "./f24";
 import { renderNoteList } from "./notes";
-import { inPerimeter, studioDeadlines, studioDossier, studioReviews } from "./perimeter";
+import { inPerimeter, openRequests, studioDeadlines, studioDossier, studioReviews } from "./perimeter";
 import { renderPracticeList, studioPractices } from "./practices";
 import { renderClientPeriodProgress } from "./progress";
 import { renderReportsTab } from "./reports";
@@ -122,14 +121,6 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
 
 function noneOf(title: string): Markup {
   return emptyState({ title, text: "Per questo cliente non c'e nulla da fare qui." });
-}
-
-const unsettled = remembered((requests: typeof appState.studioDocumentRequests) =>
-  requests.filter(({ status }) => !isDocumentSettled(status)),
-);
-
-function openRequests() {
-  return unsettled(inPerimeter(appState.studioDocumentRequests));
 }
 
 export function renderDossier(client: Company): ViewTab {

@@ -3,12 +3,13 @@ import type {
   Company,
   FiscalDeadline,
   ProfessionalCase,
+  StudioDocumentRequest,
   StudioReviewDocument,
   TeamWorkloadRow,
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
-import { isPressing, markedDone, type NoteMarker } from "../../shared/studio";
+import { isDocumentSettled, isPressing, markedDone, type NoteMarker } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -53,6 +54,15 @@ export function studioReviews(): StudioReviewDocument[] {
   return inPerimeter(unfinished(appState.studioReviewDocuments, "studio-review"));
 }
 
+const unsettled = remembered((requests: StudioDocumentRequest[]) =>
+  requests.filter(({ status }) => !isDocumentSettled(status)),
+);
+
+/** The documents that clients still owe, or that are to be checked. */
+export function openRequests(): StudioDocumentRequest[] {
+  return unsettled(inPerimeter(appState.studioDocumentRequests));
+}
+
 const pressing = remembered((cases: ProfessionalCase[], _today: string) => cases.filter(isPressing));
 
 /** What a professional has to judge now, the most urgent first. */
@@ -79,7 +89,7 @@ export function studioWorkload(): TeamWorkloadRow[] {
   return client ? rows.filter(({ companyIds }) => companyIds.includes(client.id)) : rows;
 }
 
-/** What these clients have together of something that their dossiers count. */
-export function total(dossiers: readonly ClientDossier[], count: (dossier: ClientDossier) => number): number {
-  return dossiers.reduce((sum, dossier) => sum + count(dossier), 0);
+/** What clients or colleagues have together of something that is counted for each. */
+export function total<Row>(rows: readonly Row[], count: (row: Row) => number): number {
+  return rows.reduce((sum, row) => sum + count(row), 0);
 }

@@ -10,7 +10,7 @@ import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, panel, pill, twoLines, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderNoteList } from "./notes";
-import { inPerimeter, studioWorkload } from "./perimeter";
+import { inPerimeter, studioWorkload, total } from "./perimeter";
 
 // Who works for which clients, how much waits for him, and what was noted.
 
@@ -52,10 +52,6 @@ function assignments({ assignedRequests, openKanbanCards, openClosureTasks }: Te
   return assignedRequests + openKanbanCards + openClosureTasks;
 }
 
-function sumOf(rows: TeamWorkloadRow[], count: (row: TeamWorkloadRow) => number): number {
-  return rows.reduce((sum, row) => sum + count(row), 0);
-}
-
 function completedWork(): number {
   const cards = inPerimeter(appState.kanbanCards).filter(({ status }) => status === "done");
   const checks = inPerimeter(appState.studioClosureTasks).filter(({ status }) => status === "completata");
@@ -65,11 +61,11 @@ function completedWork(): number {
 
 function renderTeamFigures(): Markup {
   const rows = studioWorkload();
-  const soon = sumOf(rows, ({ due7Items }) => due7Items);
-  const overdue = sumOf(rows, ({ overdueItems }) => overdueItems);
+  const soon = total(rows, ({ due7Items }) => due7Items);
+  const overdue = total(rows, ({ overdueItems }) => overdueItems);
   return figures("Indicatori del Team", [
     { label: "Collaboratori", value: rows.length, note: "Nel perimetro selezionato" },
-    { label: "Assegnazioni aperte", value: sumOf(rows, assignments), note: "Richieste, pratiche e chiusure" },
+    { label: "Assegnazioni aperte", value: total(rows, assignments), note: "Richieste, pratiche e chiusure" },
     {
       label: "In scadenza 7 giorni",
       value: soon,

@@ -3,7 +3,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isFiscalDeadlineClosedStatus } from "../../shared/studio";
+import { isFiscalDeadlineClosedStatus, isUrgent } from "../../shared/studio";
 import { appState } from "../records/state";
 import type { Detail } from "../shell/registry";
 import { facts, items, pill, renderInfoField } from "../ui/components";
@@ -41,7 +41,7 @@ export const buildVerificationIssues = remembered(
           dueDate,
         }),
       ),
-      ...reviews.filter(({ priority }) => priority === "critical" || priority === "high").map(issueOfReview),
+      ...reviews.filter(isUrgent).map(issueOfReview),
       ...deadlines
         .filter(({ id, status }) => !isFiscalDeadlineClosedStatus(status) && !told.has(`deadline:${id}`))
         .map(issueOfDeadline),
