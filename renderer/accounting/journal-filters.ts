@@ -1,10 +1,9 @@
 import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
 import { monthsRange } from "../../shared/dates";
-import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { activeCompanyMovements, scopeToBooks } from "../records/active-client";
 import { accountDescription, companyDisplayName, customerDisplayName } from "../records/labels";
-import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced } from "../records/movements";
+import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced, newestFirst } from "../records/movements";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { accountingState, type JournalFilters } from "../records/state/accounting";
@@ -108,14 +107,7 @@ function movementSearchText(movement: AccountingMovement): string {
 
 // The journal
 
-const newestFirst = remembered((movements: AccountingMovement[]) =>
-  movements.toSorted(
-    descending(
-      ({ date }) => date,
-      ({ createdAt }) => createdAt,
-    ),
-  ),
-);
+const inOrder = remembered((movements: AccountingMovement[]) => movements.toSorted(newestFirst));
 
 const shownMovements = remembered(
   (
@@ -126,7 +118,7 @@ const shownMovements = remembered(
     ..._named: ReturnType<typeof namedRecords>
   ): AccountingMovement[] => {
     const queries = [search, filters.documentQuery].map((query) => query.trim().toLowerCase()).filter(Boolean);
-    return newestFirst(movements).filter(
+    return inOrder(movements).filter(
       (movement) =>
         passesFilters(movement, filters) &&
         passesQuickFilter(movement, quickFilter) &&

@@ -1,12 +1,11 @@
 import { cashDocumentTypeLabel } from "../../shared/cash";
 import type { CashLedgerDocument, CashLedgerPayload, LedgerAccount } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { descending } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyCashDocuments } from "../records/active-client";
 import { accountDescription, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
-import { cashDocumentTotals } from "../records/movements";
+import { cashDocumentTotals, newestFirst } from "../records/movements";
 import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -78,18 +77,11 @@ const searchText = remembered((document: CashLedgerDocument, _accounts: LedgerAc
   return texts.filter(Boolean).join(" ").toLowerCase();
 });
 
-const newestFirst = remembered((documents: CashLedgerDocument[]) =>
-  documents.toSorted(
-    descending(
-      ({ date }) => date,
-      ({ createdAt }) => createdAt,
-    ),
-  ),
-);
+const inOrder = remembered((documents: CashLedgerDocument[]) => documents.toSorted(newestFirst));
 
 const shownDocuments = remembered(
   (documents: CashLedgerDocument[], accounts: LedgerAccount[], name: Filter, query: string): CashLedgerDocument[] =>
-    newestFirst(documents).filter(
+    inOrder(documents).filter(
       (document) => quickFilters[name].passes(document) && (!query || searchText(document, accounts).includes(query)),
     ),
 );

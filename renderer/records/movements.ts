@@ -1,8 +1,15 @@
 import { isInvoiceSettlementMovement, sidesOf } from "../../shared/amounts";
 import type { AccountingMovement, CashLedgerDocument, LedgerAccount } from "../../shared/contracts";
+import { descending } from "../../shared/lists";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { appState } from "./state";
+
+/** The order of movements and cash documents: within a day, what was entered last comes first. */
+export const newestFirst = descending<AccountingMovement | CashLedgerDocument>(
+  ({ date }) => date,
+  ({ createdAt }) => createdAt,
+);
 
 export function movementTotals(movements: AccountingMovement[]) {
   const { debit, credit } = sidesOf(movements.flatMap(({ lines }) => lines));
