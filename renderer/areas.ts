@@ -5,6 +5,7 @@ import { cash } from "./cash";
 import { conservation } from "./conservation";
 import { dashboard } from "./dashboard";
 import { invoicing } from "./invoicing";
+import { kanban } from "./kanban";
 import { management } from "./management";
 import { pec } from "./pec";
 import { registries } from "./registries";
@@ -34,6 +35,7 @@ export const areas: Area[] = [
   conservation,
   security,
   studio,
+  kanban,
   assistant,
   support,
   updates,

@@ -5,6 +5,7 @@ import { listenToPage } from "./events";
 import { hasDirtyPersistedForm } from "./forms";
 import { closeLegalNotice } from "./legal-notice";
 import { loadAppData } from "./loader";
+import { endModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
 import { registry } from "./registry";
 import { renderApp, startRendering } from "./render";
@@ -37,12 +38,13 @@ function refreshWhileVisible(): void {
 
 /** Closes what lies on top; tells whether there was anything. */
 function closeTopmost(): boolean {
-  const { activeModal, legalNoticeOpen, notificationOpen, searchOpen } = appState;
+  const { activeModal, fullModal, legalNoticeOpen, notificationOpen, searchOpen } = appState;
   // As its button does, which asks about unsaved input.
   if (activeModal) document.querySelector<HTMLElement>("#modal [data-modal-close]")?.click();
   else if (legalNoticeOpen) closeLegalNotice();
   else if (notificationOpen) appState.notificationOpen = false;
   else if (searchOpen) closeSearch();
+  else if (fullModal) endModal();
   else return false;
   return true;
 }

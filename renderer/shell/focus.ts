@@ -1,14 +1,19 @@
-/** The dialog that holds the focus, and where the focus was before it opened. */
-let dialog: HTMLElement | undefined;
-let opener: Element | null = null;
+interface Layer {
+  dialog: HTMLElement;
+  /** What had the focus before it opened. */
+  opener: Element | null;
+}
 
-function topmostDialog(root: HTMLElement): HTMLElement | undefined {
-  return [...root.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
+/** The open dialogs, the topmost last. */
+let layers: Layer[] = [];
+
+function openDialogs(root: HTMLElement): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>('[aria-modal="true"]')];
 }
 
 /** In markup that is about to be merged: the keyboard reaches nothing that lies beneath the topmost dialog. */
 export function prepareLayers(next: HTMLElement): void {
-  const top = topmostDialog(next);
+  const top = openDialogs(next).at(-1);
   if (!top) return;
   for (const layer of next.children) {
     const covered = layer.id === "shell" || layer.querySelector('[aria-modal="true"]') !== null;
@@ -34,15 +39,20 @@ function emptySignInField(root: HTMLElement): HTMLElement | null {
 
 /** A new dialog gets the focus and keeps it; a closed one gives it back to where it came from. */
 export function moveFocus(root: HTMLElement): void {
-  const top = topmostDialog(root);
-  if (top === dialog) {
+  const dialogs = openDialogs(root);
+  const top = dialogs.at(-1);
+  const closed = layers.find(({ dialog }) => !dialogs.includes(dialog));
+  layers = layers.filter(({ dialog }) => dialogs.includes(dialog));
+  if (top && top !== layers.at(-1)?.dialog) {
+    // One that takes the place of another gives the focus back to where that one had it from.
+    layers.push({ dialog: top, opener: closed ? closed.opener : document.activeElement });
+    firstField(top).focus();
+  } else if (closed) {
+    if (closed.opener instanceof HTMLElement && closed.opener.isConnected) closed.opener.focus();
+    else if (top) firstField(top).focus();
+  } else {
     // What had it is gone or hidden, or nothing has had it yet.
     const { activeElement } = document;
     if (activeElement === document.body || !activeElement?.checkVisibility()) (top ?? emptySignInField(root))?.focus();
-    return;
   }
-  if (!dialog) opener = document.activeElement;
-  dialog = top;
-  if (top) firstField(top).focus();
-  else if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
 }

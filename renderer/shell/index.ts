@@ -3,6 +3,7 @@ import type { DetailKind, ModalName } from "../records/names";
 import { storeSidebarCollapsed, storeTheme } from "../records/preferences";
 import { appState, sets } from "../records/state";
 import { showNewest } from "../ui/conversation";
+import { boardControls } from "./boards";
 import { telvara } from "./bridge";
 import { openEntityDetail, renderDetail } from "./detail";
 import { removeEntry } from "./entries";
@@ -100,6 +101,7 @@ export const shell: Area = {
     "data-detail": { click: (kind, { dataset }) => openEntityDetail(kind as DetailKind, dataset["id"] ?? "") },
     "data-action": { click: (_, button) => dispatchButtonAction(button) },
     "data-longer-list": { click: lengthenList },
+    ...boardControls,
     ...listControls,
     ...searchControls,
     "data-login-toggle-password": {

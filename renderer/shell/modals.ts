@@ -11,43 +11,58 @@ export function canOpenModal(name: ModalName): boolean {
   return name in registry.modals;
 }
 
-/** Opens a modal with what the opening element says about it, in place of one that is open. */
+/**
+ * Opens a modal with what the opening element says about it, in place of one that is open. What covers the whole window
+ * stays beneath.
+ */
 export function openModal(name: ModalName, data: Arguments = {}): void {
   const modal = registry.modals[name];
   if (!modal) return;
-  endModal();
+  if (appState.activeModal) endModal();
   appState.error = undefined;
   appState.notice = undefined;
   appState.notificationOpen = false;
-  if (modal.open?.(data) !== false) appState.activeModal = name;
+  modal.open?.(data);
+  appState[modal.layout === "full" ? "fullModal" : "activeModal"] = name;
 }
 
-/** Ends the open modal. A user who would lose what he typed has been asked before his click came here. */
+/** Ends the topmost modal. A user who would lose what he typed has been asked before his click came here. */
 export function endModal(): void {
-  const { activeModal } = appState;
-  appState.activeModal = undefined;
-  if (activeModal) registry.modals[activeModal]?.close?.();
+  const layer = appState.activeModal ? "activeModal" : "fullModal";
+  const name = appState[layer];
+  appState[layer] = undefined;
+  if (name) registry.modals[name]?.close?.();
 }
 
-export function renderActiveModal(): Markup {
-  const name = appState.activeModal;
+export function endAllModals(): void {
+  while (appState.activeModal ?? appState.fullModal) endModal();
+}
+
+export function renderModals(): Markup {
+  const { activeModal, fullModal, error } = appState;
+  return html`
+    ${renderModal("full-modal", fullModal)}
+    ${renderModal("modal", activeModal, renderErrorBox("modal-error", error))}`;
+}
+
+function renderModal(id: string, name: ModalName | undefined, message = nothing): Markup {
   const modal = name && registry.modals[name];
   if (!modal) return nothing;
   return html`
-    <div id="modal" class="overlay" data-modal-overlay>
+    <div id="${id}" class="overlay" data-modal-overlay>
       <section
         id="modal-${name}"
         class="dialog ${modal.layout ?? ""}"
         role="dialog"
         aria-modal="true"
-        aria-labelledby="modal-title"
+        aria-labelledby="${id}-title"
         tabindex="-1"
       >
         <header class="dialog-head">
-          <h2 id="modal-title">${modal.title()}</h2>
+          <h2 id="${id}-title">${modal.title()}</h2>
           <button type="button" class="icon-button" data-modal-close aria-label="Chiudi" title="Chiudi">${icon("x")}</button>
         </header>
-        <div id="modal-content" class="dialog-body">${renderErrorBox("modal-error", appState.error)}${drawSafely(modal.body)}</div>
+        <div id="${id}-content" class="dialog-body">${message}${drawSafely(modal.body)}</div>
       </section>
     </div>`;
 }

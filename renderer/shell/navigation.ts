@@ -3,7 +3,7 @@ import { showListsFromStart } from "../records/list-places";
 import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
-import { endModal } from "./modals";
+import { endAllModals } from "./modals";
 import { type Arguments, registry } from "./registry";
 import { canOpenView, defaultViewForSession } from "./views";
 
@@ -37,7 +37,7 @@ function showView(target: ViewId): void {
   // What was said about the last view would be read as a word on this one.
   if (target !== previous) appState.notice = appState.error = undefined;
   appState.view = target;
-  endModal();
+  endAllModals();
   appState.listSteps = {};
   appState.notificationOpen = appState.searchOpen = false;
   if (target !== previous) registry.views[target]?.entered?.();

@@ -9,7 +9,7 @@ import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
 import { drawSafely, renderErrorBox, renderMissingData } from "./guidance";
 import { renderDemoNotice, renderLegalNotice } from "./legal-notice";
-import { fileButtons, renderActiveModal } from "./modals";
+import { fileButtons, renderModals } from "./modals";
 import { buildOperationalNotifications, renderNotificationPanel } from "./notifications";
 import { registry } from "./registry";
 import { noteScrolling, restoreScrolling } from "./scrolling";
@@ -63,7 +63,7 @@ function renderShell(): Markup {
     </div>
     ${notificationOpen && renderNotificationPanel(buildOperationalNotifications())}
     ${Object.values(registry.overlays).map(ifLoaded)}
-    ${renderDemoNotice()}${renderLegalNotice()}${renderActiveModal()}
+    ${renderDemoNotice()}${renderLegalNotice()}${renderModals()}
     <div id="messages" class="messages">${!activeModal && renderErrorBox("error", error)}${renderNotice()}</div>`;
 }
 

@@ -134,12 +134,10 @@ export interface View {
 export interface Modal {
   title: () => string;
   body: () => Markup;
+  /** What is "full" covers the window, and stays there beneath the modals that are opened from it. */
   layout?: "wide" | "full";
-  /**
-   * Takes over what the opening element says. A failure keeps the modal closed and is shown; `false` means that the
-   * content is shown in another place.
-   */
-  open?: (data: Arguments) => undefined | false;
+  /** Takes over what the opening element says. A failure keeps the modal closed and is shown. */
+  open?: (data: Arguments) => void;
   /** Forgets what the modal was opened for, however it ends. */
   close?: () => void;
 }
@@ -147,7 +145,7 @@ export interface Modal {
 export interface Detail {
   title: string;
   body: Markup;
-  layout?: Modal["layout"];
+  layout?: "wide";
 }
 
 export interface SetupItem {

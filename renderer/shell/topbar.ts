@@ -17,7 +17,7 @@ import { canOpenModal } from "./modals";
 import { buildOperationalNotifications } from "./notifications";
 import { registry } from "./registry";
 import { renderGlobalSearch } from "./search";
-import { canOpenView, isBooksView, viewDescription, viewGroup, viewTitle } from "./views";
+import { canOpenView, isOneCompanyView, viewDescription, viewGroup, viewTitle } from "./views";
 
 /**
  * Whether this user has a company to complete now: his own before anything else, that of others where he looks at it.
@@ -99,7 +99,7 @@ export function renderTopbar(): Markup {
         <span>${viewGroup(view)}</span><span aria-hidden="true">›</span>
         <h1 aria-current="page" title="${viewDescription(view)}">${viewTitle(view)}</h1>
       </nav>
-      ${(isStudioOnlyUser() || (showsSeveralCompanies() && isBooksView(view))) && registry.places.clientSelector?.()}
+      ${(isStudioOnlyUser() || (showsSeveralCompanies() && isOneCompanyView(view))) && registry.places.clientSelector?.()}
       ${renderGlobalSearch()}
       ${renderStatus()}
       <div class="topbar-tools">

@@ -202,14 +202,14 @@ export function viewDescription(view: ViewId): string {
   return views[view].description();
 }
 
-/** Views of books, which are always those of one company. */
-export function isBooksView(view: string): boolean {
-  return ["cash", "accounting", "management", "vat", "balance"].includes(view);
+/** Views that always show one company: its books, and its activity board. */
+export function isOneCompanyView(view: string): boolean {
+  return ["tasks", "cash", "accounting", "management", "vat", "balance"].includes(view);
 }
 
 /** Views that show one company to a user of an accounting firm: he chooses a client first. */
 export function isCompanyScopedView(view: ViewId): boolean {
-  return isBooksView(view) || ["counterparties", "invoices", "ai"].includes(view);
+  return isOneCompanyView(view) || ["counterparties", "invoices", "ai"].includes(view);
 }
 
 /** The views that stay open to a session while something must come first. */

@@ -5,7 +5,7 @@ import { mayLeaveView } from "../shell/leaving";
 import { loadAppData } from "../shell/loader";
 import { navigateToView, recordStudioWorkspaceAudit } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
-import { canOpenView, isBooksView } from "../shell/views";
+import { canOpenView, isOneCompanyView } from "../shell/views";
 import { filter, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
@@ -19,7 +19,6 @@ function changeClient(companyId: string | undefined, place: Partial<typeof appSt
   Object.assign(appState, {
     studioActiveCompanyId: companyId,
     studioClientVisited: false,
-    kanbanCompanyId: companyId,
     selectedInvoiceId: undefined,
     lists: {},
     validationResult: undefined,
@@ -66,7 +65,7 @@ export function openDossier(companyId: string): Promise<void> {
 /** Opens another view for a client. Who comes from the list of all clients finds it again when he comes back. */
 export async function openViewForClient(view: string, { companyId, ...data }: Arguments): Promise<void> {
   const isVisit = !studioClient() && view !== "studio";
-  const hasClient = isStudioOnlyUser() || view === "studio" || isBooksView(view);
+  const hasClient = isStudioOnlyUser() || view === "studio" || isOneCompanyView(view);
   const changes = companyId !== undefined && hasClient && companyId !== appState.studioActiveCompanyId;
   if (changes) turnToClient(companyId, { studioClientVisited: isVisit });
   navigateToView(view, data);

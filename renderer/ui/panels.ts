@@ -166,16 +166,20 @@ interface BoardColumn {
   cards: Content;
   /** Stands in place of the cards when there is none. */
   empty: Content;
+  /** A button beside the title. */
+  tool?: Content;
+  /** What becomes of a card that is dropped here, as attributes. */
+  takes?: Markup | false;
 }
 
 /** What is at which point: a column for each, in their order. In a panel of its own, each scrolls by itself. */
 export function board(label: string, columns: readonly BoardColumn[]): Markup {
   return html`
-    <div class="board" role="group" aria-label="${label}" tabindex="0">
+    <div class="board" role="group" aria-label="${label}" tabindex="0" autofocus data-board>
       ${columns.map(
-        ({ key, title, count, cards, empty }) => html`
-          <section class="board-column" data-key="${key}" aria-label="${title}">
-            <h3>${title} <small>${count}</small></h3>
+        ({ key, title, count, cards, empty, tool, takes }) => html`
+          <section class="board-column" data-key="${key}" aria-label="${title}" ${takes}>
+            <h3><span>${title}</span> <small>${count}</small>${tool}</h3>
             ${count > 0 ? cards : html`<p>${empty}</p>`}
           </section>`,
       )}
@@ -184,18 +188,25 @@ export function board(label: string, columns: readonly BoardColumn[]): Markup {
 
 interface BoardCard {
   key: string;
+  /** Finds the card again in another column, with the focus on it. */
+  id?: string;
   title: Content;
   note?: Content;
   /** Marks and small facts. */
   marks?: Content;
   /** What a click does, as attributes. */
   opens: Markup;
+  /** Buttons that show while the pointer or the focus is on the card; the keyboard has other ways. */
+  tools?: Content;
+  /** What else the card is and does, as attributes. */
+  more?: Markup;
 }
 
-export function boardCard({ key, title, note, marks, opens }: BoardCard): Markup {
+export function boardCard({ key, id, title, note, marks, opens, tools, more }: BoardCard): Markup {
   return html`
-    <li data-key="${key}">
+    <li data-key="${key}" ${id && html`id="${id}"`} ${more}>
       <button type="button" ${opens}><strong>${title}</strong>${note && html`<small>${note}</small>`}</button>
       ${marks && html`<span class="actions">${marks}</span>`}
+      ${tools && html`<span class="card-tools">${tools}</span>`}
     </li>`;
 }

@@ -116,7 +116,7 @@ export interface KanbanCard {
   updatedAt: string;
 }
 
-/** A whole card: new, or in place of the one that has its id. */
+/** A new card. */
 type KanbanCardPayload = Pick<
   KanbanCard,
   "title" | "description" | "status" | "priority" | "assignee" | "visibility" | "tags"
@@ -146,18 +146,21 @@ interface KanbanEntries {
   attachments?: Partial<KanbanAttachment>[];
 }
 
-/**
- * What changes of a stored card, so that whatever a colleague does to it at the same time stays. Its lists hold only the
- * entries that change: one without text or name goes.
- */
-type KanbanCardChange = { id: string; title?: undefined } & KanbanEntries;
+/** A stored card as its form leaves it. What isn't sent stays as it is: a colleague may have changed it meanwhile. */
+type KanbanCardUpdate = { id: string; title: string } & Partial<KanbanCardPayload>;
+
+/** Entries that change on a stored card, and none of the others: one without text or name goes. */
+type KanbanEntriesChange = { id: string; title?: undefined } & KanbanEntries;
 
 export interface KanbanQueries {
   "kanban.cards": Request<CompanySelection | undefined, KanbanCard[]>;
 }
 
 export interface KanbanCommands {
-  "kanban.upsertCard": Request<(KanbanCardPayload & CompanySelection) | KanbanCardChange, KanbanCard>;
+  "kanban.upsertCard": Request<
+    ((KanbanCardPayload | KanbanCardUpdate) & CompanySelection) | KanbanEntriesChange,
+    KanbanCard
+  >;
   "kanban.moveCard": Request<{ cardId: string; status: KanbanStatus }, KanbanCard>;
   "kanban.takeCard": Request<{ cardId: string }, KanbanCard>;
   "kanban.deleteCard": Request<{ cardId: string }, { cardId: string }>;

@@ -6,11 +6,6 @@ import { registerArea, registry } from "../../renderer/shell/registry";
 
 for (const area of areas) registerArea(area);
 
-// Names whose other half comes with an area that is still to be built. Take a name out once both halves are there: the
-// tests say so.
-
-const awaitedHandlers = ["detail kanban-card", "modal kanbanCard", "view tasks"];
-
 const files = readdirSync("renderer", { recursive: true, encoding: "utf8" });
 
 function contentOf(extension: string): string {
@@ -57,7 +52,7 @@ test("what the markup names is handled", () => {
   const kinds = ["action", "form", "modal", "detail", "view"] as const;
   const attributes = [...handled.attribute, ...written.attribute.filter(isRead)];
   const unhandled = kinds.flatMap((kind) => missing(kind, written[kind], handled[kind]));
-  expect([...unhandled, ...missing("attribute", written.attribute, attributes)].sort()).toEqual(awaitedHandlers);
+  expect([...unhandled, ...missing("attribute", written.attribute, attributes)].sort()).toEqual([]);
 });
 
 test("what is handled stands in some markup", () => {

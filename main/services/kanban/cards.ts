@@ -20,7 +20,7 @@ import { canSeeCard, otherHolder } from "./board";
 import { auditCard, closingTimes, type Step, withStep } from "./steps";
 
 type Payload = Commands["kanban.upsertCard"]["payload"];
-type WholeCard = Extract<Payload, { title: string }>;
+type WholeCard = Extract<Payload, { status: unknown }>;
 
 /**
  * Stores a card. Who manages the board decides what stands on it; others ask the studio for work, and add comments and
@@ -29,7 +29,7 @@ type WholeCard = Extract<Payload, { title: string }>;
 export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload): KanbanCard {
   const existing = reading(existingRecord(draft.kanbanCards, scope, payload.id));
   if (existing && !canSeeCard(scope, existing)) throw new Error("Scheda privata studio non modificabile.");
-  const sent = payload.title === undefined ? withChange(existing, payload) : payload;
+  const sent = wholeCard(existing, payload);
   if (!sent.title.trim()) throw new Error("Titolo scheda obbligatorio.");
 
   const manages = canManageKanbanWorkflow(scope);
@@ -162,15 +162,23 @@ function departmentOf({ linkedEntityType = "none", visibility }: WholeCard): Kan
 
 // Lists of a card
 
-/** The whole card that a change of single entries makes of the stored one. */
-function withChange(existing: KanbanCard | undefined, change: Exclude<Payload, WholeCard>): WholeCard {
-  if (!existing) throw new Error("Scheda non trovata.");
-  return {
-    ...existing,
-    comments: change.comments ?? [],
-    checklist: withEntries(existing.checklist, change.checklist ?? []),
-    attachments: withEntries(existing.attachments, change.attachments ?? []),
-  };
+function isWhole(payload: Payload): payload is WholeCard {
+  return ["title", "status", "priority", "assignee", "visibility"].every((field) => field in payload);
+}
+
+/** What is to be stored, with all that stays of the card as it is. */
+function wholeCard(existing: KanbanCard | undefined, payload: Payload): WholeCard {
+  if (existing && payload.title !== undefined) return { ...existing, ...payload };
+  if (existing) {
+    return {
+      ...existing,
+      comments: payload.comments ?? [],
+      checklist: withEntries(existing.checklist, payload.checklist ?? []),
+      attachments: withEntries(existing.attachments, payload.attachments ?? []),
+    };
+  }
+  if (!isWhole(payload)) throw new Error("Scheda non trovata.");
+  return payload;
 }
 
 function withEntries<Entry extends { id: string }>(stored: Entry[], changed: Partial<Entry>[]): Partial<Entry>[] {

@@ -1,21 +1,25 @@
-import type { KanbanStatus } from "../../../shared/contracts";
+import type { KanbanStatus, OperationalRole, Priority } from "../../../shared/contracts";
 
 export interface KanbanState {
-  kanbanStatusFilter: string;
-  kanbanAssigneeFilter: string;
-  kanbanPriorityFilter: string;
+  kanbanTab: "cards" | "work" | "register";
+  kanbanStatusFilter: KanbanStatus | "all";
+  /** Whose turn it is. */
+  kanbanAssigneeFilter: OperationalRole | "all";
+  kanbanPriorityFilter: Priority | "all";
   kanbanSearch: string;
+  /** Archived and cancelled cards are among the others. */
   kanbanShowArchived: boolean;
-  kanbanCompanyId?: string;
-  kanbanDefaultStatus?: KanbanStatus;
-  kanbanDetailCardId?: string;
-  kanbanEditorInBoard?: boolean;
-  kanbanTakingCardId?: string;
+  /** The card in the form; a new one without. */
   editingKanbanCardId?: string;
+  /** Where a new card begins. */
+  kanbanDefaultStatus?: KanbanStatus;
+  /** The company that was chosen in the form. */
+  kanbanFormCompanyId?: string;
 }
 
 export function kanbanState(): KanbanState {
   return {
+    kanbanTab: "cards",
     kanbanStatusFilter: "all",
     kanbanAssigneeFilter: "all",
     kanbanPriorityFilter: "all",

@@ -42,9 +42,11 @@ export interface ShellState {
   uiTheme: "light" | "dark";
   sidebarCollapsed: boolean;
   activeModal?: ModalName;
+  /** What covers the whole window beneath it. */
+  fullModal?: ModalName;
   detailTitle?: string;
   detailHtml?: Markup;
-  detailLayout?: "wide" | "full";
+  detailLayout?: "wide";
   /** The record that the detail modal shows, so that it can be shown again after a load. */
   detailRecord?: { kind: DetailKind; id: string };
 }

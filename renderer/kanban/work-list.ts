@@ -1,0 +1,54 @@
+import type { WorkItem } from "../../shared/contracts";
+import { formatDate } from "../../shared/format";
+import { priorityWeight } from "../../shared/studio";
+import { showsSeveralCompanies } from "../records/access";
+import { visibleWorkQueueItems } from "../records/active-client";
+import { priorityLabel, priorityTone } from "../records/labels";
+import { list } from "../shell/lists";
+import { clientViewButton } from "../studio/client-choice";
+import { type Column, emptyState, pill, twoLines } from "../ui/components";
+import type { Markup } from "../ui/html";
+
+const client: Column<WorkItem> = {
+  title: "Azienda",
+  cell: ({ companyName }) => companyName,
+  order: ({ companyName }) => companyName,
+};
+
+const work: Column<WorkItem> = {
+  title: "Da fare",
+  cell: ({ title, detail }) => twoLines(title, detail),
+  order: ({ title }) => title,
+};
+
+const columns: Column<WorkItem>[] = [
+  {
+    title: "Priorita",
+    kind: "fit",
+    cell: ({ priority }) => pill(priorityTone(priority), priorityLabel(priority)),
+    order: ({ priority }) => -priorityWeight(priority),
+  },
+  {
+    title: "Scadenza",
+    kind: "fit",
+    cell: ({ dueDate }) => (dueDate ? formatDate(dueDate) : "-"),
+    order: ({ dueDate }) => dueDate || "9999-12-31",
+  },
+  {
+    title: "",
+    kind: "fit",
+    cell: ({ actionView, companyId, actionLabel }) => clientViewButton(actionView, companyId, actionLabel),
+  },
+];
+
+/** What the archive itself finds to do for this user, the most urgent first. */
+export function renderWorkList(): Markup {
+  return list({
+    id: "work-queue",
+    label: "Priorita operative",
+    columns: showsSeveralCompanies() ? [work, client, ...columns] : [work, ...columns],
+    rows: visibleWorkQueueItems(),
+    key: ({ id }) => id,
+    empty: emptyState({ title: "Tutto in ordine", text: "Nessuna urgenza operativa in questo momento." }),
+  });
+}

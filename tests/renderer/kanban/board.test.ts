@@ -1,0 +1,108 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Commands } from "../../../shared/contracts";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
+import { application, office } from "../../support/requests";
+
+type Payload = Commands["kanban.upsertCard"]["payload"];
+
+const openPage = pageOpener();
+
+async function openTasks(user: string, answers?: Answers) {
+  const companies = office().companies.map((company) => ({ ...company, demoEnvironment: true, setupCompleted: true }));
+  const app = application({ users: await people(), companies });
+  const store = (by: string, parts: Partial<Payload> = {}) => {
+    const card = { title: "Caricare F24", description: "", status: "todo", priority: "high", tags: [] };
+    const assignment = { assignee: "cliente", visibility: "cliente_studio" };
+    return app.command(by, "kanban.upsertCard", { ...assignment, ...card, ...parts } as Payload);
+  };
+  const page = await openPage(app, answers);
+  const enter = async () => {
+    await signInAs(page, user);
+    await page.getByRole("button", { name: "Attivita da fare" }).click();
+  };
+  return { app, page, store, enter, stored: (id: string) => app.data.kanbanCards.find((card) => card.id === id)! };
+}
+
+const column = (page: Page, name: string) => page.getByRole("region", { name, exact: true });
+const sheet = (page: Page) => page.getByRole("dialog", { name: "Caricare F24" });
+
+test("a card is created, taken in charge, and moved by keyboard and by mouse", async () => {
+  const { app, page, enter } = await openTasks("accountant");
+  await enter();
+  await page.getByRole("button", { name: "+ Nuova scheda" }).click();
+  await page.getByLabel("Titolo").fill("Caricare F24");
+  await page.getByLabel("Checklist").fill("Scaricare il modello\n[x] Chiedere la delega");
+  await page.getByRole("button", { name: "Salva scheda" }).dblclick();
+  const row = page.getByRole("row", { name: /Caricare F24/ });
+  await row.getByRole("button", { name: "Prendi in carico" }).click();
+  await page.getByText("ATT-2026-0001 presa in carico da Utente accountant").waitFor();
+  expect(app.data.kanbanCards).toMatchObject([
+    { status: "taken", assignedUserId: "accountant", checklist: [{ done: false }, { done: true }] },
+  ]);
+
+  await page.getByRole("button", { name: "Apri bacheca" }).click();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Control+ArrowRight");
+  await page.keyboard.press("Control+ArrowRight");
+  await column(page, "In verifica").getByText("Caricare F24").waitFor();
+  await expect.poll(() => app.data.kanbanCards[0]!.status).toBe("review");
+  await page.keyboard.press("Enter");
+  await sheet(page).waitFor();
+  await page.keyboard.press("Escape");
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toContain("Caricare F24");
+
+  await page.getByRole("button", { name: /^Caricare F24/ }).dragTo(column(page, "Bloccata"));
+  await column(page, "Bloccata").getByText("Caricare F24").waitFor();
+  await expect.poll(() => app.data.kanbanCards[0]!.status).toBe("blocked");
+});
+
+test("what is said and ticked on a card stays beside what a colleague changes there at the same time", async () => {
+  const { app, page, store, enter, stored } = await openTasks("accountant");
+  const card = await store("admin", { checklist: [{ text: "Modello" }, { text: "Quietanza" }], coverColor: "#176b87" });
+  await enter();
+  await page.getByText("Caricare F24").click();
+  await store("admin", { ...card, description: "Entro lunedi", comments: [{ content: "Ci penso io" }] });
+  await page.getByRole("checkbox", { name: "Modello" }).check();
+  await page.getByLabel("Commento").fill("Inviata la delega");
+  await page.getByRole("button", { name: "Commenta" }).click();
+  await sheet(page).getByText("Inviata la delega").waitFor();
+  await sheet(page).getByText("Entro lunedi").waitFor();
+  expect(stored(card.id).comments.map(({ content }) => content)).toEqual(["Ci penso io", "Inviata la delega"]);
+
+  await page.getByRole("button", { name: "Modifica" }).click();
+  await app.command("admin", "kanban.moveCard", { cardId: card.id, status: "doing" });
+  await page.getByRole("dialog").getByLabel("Priorita").selectOption("critical");
+  await page.getByLabel("Colore copertina").selectOption("");
+  await page.getByRole("button", { name: "Aggiorna scheda" }).click();
+  await sheet(page).waitFor();
+  const now = stored(card.id);
+  expect(now).toMatchObject({ priority: "critical", status: "doing", description: "Entro lunedi" });
+  expect(now.checklist.map(({ done }) => done)).toEqual([true, false]);
+  expect(now.coverColor).toBeUndefined();
+});
+
+test("a move that the archive refuses is taken back, and says why", async () => {
+  const { page, store, enter } = await openTasks("operator");
+  const card = await store("accountant");
+  await enter();
+  await page.getByRole("button", { name: "Apri bacheca" }).click();
+  await store("accountant", { ...card, actionRequiredTo: "commercialista" });
+  await column(page, "Aperta").getByText("Caricare F24").hover();
+  await column(page, "Aperta").getByRole("button", { name: "Completa" }).click();
+  await page.getByText("Puoi completare soltanto le attivita visibili").waitFor();
+  await column(page, "Aperta").getByText("Caricare F24").waitFor();
+});
+
+test("the form keeps a card with whoever has it, though he could not be chosen today", async () => {
+  const { app, page, store, enter, stored } = await openTasks("accountant");
+  const card = await store("admin", { assignedUserId: "operator" });
+  await app.command("platform", "user.setActive", { userId: "operator", active: false });
+  await enter();
+  await page.getByText("Caricare F24").click();
+  await page.getByRole("button", { name: "Modifica" }).click();
+  await page.getByLabel("Descrizione").fill("Entro lunedi");
+  await page.getByRole("button", { name: "Aggiorna scheda" }).click();
+  await sheet(page).getByText("Entro lunedi").waitFor();
+  expect(stored(card.id).assignedUserId).toBe("operator");
+});
