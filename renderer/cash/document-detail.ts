@@ -7,7 +7,6 @@ import { renderRisk } from "../records/risk";
 import { appState, ifLoaded } from "../records/state";
 import { canOpenDetail } from "../shell/detail";
 import { renderAttachmentButton } from "../shell/files";
-import { canOpenModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
 import { canOpenView } from "../shell/views";
 import { facts, pill, renderInfoField } from "../ui/components";
@@ -74,7 +73,7 @@ function renderUnlinked(): Markup {
       <div class="actions">
         ${canOpenView("accounting") && html`<button type="button" class="button small" data-view="accounting">Apri prima nota</button>`}
         ${canOpenView("management") && html`<button type="button" class="button small" data-view="management">Apri costi e ricavi</button>`}
-        ${canOpenModal("kanbanCard") && html`<button type="button" class="button small" data-modal="kanbanCard">Crea attivita di controllo</button>`}
+        <button type="button" class="button small" data-modal="kanbanCard">Crea attivita di controllo</button>
       </div>
     </section>`;
 }

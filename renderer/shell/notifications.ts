@@ -59,7 +59,7 @@ function urgentWork(): Notice {
   const high = items.filter(({ priority }) => priority === "high").length;
   if (critical + high === 0) return false;
   const detail = `${counted(critical, "critica", "critiche")}, ${counted(high, "alta", "alte")} da gestire oggi.`;
-  return { title: "Priorita operative", detail, view: "tasks", tone: critical > 0 ? "red" : "amber" };
+  return { title: "Priorita operative", detail, view: "tasks", filter: "work", tone: critical > 0 ? "red" : "amber" };
 }
 
 function sdiAlerts(): Notice {

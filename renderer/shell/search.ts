@@ -157,10 +157,11 @@ const activities: Source<KanbanCard> = {
     status,
     assignee,
   ]),
-  hit: ({ title, status, priority }) => ({
+  hit: ({ id, title, status, priority }) => ({
     title,
     detail: `${kanbanStatuses[status]} - ${priorityLabel(priority)}`,
     tone: priorityTone(priority),
+    place: html`data-card-id="${id}"`,
   }),
 };
 

@@ -103,7 +103,7 @@ export function renderStudioClientSelector(): Markup {
   const client = companyOfBooks();
   const [none, label, reach] = isStudioOnlyUser()
     ? ["Nessun cliente selezionato", "Seleziona il cliente su cui lavorare", "Il contesto vale per tutte le sezioni"]
-    : ["", "Seleziona l'azienda su cui lavorare", "Prima nota, spese, IVA, margini e bilancio sono i suoi"];
+    : ["", "Seleziona l'azienda su cui lavorare", "Attivita, prima nota, spese, IVA, margini e bilancio sono i suoi"];
   return html`
     <label class="client-selector" title="${client ? `${client.ragioneSociale}. ${reach}` : "Vista generale Studio"}">
       <select id="active-client" data-studio-global-company aria-label="${label}">

@@ -7,7 +7,6 @@ import { renderCardList } from "../kanban/card-list";
 import { waitsFor } from "../kanban/cards";
 import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
-import { canOpenModal } from "../shell/modals";
 import { emptyState, filters, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { clientColumn } from "./links";
@@ -38,9 +37,7 @@ export function renderPracticesTab(): ViewTab {
         id: "studio-practice-layout",
         label: "Vista",
         fields: html`<span class="actions">${choice("table", "Elenco")}${choice("kanban", "Kanban")}</span>`,
-        end:
-          canOpenModal("kanbanCard") &&
-          html`<button type="button" class="button small" data-modal="kanbanCard">Nuova pratica</button>`,
+        end: html`<button type="button" class="button small" data-modal="kanbanCard">Nuova pratica</button>`,
       })}
       ${layout === "kanban" ? renderKanbanBoard("practices", cards, describe) : renderPracticeList("studio-practices", cards)}`,
   };

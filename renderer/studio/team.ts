@@ -5,7 +5,6 @@ import { visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { drawSafely } from "../shell/guidance";
 import { list } from "../shell/lists";
-import { canOpenModal } from "../shell/modals";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, panel, pill, twoLines, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -19,7 +18,7 @@ export function renderTeamTab(): ViewTab {
     above: drawSafely(renderTeamFigures),
     tools: html`
       ${canOpenView("tasks") && html`<button type="button" class="button small" data-view="tasks">Apri bacheca</button>`}
-      ${canOpenModal("kanbanCard") && html`<button type="button" class="button small" data-modal="kanbanCard">Nuova assegnazione</button>`}`,
+      <button type="button" class="button small" data-modal="kanbanCard">Nuova assegnazione</button>`,
     content: list({
       id: "studio-team",
       label: "Carichi e assegnazioni",
