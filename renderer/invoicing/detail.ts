@@ -29,7 +29,7 @@ import {
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
-import { invoiceOptionLabel } from "./editor";
+import { invoiceOptionLabel } from "./editor-origin";
 import {
   renderCreditDebitNoteButtons,
   renderIssueButton,

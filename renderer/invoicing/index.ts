@@ -12,7 +12,7 @@ import { renderApp } from "../shell/render";
 import { canOpenView } from "../shell/views";
 import { renderAutomationView, submitClassificationRule } from "./automation-view";
 import { linkedMovements, openInvoiceDocument } from "./detail";
-import { correctableInvoices, invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
+import { invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
 import {
   addInstallment,
   addInvoiceLine,
@@ -20,6 +20,7 @@ import {
   recalculateInvoiceEditor,
   submitInvoiceForm,
 } from "./editor-form";
+import { correctableInvoices } from "./editor-origin";
 import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
 import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";

@@ -33,7 +33,7 @@ import {
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
-import { correctableInvoices } from "./editor";
+import { correctableInvoices } from "./editor-origin";
 import { renderSettlementIcon } from "./guards";
 
 // Which invoices are shown

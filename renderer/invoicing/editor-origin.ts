@@ -1,0 +1,145 @@
+import type { Counterparty, Invoice } from "../../shared/contracts";
+import { formatDate, formatEuro } from "../../shared/format";
+import { documentName, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
+import { descending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
+import { visibleCompanies } from "../records/access";
+import { isCorrectableInvoice } from "../records/invoices";
+import { customerDisplayName } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { field, options } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+
+// The invoice that the one being written corrects or completes, and the fields that choose it.
+
+/** The draft adds the VAT to a purchase. */
+export function isIntegration(): boolean {
+  return integratesPurchase({ type: appState.invoiceDraftType });
+}
+
+/** New documents belong to the first company of the session: others' customers and invoices would be refused. */
+export function draftingCompanyId(): string | undefined {
+  return visibleCompanies()[0]?.id;
+}
+
+const correctableOf = remembered((invoices: Invoice[], companyId: string | undefined) =>
+  invoices
+    .filter((invoice) => invoice.companyId === companyId && isCorrectableInvoice(invoice))
+    .sort(descending(({ issueDate }) => issueDate)),
+);
+
+export function correctableInvoices(): Invoice[] {
+  return correctableOf(appState.invoices, draftingCompanyId());
+}
+
+/** The invoice that the note being written corrects: the one chosen for it, else the selected one. */
+function selectedCorrectionTarget(): Invoice | undefined {
+  const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
+  return (
+    recordById(correctableInvoices(), invoiceDraftRelatedInvoiceId) ??
+    recordById(correctableInvoices(), selectedInvoiceId)
+  );
+}
+
+const receivedBy = remembered((invoices: Invoice[], companyId: string | undefined) =>
+  invoices
+    .filter((invoice) => invoice.companyId === companyId && !isOwnDocument(invoice))
+    .sort(descending(({ issueDate }) => issueDate)),
+);
+
+/** The purchases that were received as invoices, which may lack nothing but their VAT. */
+function receivedInvoices(): Invoice[] {
+  return receivedBy(appState.invoices, draftingCompanyId());
+}
+
+export function draftOrigin(): Invoice | undefined {
+  if (isAdjustmentNote({ type: appState.invoiceDraftType })) return selectedCorrectionTarget();
+  return isIntegration() ? recordById(receivedInvoices(), appState.invoiceDraftRelatedInvoiceId) : undefined;
+}
+
+function notesOf(origin: Invoice, type: "TD04" | "TD05"): Invoice[] {
+  const notes = appState.invoices.filter(
+    (note) =>
+      note.type === type &&
+      note.cycle === "attiva" &&
+      note.companyId === origin.companyId &&
+      (note.relatedInvoiceId === origin.id || namesOrigin(note, origin)),
+  );
+  return notes.sort(descending(({ issueDate }) => issueDate));
+}
+
+function namesOrigin({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice, origin: Invoice): boolean {
+  return relatedInvoiceNumber === origin.number && (!relatedInvoiceDate || relatedInvoiceDate === origin.issueDate);
+}
+
+export function invoiceOptionLabel(invoice: Invoice): string {
+  const { issueDate, customerId, totale, sdiState } = invoice;
+  return `${documentName(invoice)} - ${formatDate(issueDate)} - ${customerDisplayName(customerId)} - ${formatEuro(totale)} - ${sdiState}`;
+}
+
+export function originReference(origin: Invoice): string {
+  return `${documentName(origin)} del ${formatDate(origin.issueDate)}`;
+}
+
+/** Thousands of choices in a big archive: they are written once for the same data. */
+const originOptions = remembered((invoices: Invoice[], _names: Counterparty[], originId: string | undefined) => {
+  const choices = invoices.map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
+  return options([["", "Seleziona la fattura collegata"], ...choices], originId);
+});
+
+export function renderReceivedField(origin: Invoice | undefined): Markup {
+  return field(
+    {
+      label: "Fattura ricevuta",
+      hint: "Se e gia tra le fatture passive, costo e debito restano i suoi: l'integrazione aggiunge la sola IVA",
+      width: "rest",
+    },
+    html`
+      <select id="invoice-received" name="relatedInvoiceId" data-related-invoice-select>
+        ${originOptions(receivedInvoices(), appState.customers, origin?.id)}
+      </select>`,
+  );
+}
+
+export function renderOriginFields(type: string, origin: Invoice | undefined): Markup {
+  return html`
+    ${field(
+      {
+        label: "Fattura originaria da rettificare",
+        hint: correctableInvoices().length === 0 && "Si possono rettificare le fatture attive gia inviate allo SDI.",
+        width: "rest",
+      },
+      html`
+        <select id="invoice-origin" name="relatedInvoiceId" required ${!origin && "autofocus"} data-related-invoice-select>
+          ${originOptions(correctableInvoices(), appState.customers, origin?.id)}
+        </select>`,
+    )}
+    <div id="invoice-origin-remark" class="notice whole ${!origin && "danger"}">
+      <p>
+        <strong>${origin ? "Documento collegato" : "Collegamento obbligatorio"}</strong><br>
+        ${origin && html`${invoiceOptionLabel(origin)}<br>`}${originRemark(type, origin)}
+      </p>
+    </div>`;
+}
+
+function originRemark(type: string, origin: Invoice | undefined): string {
+  if (type === "TD04") {
+    return origin
+      ? "Cliente, IVA e riferimento XML saranno coerenti con questa fattura."
+      : "Senza fattura originaria la nota non verra creata.";
+  }
+  if (!origin) {
+    return "Seleziona la fattura originaria da integrare: senza il collegamento la nota di debito non verra creata.";
+  }
+  const numbers = (notes: Invoice[]) => notes.map(documentName).join(", ");
+  const [credits, debits] = [numbers(notesOf(origin, "TD04")), numbers(notesOf(origin, "TD05"))];
+  return [
+    "Riferimento originario pronto per l'XML.",
+    credits && `Note di credito collegate: ${credits}.`,
+    debits && `Note di debito gia create: ${debits}.`,
+    "Verifica professionale consigliata.",
+  ]
+    .filter(Boolean)
+    .join(" ");
+}
