@@ -19,7 +19,7 @@ import { roundMoney, sumMoney } from "../shared/money";
 import { accountingProtocol, invoiceRegistration } from "../shared/registration";
 import { Random } from "./random";
 
-export interface ArchiveSize {
+interface ArchiveSize {
   companies: number;
   invoices: number;
   movements: number;

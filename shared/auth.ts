@@ -2,7 +2,7 @@ import { hasSupportOperatorRole } from "./authorization";
 import type { AreaModule, Role, RoleId, SessionUser, UserAccount } from "./contracts";
 
 /** Every area of the application, in the order in which it is shown. */
-export const allModules: readonly AreaModule[] = [
+const allModules: readonly AreaModule[] = [
   "fatture",
   "sdi",
   "pec",

@@ -10,7 +10,7 @@ export function hasSupportOperatorRole(roleIds: string[]): boolean {
   return roleIds.includes("role-customer-care") || hasSupportSupervisorRole(roleIds);
 }
 
-export function hasSupportSupervisorRole(roleIds: string[]): boolean {
+function hasSupportSupervisorRole(roleIds: string[]): boolean {
   return roleIds.includes("role-customer-care-manager");
 }
 

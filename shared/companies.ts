@@ -1,6 +1,6 @@
-import { accounts } from "./accounts";
 // What both processes know about companies and those they deal with.
 
+import { accounts } from "./accounts";
 import type { Company } from "./contracts";
 import { filledText } from "./text";
 

@@ -6,12 +6,12 @@ import { messageOf } from "../../shared/text";
 import { safeOrigin } from "./addresses";
 import { type Answer, laterMessage, longestText, messagesOf } from "./answer-messages";
 
-export type IpcChannel = (typeof ipcChannels)[keyof typeof ipcChannels];
+type IpcChannel = (typeof ipcChannels)[keyof typeof ipcChannels];
 
 /** Answers one request of the page. A failure carries the sentence that the user reads. */
 export type RequestHandler = (channel: IpcChannel, envelope: IpcEnvelope) => Promise<unknown>;
 
-export interface PageRequest {
+interface PageRequest {
   method: string;
   url: string;
   /** The window wants to show what it gets. */

@@ -19,7 +19,7 @@ interface Line {
 }
 
 /** A place in the log up to which an archive holds everything. */
-export interface Checkpoint extends Mark {
+interface Checkpoint extends Mark {
   start: number;
   end: number;
 }

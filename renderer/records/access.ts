@@ -75,10 +75,6 @@ export function isSupportManager(): boolean {
   return hasPermissionCode("support:manage");
 }
 
-export function isSupportSupervisor(): boolean {
-  return hasPermissionCode("support:supervise");
-}
-
 export function canManageInvoices(): boolean {
   return isModuleEnabled("fatture") && hasPermissionCode("invoice:manage");
 }

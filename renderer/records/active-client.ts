@@ -25,7 +25,7 @@ export function activeStudioCompanyId(): string | undefined {
   return chosen && session!.companyIds.includes(chosen) ? chosen : undefined;
 }
 
-export function activeStudioCompany(): Company | undefined {
+function activeStudioCompany(): Company | undefined {
   const id = activeStudioCompanyId();
   return id ? appState.companies.find((company) => company.id === id) : undefined;
 }

@@ -7,7 +7,7 @@ interface Size {
 
 type Box = Pick<DOMRect, "top" | "right" | "bottom" | "left" | "width" | "height">;
 
-export interface TooltipPosition {
+interface TooltipPosition {
   left: number;
   top: number;
   placement: Side;

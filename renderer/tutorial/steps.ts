@@ -5,7 +5,7 @@ import type { IconName } from "../ui/icons";
 export type Side = "right" | "bottom" | "left" | "top";
 
 /** What the user has to do with the framed element before the tour goes on. */
-export interface Interaction {
+interface Interaction {
   event: "click" | "input" | "change";
   /** The element must hold a value for the event to count. */
   requireValue?: boolean;

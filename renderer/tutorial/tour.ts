@@ -7,7 +7,7 @@ import { availableTutorialPaths } from "./paths";
 import { dismissTutorialPrompt, loadTutorialProgress, saveTutorialPathProgress } from "./progress";
 import { clampTutorialStepIndex, type TutorialPath, type TutorialStep } from "./steps";
 
-export function currentTutorialPath(): TutorialPath | undefined {
+function currentTutorialPath(): TutorialPath | undefined {
   return availableTutorialPaths().find(({ id }) => id === appState.tutorialPathId);
 }
 

@@ -17,7 +17,7 @@ import { sanitizePecSettings } from "../pec/mailbox";
 import { blanked } from "../users/users";
 
 /** Asks one of the application's queries in the place of the user. */
-export type Ask = <Name extends QueryName>(
+type Ask = <Name extends QueryName>(
   data: Snapshot,
   name: Name,
   payload?: Queries[Name]["payload"],

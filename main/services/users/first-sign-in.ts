@@ -7,7 +7,7 @@ import { requireUserAccount } from "../common/company-scope";
 const administratorId = "user-admin";
 
 /** The accounts that an installation sets up by itself, from the environment. */
-export interface AccountSettings {
+interface AccountSettings {
   TELVARA_ADMIN_EMAIL?: string;
   TELVARA_ADMIN_PASSWORD?: string;
   TELVARA_MIGRATED_PASSWORD?: string;

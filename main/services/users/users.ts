@@ -17,7 +17,7 @@ export function listUsers(data: Snapshot, scope: Scope): UserAccount[] {
   return data.users.filter((user) => scope.scope === "platform" || isColleague(user, scope)).map(blanked);
 }
 
-export function isColleague(user: UserAccount, scope: Scope): boolean {
+function isColleague(user: UserAccount, scope: Scope): boolean {
   return user.scope === "company" && user.companyIds.some((companyId) => scope.companyIds.includes(companyId));
 }
 

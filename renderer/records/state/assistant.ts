@@ -5,7 +5,7 @@ export interface AssistantState {
 }
 
 /** A question whose answer is awaited. */
-export interface PendingQuestion {
+interface PendingQuestion {
   text: string;
   /** The client that it is about, where its user works on one at a time. */
   companyId?: string;
