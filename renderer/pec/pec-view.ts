@@ -2,7 +2,7 @@ import type { PecMailboxSettings, PecMessage } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { defaultPecSettings, isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
-import { isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { isStudioOnlyUser, namedCompanies } from "../records/access";
 import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -61,7 +61,7 @@ function mailboxState(settings: PecMailboxSettings): Markup {
 }
 
 function renderHead(settings: PecMailboxSettings, messages: PecMessage[]): Markup {
-  const companies = visibleCompanies();
+  const companies = namedCompanies();
   const urgent = messages.filter(isCriticalPecMessage).length;
   const open = urgent + messages.filter(isUnlinkedReceipt).length;
   return actionLine({
@@ -74,10 +74,7 @@ function renderHead(settings: PecMailboxSettings, messages: PecMessage[]): Marku
           "Azienda",
           html`
             <select id="pec-company" data-pec-company>
-              ${options(
-                companies.map(({ id, ragioneSociale }) => [id, ragioneSociale]),
-                settings.companyId,
-              )}
+              ${options(companies, settings.companyId)}
             </select>`,
         )
       }

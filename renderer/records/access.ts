@@ -121,6 +121,11 @@ export function visibleCompanies(): Company[] {
   return companies.filter((company) => session.companyIds.includes(company.id));
 }
 
+/** Companies as the choices of a `<select>`. */
+export function namedCompanies(companies = visibleCompanies()): [id: string, name: string][] {
+  return companies.map(({ id, ragioneSociale }) => [id, ragioneSociale]);
+}
+
 /** Whether records of several companies stand side by side: their numbers repeat themselves. */
 export function showsSeveralCompanies(): boolean {
   return !isStudioOnlyUser() && visibleCompanies().length > 1;

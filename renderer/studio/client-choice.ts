@@ -1,4 +1,4 @@
-import { isStudioOnlyUser, visibleCompanies } from "../records/access";
+import { isStudioOnlyUser, namedCompanies, visibleCompanies } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { mayLeaveView } from "../shell/leaving";
@@ -94,7 +94,7 @@ export async function chooseClient(companyId: string, choice: HTMLElement): Prom
 }
 
 function clientOptions(none: string, chosen: string | undefined): Markup {
-  const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const clients = namedCompanies();
   return options(none ? [["", none], ...clients] : clients, chosen);
 }
 

@@ -7,7 +7,7 @@ import type {
 import { addDaysIso, dateIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { isDocumentSettled } from "../../shared/studio";
-import { hasPermissionCode, visibleCompanies } from "../records/access";
+import { hasPermissionCode, namedCompanies } from "../records/access";
 import { activeCompanyUsers, companyDisplayName, defaultAssigneeForCompany, priorityLabel } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -259,7 +259,7 @@ export function renderDocumentRequestForm(): Markup {
 }
 
 function renderClientField(): Markup {
-  const clients = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const clients = namedCompanies();
   const choice = html`<select name="companyId" required autofocus>${options([["", "Seleziona il cliente"], ...clients], "")}</select>`;
   return field({ label: "Cliente", whole: true }, choice);
 }

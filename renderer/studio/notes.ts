@@ -1,7 +1,7 @@
 import type { ProfessionalNote } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { withoutMarkers } from "../../shared/studio";
-import { visibleCompanies } from "../records/access";
+import { namedCompanies } from "../records/access";
 import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -97,7 +97,7 @@ export function renderNote(id: string): Detail | undefined {
 // A new note
 
 export function renderNoteForm(): Markup {
-  const companies = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const companies = namedCompanies();
   return html`
     <form id="studio-note" class="form" data-form="studio-note">
       <div class="fields">

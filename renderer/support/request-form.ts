@@ -1,4 +1,4 @@
-import { isSupportManager, visibleCompanies } from "../records/access";
+import { isSupportManager, namedCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { readAttachment } from "../shell/files";
 import { typedTexts } from "../shell/forms";
@@ -65,7 +65,7 @@ export function renderSupportNewTicketForm(): Markup {
 }
 
 function renderOperatorFields(): Markup {
-  const companies = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const companies = namedCompanies();
   const { media, ...others } = priorityNames;
   return html`
     ${field(

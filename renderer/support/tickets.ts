@@ -9,7 +9,7 @@ import {
 } from "../../shared/contracts";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isSupportManager } from "../records/access";
+import { isSupportManager, namedCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import type { Tone } from "../ui/components";
@@ -97,7 +97,7 @@ export const companyChoices = remembered((tickets: SupportTicket[], companies: C
   ...(tickets.some(({ companyId }) => companyId === PRELOGIN_SUPPORT_COMPANY_ID)
     ? [[PRELOGIN_SUPPORT_COMPANY_ID, supportCompanyName(PRELOGIN_SUPPORT_COMPANY_ID)] as [string, string]]
     : []),
-  ...companies.map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]),
+  ...namedCompanies(companies),
 ]);
 
 /** The company that is chosen, as long as the choice is still offered: nothing is hidden that no control tells of. */
