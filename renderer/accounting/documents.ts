@@ -1,12 +1,13 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
+import { invoiceTitle } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { renderPostAccountingButton } from "../invoicing/guards";
 import { scopeToBooks } from "../records/active-client";
 import { registrationStatusLabel } from "../records/invoices";
-import { invoicePartyName, invoiceTitle } from "../records/labels";
+import { invoicePartyName } from "../records/labels";
 import { appState } from "../records/state";
 import { items, panel, panelBody, pill } from "../ui/components";
 import { html, type Markup } from "../ui/html";

@@ -1,10 +1,11 @@
 import type { Invoice } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
+import { invoiceTitle } from "../../shared/invoices";
 import { sumMoney } from "../../shared/money";
 import { renderSettlementButton } from "../invoicing/guards";
 import { searchInvoices } from "../records/invoices";
-import { invoicePartyName, invoiceTitle } from "../records/labels";
+import { invoicePartyName } from "../records/labels";
 import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
 import { list } from "../shell/lists";

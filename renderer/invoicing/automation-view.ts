@@ -1,6 +1,7 @@
 import type { ClassificationRule, ClassificationSuggestion, Invoice } from "../../shared/contracts";
+import { invoiceTitle } from "../../shared/invoices";
 import { activeCompanyInvoices } from "../records/active-client";
-import { invoicePartyName, invoiceTitle } from "../records/labels";
+import { invoicePartyName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";

@@ -1,14 +1,14 @@
 import { isInvoiceSettlementMovement } from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
-import { documentName, postingBlocker } from "../../shared/invoices";
+import { documentName, invoiceTitle, postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { closeSentence } from "../../shared/text";
 import { renderMovementCard } from "../accounting/movement-card";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
-import { customerDisplayName, invoiceTitle } from "../records/labels";
+import { customerDisplayName } from "../records/labels";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, lastSettlementDate, settledAmountForInvoice } from "../records/receivables";

@@ -1,11 +1,12 @@
 import { invoiceAccountingSign, invoiceLineTaxable } from "../../shared/amounts";
+import { cashDocumentTypeLabel } from "../../shared/cash";
 import type { CashLedgerDocument, Counterparty, Invoice, ManagementItem, SettledInvoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { addsOnlyVat, documentName } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { activeCompanyManagementItems, scopeToBooks } from "../records/active-client";
-import { cashDocumentTypeLabel, customerDisplayName, invoicePartyName } from "../records/labels";
+import { customerDisplayName, invoicePartyName } from "../records/labels";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
 import { resolveManagementPeriod } from "./period";

@@ -1,11 +1,11 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { nextBusinessDate, todayUtc } from "../../shared/dates";
-import { acceptsNotes, documentName, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
+import { acceptsNotes, documentName, invoiceTitle, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { html, type Markup } from "../ui/html";
 import { scopeToBooks } from "./active-client";
-import { customerDisplayName, invoiceTitle } from "./labels";
+import { customerDisplayName } from "./labels";
 import { showInList } from "./list-places";
 import { searcher } from "./search-texts";
 import { appState } from "./state";

@@ -20,9 +20,6 @@ import { appState } from "./state";
 
 // The words and colours that screens of several areas have for the same thing.
 
-export { cashDocumentTypeLabel } from "../../shared/cash";
-export { invoiceTitle } from "../../shared/invoices";
-
 export function customerDisplayName(customerId: string): string {
   return recordById(appState.customers, customerId)?.denominazione ?? customerId;
 }

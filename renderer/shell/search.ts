@@ -1,3 +1,4 @@
+import { cashDocumentTypeLabel } from "../../shared/cash";
 import type {
   CashLedgerDocument,
   Counterparty,
@@ -15,14 +16,7 @@ import {
   activeCompanyKanbanCards,
   scopeToActiveCompany,
 } from "../records/active-client";
-import {
-  cashDocumentTypeLabel,
-  customerDisplayName,
-  kanbanStatuses,
-  priorityLabel,
-  priorityTone,
-  riskLevelTone,
-} from "../records/labels";
+import { customerDisplayName, kanbanStatuses, priorityLabel, priorityTone, riskLevelTone } from "../records/labels";
 import type { ViewId } from "../records/names";
 import { searcher } from "../records/search-texts";
 import { appState, ifLoaded, sets } from "../records/state";
