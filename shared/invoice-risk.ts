@@ -1,8 +1,10 @@
 import type { Counterparty, Invoice, InvoiceLine } from "./contracts";
 import { todayUtc } from "./dates";
+import { integratesPurchase } from "./invoices";
 import { groupBy } from "./lists";
 import { remembered } from "./remember";
 import type { RiskCheck } from "./risk";
+import { isUsualVatRate } from "./vat";
 
 /** What an invoice itself gives reason to look at twice. It may have a double among the others. */
 export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefined, invoices: Invoice[]): RiskCheck[] {
@@ -19,11 +21,7 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
     ],
     ...invoice.lines.flatMap(lineChecks),
     [type === "TD04", "rosso", "Nota di credito: verificare collegamento alla fattura originaria."],
-    [
-      ["TD16", "TD17", "TD18", "TD19"].includes(type),
-      "rosso",
-      "Documento reverse charge/estero: verifica professionale consigliata.",
-    ],
+    [integratesPurchase({ type }), "rosso", "Documento reverse charge/estero: verifica professionale consigliata."],
     [type === "TD20", "rosso", "Autofattura da regolarizzazione: caso potenzialmente complesso."],
     [bolloVirtuale && !(bolloAmount > 0), "giallo", "Bollo virtuale indicato senza importo bollo."],
     [
@@ -49,7 +47,7 @@ function lineChecks(line: InvoiceLine): RiskCheck[] {
     [!(quantity > 0) || unitPrice < 0, "rosso", `${named} con quantita o prezzo non coerente.`],
     [vatRate === 0 && !vatNature, "giallo", `${named} con IVA 0 senza natura IVA.`],
     [vatRate > 0 && vatNature !== "", "giallo", `${named} con natura IVA su aliquota positiva.`],
-    [![0, 4, 5, 10, 22].includes(vatRate), "giallo", `Aliquota IVA ${vatRate}% da verificare.`],
+    [!isUsualVatRate(vatRate), "giallo", `Aliquota IVA ${vatRate}% da verificare.`],
     [!line.accountCode || !line.costCenterCode, "giallo", `${named} senza conto o centro costo/ricavo.`],
     [/^N6\.[1-9]$/.test(vatNature), "rosso", `${named} con natura reverse charge: verificare integrazione IVA.`],
   ];

@@ -3,6 +3,11 @@ import { roundMoney, sumMoney } from "./money";
 
 // What both processes say about the VAT of a period.
 
+/** Any other rate is worth a second look. */
+export function isUsualVatRate(rate: number): boolean {
+  return [0, 4, 5, 10, 22].includes(rate);
+}
+
 /** Output VAT, as against the input VAT of purchases. */
 function isSalesVatEntry(entry: VatRegisterEntry): boolean {
   return entry.registerType !== "acquisti";

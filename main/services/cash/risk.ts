@@ -3,6 +3,7 @@ import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { cents } from "../../../shared/money";
 import { assessRisk } from "../../../shared/risk";
+import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { cashLedgerAmounts, estimatedWithholding } from "./amounts";
 
@@ -64,7 +65,7 @@ export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot,
   const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
   return assessRisk([
     [!hasFiscalData(data, companyId), "giallo", "Dati aziendali fiscali o contabili incompleti."],
-    [![0, 4, 5, 10, 22].includes(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],
+    [!isUsualVatRate(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],
     [
       deductible === "no" || deductible === "da_verificare",
       "giallo",

@@ -4,12 +4,10 @@ import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../sha
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
-import { vatTotals } from "../../../shared/vat";
+import { isUsualVatRate, vatTotals } from "../../../shared/vat";
 import { paysVatOf } from "../vat/f24-forms";
 import { entriesForVatPeriod } from "../vat/registers";
 import { type Check, type Checked, differs, type Finding } from "./check";
-
-const supportedVatRates = [0, 4, 5, 10, 22];
 
 /** Whether the VAT of documents and liquidations is right and paid. */
 export const checkVat: Check = (data, company) => {
@@ -59,7 +57,7 @@ function checkLine(
   number: string,
 ): (Pick<Finding, "title" | "detail" | "impact" | "action"> & Partial<Finding>)[] {
   return [
-    !supportedVatRates.includes(vatRate) && {
+    !isUsualVatRate(vatRate) && {
       severity: "warning" as const,
       title: "Aliquota IVA da verificare",
       detail: `Aliquota ${vatRate}% sulla fattura ${number}.`,
