@@ -205,10 +205,16 @@ function renderRoleShortcutsPanel(): Markup {
 const byMonth = ascending<ManagementSeriesPoint>(({ month }) => shortMonthNames.indexOf(month));
 
 function renderMonthlyChart(): Markup {
+  const { managementSeries: series } = appState;
+  if (series.length === 0 && !canOpenView("management")) return nothing;
   return panel({
     title: "Ricavi, costi e budget",
     tools: viewButton("management", "Apri controllo"),
-    content: panelBody(renderManagementMonthlyChart(appState.managementSeries.toSorted(byMonth))),
+    content: panelBody(
+      series.length > 0
+        ? renderManagementMonthlyChart(series.toSorted(byMonth))
+        : html`<p>Il grafico si riempie con i primi ricavi e costi registrati.</p>`,
+    ),
   });
 }
 

@@ -51,7 +51,7 @@ function renderPrimaryAction(): Content {
       html`<button type="button" class="button primary" data-modal="kanbanCard">+ Nuova scheda</button>`,
     view === "pec" &&
       "test-pec" in registry.actions &&
-      html`<button type="button" class="button primary" data-action="test-pec">Test connessione</button>`,
+      html`<button type="button" class="button" data-action="test-pec">Test connessione</button>`,
     view === "platform" &&
       session?.scope === "platform" &&
       canOpenModal("company") &&
