@@ -3,6 +3,7 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import { activeCompanyMovements, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { accountDescription } from "../records/labels";
+import { movementDocument, movementOriginBadge } from "../records/movement-card";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -12,7 +13,6 @@ import { type Column, emptyState, figures, pill, twoLines, type ViewTab } from "
 import { html, type Markup } from "../ui/html";
 import { postingQueue, renderPostingPanels } from "./documents";
 import { filteredJournalMovements } from "./journal-filters";
-import { movementDocument, movementOriginBadge } from "./movement-card";
 import { renderToolbar } from "./toolbar";
 
 export function renderJournalTab(): ViewTab {

@@ -6,6 +6,7 @@ import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountNatureGroupLabel, accountOptions } from "../records/accounts";
 import { companyOfBooks } from "../records/active-client";
+import { movementDocument } from "../records/movement-card";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import type { JournalFilters } from "../records/state/accounting";
@@ -15,7 +16,6 @@ import { list } from "../shell/lists";
 import { type Column, emptyState, figures, filter, twoLines, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { filteredJournalMovements, isLineShown } from "./journal-filters";
-import { movementDocument } from "./movement-card";
 import { renderToolbar } from "./toolbar";
 
 interface LedgerRow {

@@ -30,11 +30,6 @@ export async function readAttachment(form: HTMLFormElement): Promise<FileAttachm
   };
 }
 
-/** The identity of something made in the page, such as "check-<uuid>". */
-export function newLocalId(prefix: string): string {
-  return `${prefix}-${crypto.randomUUID()}`;
-}
-
 // Files of the archive: the records tell only that there is one
 
 /** The pictures that a session has seen, each with its address once it is there. */

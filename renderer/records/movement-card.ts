@@ -1,16 +1,11 @@
 import type { AccountingMovement, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { accountDescription, companyDisplayName, invoicePartyName } from "../records/labels";
-import {
-  cashDocumentOfMovement,
-  classifyMovementOrigin,
-  isMovementBalanced,
-  movementTotals,
-} from "../records/movements";
-import { recordById } from "../records/records";
-import { appState } from "../records/state";
 import { type Column, panel, pill, type Tone, table, twoLines } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
+import { accountDescription, companyDisplayName, invoicePartyName } from "./labels";
+import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced, movementTotals } from "./movements";
+import { recordById } from "./records";
+import { appState } from "./state";
 
 const origins: Record<ReturnType<typeof classifyMovementOrigin>, { label: string; tone: Tone }> = {
   invoices: { label: "Fattura", tone: "blue" },
