@@ -4,8 +4,8 @@ import { priorityWeight } from "../../shared/studio";
 import { showsSeveralCompanies } from "../records/access";
 import { visibleWorkQueueItems } from "../records/active-client";
 import { priorityLabel, priorityTone } from "../records/labels";
+import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
-import { clientViewButton } from "../studio/client-choice";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
 import type { Markup } from "../ui/html";
 

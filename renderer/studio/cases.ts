@@ -4,12 +4,12 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { riskLevelTone } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
 import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
-import { clientViewButton } from "./client-choice";
 import { clientColumn } from "./links";
 
 // What a professional has to judge, in lists and by itself.

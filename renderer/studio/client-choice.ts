@@ -7,7 +7,7 @@ import { navigateToView, recordStudioWorkspaceAudit } from "../shell/navigation"
 import type { Arguments } from "../shell/registry";
 import { canOpenView, isOneCompanyView } from "../shell/views";
 import { filter, options } from "../ui/components";
-import { type Content, html, type Markup } from "../ui/html";
+import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { drawnValue } from "../ui/merge";
 import { studioClient } from "./perimeter";
@@ -70,14 +70,6 @@ export async function openViewForClient(view: string, { companyId, ...data }: Ar
   if (changes) turnToClient(companyId, { studioClientVisited: isVisit });
   navigateToView(view, data);
   if (changes) await loadAppData();
-}
-
-/** A button that opens another view for a client; nothing for those who may not open it. */
-export function clientViewButton(view: string, companyId: string, label: string, data?: Markup): Content {
-  return (
-    canOpenView(view) &&
-    html`<button type="button" class="button small" data-studio-open-view="${view}" data-company-id="${companyId}" ${data}>${label}</button>`
-  );
 }
 
 /** Whoever comes back to the studio from a visit to one client finds all again. */

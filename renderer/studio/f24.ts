@@ -5,12 +5,12 @@ import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { ask, type Column, pill, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
-import { clientViewButton } from "./client-choice";
 import { clientColumn } from "./links";
 
 // Tax payments, from the form to the confirmed receipt.

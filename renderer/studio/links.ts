@@ -1,8 +1,8 @@
 import type { CompanyItem } from "../../shared/contracts";
 import { companyDisplayName } from "../records/labels";
+import { clientViewButton } from "../shell/books";
 import type { Column } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
-import { clientViewButton } from "./client-choice";
 import { studioClient } from "./perimeter";
 
 // Where the rows and details of the studio lead.

@@ -4,13 +4,13 @@ import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import type { Detail } from "../shell/registry";
 import { emptyState, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
-import { clientViewButton } from "./client-choice";
 import { clientColumn, officialLink } from "./links";
 
 // Points of the law that the data of a client touch now.

@@ -4,13 +4,13 @@ import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { ask, type Column, pill, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { formatNumber, typedNumber } from "../ui/inputs";
-import { clientViewButton } from "./client-choice";
 import { clientColumn } from "./links";
 
 // Bank movements and invoices that still have to find each other.

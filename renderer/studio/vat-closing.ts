@@ -4,6 +4,7 @@ import { formatDateTime } from "../../shared/format";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { appState } from "../records/state";
+import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { drawSafely } from "../shell/guidance";
 import { list } from "../shell/lists";
@@ -20,7 +21,6 @@ import {
 import { counted } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { doForClients } from "./all-clients";
-import { clientViewButton } from "./client-choice";
 import { closingPeriod, renderPeriodChoice } from "./closing-period";
 import { renderClosureTaskList } from "./closure-tasks";
 import { closureOf, closureStatuses, renderClosureGate, renderWayToGate } from "./closures";
