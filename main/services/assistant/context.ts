@@ -17,6 +17,7 @@ import type {
   Invoice,
   KanbanCard,
   ManagementItem,
+  ManagementSeriesPoint,
   NormativeRadarImpact,
   PecMessage,
   ProfessionalNote,
@@ -43,6 +44,7 @@ import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
 import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/company-scope";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
+import { computeManagementSeries } from "../management/management";
 import { listSecurityEvents } from "../security/security";
 import { computeStudioAging } from "../studio/aging";
 import { companyClosure } from "../studio/closure-summary";
@@ -76,6 +78,8 @@ export interface AiContext {
   movements: AccountingMovement[];
   costRevenueItems: ManagementItem[];
   kpis: DashboardFigures;
+  /** Month by month, of the last year with activity. */
+  managementSeries: ManagementSeriesPoint[];
   /** What the invoices of the dashboard's month have to do with its VAT. */
   invoiceVat: ReturnType<typeof vatTotals>;
   /** This year's, of a single company. */
@@ -147,6 +151,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),
     costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     kpis,
+    managementSeries: computeManagementSeries(data, scope),
     invoiceVat: vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(kpis.period))),
     balance:
       isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,

@@ -64,6 +64,16 @@ test("whoever asks what is owed to him hears the amounts that the open items sho
   }
 });
 
+test("whoever names a client or a month hears of it first", () => {
+  const data = firmOn("2026-05-15");
+  expect(answerTo("quanto mi deve gamma?", contextOf(data, "partner"))[0]).toMatch(
+    /Da incassare 5\.880,00 €: Cliente di gamma 1\.220,00 €; /,
+  );
+  expect(answerTo("quanto ho fatturato a marzo?", contextOf(data, "manager"))[0]).toBe(
+    "marzo 2026: ricavi 1.000,00 €, costi 400,00 €, margine 600,00 €, EBITDA gestionale YTD 3.400,00 €. Ricavi dall'inizio dell'anno 5.000,00 €.",
+  );
+});
+
 const blocked = { companyName: "Alfa S.r.l.", period: "2026-04", status: "bloccata", completionPercentage: 40 };
 const closures = [
   { ...blocked, status: "pronta", blockers: [], warnings: [] },

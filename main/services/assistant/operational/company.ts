@@ -1,8 +1,10 @@
+import { monthNames } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { yearResult } from "../figures";
+import { holdsPhrase, normalizeQuestion } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // How a company is doing.
@@ -33,8 +35,21 @@ export function balanceAnswer({ balance, companyCount, kpis }: AiContext): Opera
   };
 }
 
-export function marginsAnswer(context: AiContext): OperationalAnswerParts {
-  const { periodLabel, revenueMonth, costMonth, grossMargin, ebitda } = context.kpis;
+/** The month that a question names, else the last one with activity. */
+function askedMonth({ kpis, managementSeries }: AiContext, question: string) {
+  const text = normalizeQuestion(question);
+  const name = monthNames.find((month) => holdsPhrase(text, month));
+  const point = name && managementSeries.find(({ month }) => name.startsWith(month.toLowerCase()));
+  if (!point)
+    return { label: kpis.periodLabel, revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
+  const { year, revenues, directCosts, indirectCosts, margin } = point;
+  return { label: `${name} ${year}`, revenues, costs: directCosts + indirectCosts, margin };
+}
+
+export function marginsAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
+  const { kpis, managementSeries } = context;
+  const { label, revenues, costs, margin } = askedMonth(context, question);
+  const yearRevenues = sumMoney(managementSeries, (month) => month.revenues);
   const unclassified = context.costRevenueItems.filter(
     ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
   );
@@ -44,13 +59,13 @@ export function marginsAnswer(context: AiContext): OperationalAnswerParts {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    situation: `${periodLabel}: ricavi ${formatEuro(revenueMonth)}, costi ${formatEuro(costMonth)}, margine ${formatEuro(grossMargin)}, EBITDA gestionale YTD ${formatEuro(ebitda)}.`,
+    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}. Ricavi dall'inizio dell'anno ${formatEuro(yearRevenues)}.`,
     missing:
       incomplete ??
       "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
     action: incomplete
       ? "Classifica le voci incomplete e riconcilia banca e fatture passive, poi aggiorna il controllo di gestione."
       : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
-    professional: professionalLine(context, grossMargin < 0 || unclassified.length > 0),
+    professional: professionalLine(context, margin < 0 || unclassified.length > 0),
   };
 }

@@ -1,7 +1,6 @@
 import type { OperationalIntent } from "../../../../shared/contracts";
+import { monthNames } from "../../../../shared/dates";
 import { withoutAccents } from "../../../../shared/text";
-
-const months = "gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre";
 
 /** Who owes money to whom, as long as it isn't the tax office. */
 function notOfTaxes(...patterns: RegExp[]): RegExp[] {
@@ -58,7 +57,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   [
     "chiusura_contabile",
     /chiusur.*(contabil|mensil|period)/,
-    new RegExp(`(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period|trimestre|${months})`),
+    new RegExp(`(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period|trimestre|${monthNames.join("|")})`),
     /(checklist|gate).*chiusur/,
   ],
   [

@@ -5,6 +5,7 @@ import { descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
+import { holdsPhrase, normalizeQuestion } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 /** What a question on collections and payments is about. A question without a line here is about both. */
@@ -18,7 +19,11 @@ const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
 };
 
 /** What is still to be collected and paid, and where it is recorded. */
-export function settlementGuidanceAnswer(context: AiContext, intent: OperationalIntent): OperationalAnswerParts {
+export function settlementGuidanceAnswer(
+  context: AiContext,
+  intent: OperationalIntent,
+  question: string,
+): OperationalAnswerParts {
   const settled = new Map(context.settledInvoices.map((invoice) => [invoice.id, invoice]));
   const posted = context.invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
   const open = posted
@@ -42,8 +47,8 @@ export function settlementGuidanceAnswer(context: AiContext, intent: Operational
     };
   }
   const amounts = [
-    asked !== toPay && amountsLine(context, "Da incassare", toCollect),
-    asked !== toCollect && amountsLine(context, "Da pagare", toPay),
+    asked !== toPay && amountsLine(context, "Da incassare", toCollect, question),
+    asked !== toCollect && amountsLine(context, "Da pagare", toPay, question),
   ];
   return {
     situation: [
@@ -60,16 +65,30 @@ interface OpenInvoice {
   residual: number;
 }
 
-/** The whole amount, and who makes up most of it. */
-function amountsLine(context: AiContext, label: string, open: OpenInvoice[]): string {
+/** The whole amount, and who makes up most of it; whom the question names comes first. */
+function amountsLine(context: AiContext, label: string, open: OpenInvoice[], question: string): string {
   if (open.length === 0) return "";
+  const asked = normalizeQuestion(question);
   const totalOf = (invoices: OpenInvoice[]) => sumMoney(invoices, ({ residual }) => residual);
-  const parties = [...groupBy(open, ({ invoice }) => invoice.customerId).values()].sort(descending(totalOf));
-  const largest = firstOf(
-    parties,
-    3,
-    (invoices) => `${invoiceCounterpartyName(context, invoices[0]!.invoice)} ${formatEuro(totalOf(invoices))}`,
-  );
+  const parties = [...groupBy(open, ({ invoice }) => invoice.customerId).values()]
+    .map((invoices) => ({
+      name: invoiceCounterpartyName(context, invoices[0]!.invoice),
+      total: totalOf(invoices),
+    }))
+    .sort(
+      descending(
+        ({ name }) => Number(isNamed(name, asked)),
+        ({ total }) => total,
+      ),
+    );
+  const largest = firstOf(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`);
   const others = parties.length > 3 ? `; altri ${parties.length - 3}` : "";
   return `${label} ${formatEuro(totalOf(open))}: ${largest}${others}.`;
+}
+
+/** People call a party by one word of its name. */
+function isNamed(name: string, question: string): boolean {
+  return normalizeQuestion(name)
+    .split(" ")
+    .some((word) => word.length > 3 && holdsPhrase(question, word));
 }
