@@ -151,7 +151,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),
     costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     kpis,
-    managementSeries: computeManagementSeries(data, scope),
+    managementSeries: only(canUse("controllo") || canUse("bilancio"), () => computeManagementSeries(data, scope)),
     invoiceVat: vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(kpis.period))),
     balance:
       isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,

@@ -49,7 +49,10 @@ function askedMonth({ kpis, managementSeries }: AiContext, question: string) {
 export function marginsAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
   const { kpis, managementSeries } = context;
   const { label, revenues, costs, margin } = askedMonth(context, question);
-  const yearRevenues = sumMoney(managementSeries, (month) => month.revenues);
+  const [ofYear = ""] = ifAny(
+    managementSeries,
+    () => ` Ricavi dall'inizio dell'anno ${formatEuro(sumMoney(managementSeries, ({ revenues }) => revenues))}.`,
+  );
   const unclassified = context.costRevenueItems.filter(
     ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
   );
@@ -59,7 +62,7 @@ export function marginsAnswer(context: AiContext, _intent: string, question: str
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}. Ricavi dall'inizio dell'anno ${formatEuro(yearRevenues)}.`,
+    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${ofYear}`,
     missing:
       incomplete ??
       "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
