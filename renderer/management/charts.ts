@@ -55,11 +55,12 @@ export function renderManagementMonthlyChart(series: ManagementSeriesPoint[]): M
       { name: "Budget", colour: 3 },
     ],
     columns: points.map(({ month, revenues, costs, budget, margin }) => {
-      const share = formatPercentOneDecimal(revenues > 0 ? (margin / revenues) * 100 : 0);
+      const share = revenues > 0 ? (margin / revenues) * 100 : 0;
       return {
         label: month,
-        note: share,
-        hint: `Margine ${formatEuro(margin)} (${share} sui ricavi)`,
+        // Twelve of them stand side by side.
+        note: `${Math.round(share)}%`,
+        hint: `Margine ${formatEuro(margin)} (${formatPercentOneDecimal(share)} sui ricavi)`,
         values: [value(revenues), value(costs), value(budget)],
         opens: html`data-detail="month" data-id="${month}"`,
       };

@@ -1,5 +1,3 @@
-import { isStudioOnlyUser } from "../records/access";
-import { activeStudioCompanyId } from "../records/active-client";
 import { appState, fieldsRead, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -16,7 +14,7 @@ import { noteScrolling, restoreScrolling } from "./scrolling";
 import { renderSidebar } from "./sidebar";
 import { renderEnteringScreen, renderLoginScreen, renderPasswordChangeScreen } from "./sign-in";
 import { renderTopbar } from "./topbar";
-import { ensureViewAllowed, isCompanyScopedView } from "./views";
+import { ensureViewAllowed, waitsForClient } from "./views";
 
 function renderNotice(): Markup {
   const { notice } = appState;
@@ -44,9 +42,7 @@ function renderCurrentView(): Markup {
   const { view, dataLoaded } = appState;
   if (!dataLoaded) return renderMissingData();
   const { clientRequired } = registry.places;
-  if (clientRequired && isStudioOnlyUser() && !activeStudioCompanyId() && isCompanyScopedView(view)) {
-    return clientRequired();
-  }
+  if (clientRequired && waitsForClient(view)) return clientRequired();
   return drawSafely(() => registry.views[view]?.body() ?? renderMissingView());
 }
 

@@ -8,6 +8,7 @@ import {
   showsSeveralCompanies,
   visibleCompanies,
 } from "../records/access";
+import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
 import { iconButton } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -17,7 +18,7 @@ import { canOpenModal } from "./modals";
 import { buildOperationalNotifications } from "./notifications";
 import { registry } from "./registry";
 import { renderGlobalSearch } from "./search";
-import { canOpenView, isOneCompanyView, viewDescription, viewGroup, viewTitle } from "./views";
+import { canOpenView, isOneCompanyView, viewDescription, viewGroup, viewTitle, waitsForClient } from "./views";
 
 /**
  * Whether this user has a company to complete now: his own before anything else, that of others where he looks at it.
@@ -26,6 +27,9 @@ function canCompleteCompany(company: Company | undefined): boolean {
   if (!needsCompanySetup() && appState.view !== "companies") return false;
   return canEditCompanyData() && missingRequiredSetupItems(company).length > 0;
 }
+
+/** Views with a form of their own, whose button has the accent. */
+const formViews: ViewId[] = ["ai", "automation", "sdi"];
 
 /** The one thing to do next, by view. The first that applies and that an area offers is shown. */
 function renderPrimaryAction(): Content {
@@ -36,17 +40,19 @@ function renderPrimaryAction(): Content {
     !needsCompanySetup() &&
     canManageInvoices() &&
     canOpenModal("invoice") &&
-    html`<button type="button" class="button primary" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
+    html`<button type="button" class="button ${!formViews.includes(view) && "primary"}" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
   const choices = [
     canCompleteCompany(company) &&
       canOpenModal("company") &&
       html`<button type="button" class="button primary" data-modal="company" ${company && html`data-company-id="${company.id}"`}>Completa azienda</button>`,
-    view === "invoices" && newInvoice,
+    view === "invoices" && !waitsForClient(view) && newInvoice,
     view === "cash" &&
+      !waitsForClient(view) &&
       canUseCash() &&
       canOpenModal("cashDocument") &&
       html`<button type="button" class="button primary" data-modal="cashDocument" data-cash-document-type="f24">+ Nuovo F24</button>`,
     view === "tasks" &&
+      !waitsForClient(view) &&
       canOpenModal("kanbanCard") &&
       html`<button type="button" class="button primary" data-modal="kanbanCard">+ Nuova scheda</button>`,
     view === "pec" &&

@@ -13,6 +13,7 @@ import {
   isSupportManager,
   isSupportOnlyUser,
 } from "../records/access";
+import { activeStudioCompanyId } from "../records/active-client";
 import { type ViewId, viewIds } from "../records/names";
 import { appState } from "../records/state";
 import type { IconName } from "../ui/icons";
@@ -207,9 +208,10 @@ export function isOneCompanyView(view: string): boolean {
   return ["tasks", "cash", "accounting", "management", "vat", "balance"].includes(view);
 }
 
-/** Views that show one company to a user of an accounting firm: he chooses a client first. */
-export function isCompanyScopedView(view: ViewId): boolean {
-  return isOneCompanyView(view) || ["counterparties", "invoices", "ai"].includes(view);
+/** These views show one company to a user of an accounting firm: he chooses a client first. */
+export function waitsForClient(view: ViewId): boolean {
+  const showsOneCompany = isOneCompanyView(view) || ["counterparties", "invoices", "ai"].includes(view);
+  return showsOneCompany && isStudioOnlyUser() && !activeStudioCompanyId();
 }
 
 /** The views that stay open to a session while something must come first. */
