@@ -1,6 +1,12 @@
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
 import { workProfile } from "../../shared/authorization";
-import type { Invoice, ManagementItem, ManagementSeriesPoint, WorkProfile } from "../../shared/contracts";
+import type {
+  Invoice,
+  ManagementItem,
+  ManagementSeriesPoint,
+  SettledInvoice,
+  WorkProfile,
+} from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
@@ -19,6 +25,7 @@ import {
   visibleCompanies,
 } from "../records/access";
 import type { ViewId } from "../records/names";
+import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
@@ -130,14 +137,18 @@ function monthFigures(): Figure[] {
   ];
 }
 
-const cycleFigures = remembered((all: Invoice[], today: string) => {
+/** What is still to be collected changes with the settlements as well. */
+const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], today: string) => {
   const invoices = all.filter(({ state }) => state !== "archiviata");
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
   const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
   const total = (invoice: Invoice) => invoice.totale * invoiceAccountingSign(invoice);
   const vat = (invoice: Invoice) => invoice.imposta * invoiceAccountingSign(invoice);
   return {
-    sales: sumMoney(sales, total),
+    receivable: sumMoney(
+      sales.filter(({ accountingMovementId }) => accountingMovementId),
+      invoiceResidual,
+    ),
     purchases: sumMoney(purchases, total),
     vat: roundMoney(sumMoney(sales, vat) - sumMoney(purchases, vat)),
     toPost: invoices.filter(canPostInvoiceAccounting).length,
@@ -149,7 +160,12 @@ const cycleFigures = remembered((all: Invoice[], today: string) => {
 
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
-  const { sales, purchases, vat, toPost, toSend, overdue, rejected } = cycleFigures(appState.invoices, todayUtc());
+  const { invoices, settledInvoices } = appState;
+  const { receivable, purchases, vat, toPost, toSend, overdue, rejected } = cycleFigures(
+    invoices,
+    settledInvoices,
+    todayUtc(),
+  );
   const checks = rejected + toSend + toPost + overdue;
   const opens = (view: ViewId) => canOpenView(view) && html`data-view="${view}"`;
   return panel({
@@ -166,7 +182,7 @@ function renderClientCockpit(): Markup {
       }
       ${profile() === "cliente" && viewButton("ai", "Chiedi all'AI")}`,
     content: figures("Quadro operativo cliente", [
-      { label: "Fatture attive aperte", value: formatEuro(sales), opens: opens("invoices") },
+      { label: "Fatture attive aperte", value: formatEuro(receivable), opens: opens("invoices") },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
       { label: "IVA stimata", value: formatEuro(vat), opens: opens(isModuleEnabled("iva") ? "vat" : "invoices") },
       { label: "Da inviare SDI", value: toSend, tone: toSend > 0 ? "amber" : undefined, opens: opens("invoices") },
