@@ -1,24 +1,21 @@
 import { workProfile } from "../../shared/authorization";
-import type { KanbanCard, OperationalRole } from "../../shared/contracts";
+import type { Company, KanbanCard, OperationalRole } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { isProfessionalUser } from "../records/access";
-import { companyOfBooks } from "../records/active-client";
+import { ascending } from "../../shared/lists";
+import { storeCard } from "../kanban/changes";
+import { isProfessionalUser, showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { kanbanRoles } from "../records/labels";
 import { appState } from "../records/state";
-import { telvara } from "../shell/bridge";
-import { canOpenDetail, openEntityDetail } from "../shell/detail";
+import { openEntityDetail } from "../shell/detail";
 import { canOpenView } from "../shell/views";
-import { emptyState, panel, pill, table, twoLines } from "../ui/components";
-import { counted } from "../ui/format";
-import { html, type Markup } from "../ui/html";
-import { icon } from "../ui/icons";
+import { emptyState, type Item, items, pill } from "../ui/components";
+import { type Content, html } from "../ui/html";
 import { buildDailyPriorities, type DailyPriority, recordsOf } from "./priorities";
 
 /** A priority of one company that a user can turn into a card of the activity board. */
 interface AutopilotProposal extends DailyPriority {
-  companyId: string;
-  companyName: string;
+  company: Company;
   dueDate: string;
   /** The card that already follows it. */
   card: KanbanCard | undefined;
@@ -26,21 +23,16 @@ interface AutopilotProposal extends DailyPriority {
 
 const longestPlan = 5;
 
+/** The most urgent first. Each counts and names one company. */
 function buildAutopilotProposals(): AutopilotProposal[] {
-  const company = companyOfBooks();
-  if (!company) return [];
-  return buildDailyPriorities(recordsOf(company))
+  return visibleCompanies()
+    .flatMap((company) => buildDailyPriorities(recordsOf(company)).map((priority) => ({ ...priority, company })))
+    .sort(ascending(({ rank }) => rank))
     .slice(0, longestPlan)
     .map((priority) => {
-      const id = `${company.id}:${priority.id}`;
-      return {
-        ...priority,
-        id,
-        companyId: company.id,
-        companyName: company.ragioneSociale,
-        dueDate: addDaysIso(todayUtc(), priority.tone === "red" ? 1 : 3),
-        card: appState.kanbanCards.find(({ tags }) => tags.includes(tagOf(id))),
-      };
+      const id = `${priority.company.id}:${priority.id}`;
+      const dueDate = addDaysIso(todayUtc(), priority.tone === "red" ? 1 : 3);
+      return { ...priority, id, dueDate, card: appState.kanbanCards.find(({ tags }) => tags.includes(tagOf(id))) };
     });
 }
 
@@ -54,79 +46,64 @@ function assignee(): OperationalRole {
   return profile === "amministratore" ? "admin" : profile;
 }
 
-function stateOf({ card }: AutopilotProposal): string {
-  if (!card) return "Da approvare";
-  return card.status === "done" ? "Completata" : "Approvata";
-}
-
-function renderDecision(proposal: AutopilotProposal): Markup {
-  const { id, view, card } = proposal;
-  const follows = card && canOpenDetail("kanban-card");
-  return html`
-    <span class="actions">
-      ${canOpenView(view) && html`<button type="button" class="button small" data-view="${view}">Apri dati</button>`}
-      ${!card && html`<button type="button" class="button small" data-action="approve-autopilot" data-id="${id}">Approva attivita</button>`}
-      ${follows && html`<button type="button" class="button small" data-detail="kanban-card" data-id="${card.id}">${card.status === "done" ? "Vedi esito" : "Apri attivita"}</button>`}
-    </span>`;
-}
-
-export function renderAutopilotPanel(): Markup {
-  const proposals = buildAutopilotProposals();
-  const approved = proposals.filter(({ card }) => card).length;
-  const open = proposals.filter(({ card }) => card?.status !== "done").length;
-  const role = kanbanRoles[assignee()];
-  return panel({
-    id: "autopilot",
-    title: "Piano operativo verificabile",
-    description:
-      "Kelvo Autopilota trasforma dati, anomalie e scadenze reali in attivita approvabili. Ogni proposta mostra prove, responsabilita e livello di controllo richiesto.",
-    tools: html`
-      <span aria-label="Riepilogo Autopilota">${counted(proposals.length, "proposta", "proposte")}, ${approved} approvate, ${open} aperte</span>
-      <span title="Nessuna operazione fiscale viene eseguita automaticamente: l'utente approva e il professionista valida quando necessario.">${icon("shield-check")}</span>`,
-    content: table({
-      label: "Proposte",
-      rows: proposals,
-      key: ({ id }) => id,
-      hasButton: true,
-      columns: [
-        { title: "Proposta", cell: ({ title, detail }) => twoLines(title, detail) },
-        {
-          title: "Prove usate",
-          cell: ({ impact, companyName }) => twoLines(impact, `Azienda analizzata: ${companyName}`),
-        },
-        {
-          title: "Responsabile",
-          kind: "fit",
-          cell: ({ professional }) => twoLines(role, professional ? "Verifica professionale" : "Verifica operativa"),
-        },
-        { title: "Entro", kind: "fit", cell: ({ dueDate }) => formatDate(dueDate) },
-        {
-          title: "Stato",
-          kind: "fit",
-          cell: (proposal) => (proposal.card ? stateOf(proposal) : pill(proposal.tone, stateOf(proposal))),
-        },
-        { title: "Decisione", kind: "fit", cell: renderDecision },
-      ],
-      empty: emptyState({
-        title: "Nessuna proposta urgente",
-        text: "Sui dati disponibili non risultano azioni prioritarie da trasformare in attivita.",
-      }),
+/** What is to be done first, row by row. A click leads to the data; the button makes a card of it. */
+export function renderPlan(): Content {
+  return items(
+    "Piano operativo verificabile",
+    buildAutopilotProposals().map(renderProposal),
+    emptyState({
+      title: "Nessuna proposta urgente",
+      text: "Sui dati disponibili non risultano azioni prioritarie da trasformare in attivita.",
     }),
-  });
+  );
+}
+
+function renderProposal(proposal: AutopilotProposal): Item {
+  const { id, title, detail, impact, company, view, tone, dueDate, card } = proposal;
+  const several = showsSeveralCompanies();
+  return {
+    key: id,
+    title,
+    note: html`${several && `${company.ragioneSociale}: `}${detail} ${impact}`,
+    opens:
+      canOpenView(view) &&
+      (several ? html`data-studio-open-view="${view}" data-company-id="${company.id}"` : html`data-view="${view}"`),
+    end: html`${card ? undefined : pill(tone, `entro ${formatDate(dueDate)}`)}${renderDecision(proposal)}`,
+  };
+}
+
+function renderDecision({ id, professional, card }: AutopilotProposal): Content {
+  if (card) {
+    const isDone = card.status === "done";
+    return html`
+      <span class="muted">${isDone ? "Completata" : "Approvata"}</span>
+      <button type="button" class="button small" data-detail="kanban-card" data-id="${card.id}">${isDone ? "Vedi esito" : "Apri attivita"}</button>`;
+  }
+  const check = professional ? "Verifica professionale" : "Verifica operativa";
+  return html`
+    <button
+      type="button"
+      class="button small"
+      data-action="approve-autopilot"
+      data-id="${id}"
+      title="Responsabile: ${kanbanRoles[assignee()]}. Controllo: ${check}. Nessuna operazione fiscale viene eseguita automaticamente: l'utente approva e il professionista valida quando necessario."
+    >
+      Approva attivita
+    </button>`;
 }
 
 /** Creates the card that follows a proposal. It never carries out what the proposal speaks of. */
 export async function approveAutopilotProposal(proposalId: string): Promise<void> {
   const proposal = buildAutopilotProposals().find(({ id }) => id === proposalId);
   if (!proposal) throw new Error("La proposta non e piu disponibile. Ricarica i dati e riprova.");
-  const { companyId, title, detail, impact, actionLabel, professional, tone, dueDate } = proposal;
+  const { company, title, detail, impact, actionLabel, professional, tone, dueDate } = proposal;
   if (proposal.card) {
     openEntityDetail("kanban-card", proposal.card.id);
     return;
   }
   const approvedBy = appState.session?.fullName ?? "Utente Telvara";
-  const card = await telvara.command("kanban.upsertCard", {
-    companyId,
+  await storeCard({
+    companyId: company.id,
     title: `Autopilota - ${title}`,
     description: [
       "Origine: Kelvo Autopilota verificabile.",
@@ -155,6 +132,5 @@ export async function approveAutopilotProposal(proposalId: string): Promise<void
     comments: [],
     attachments: [],
   });
-  appState.kanbanCards = [card, ...appState.kanbanCards];
   appState.notice = "Attivita approvata e tracciata nella bacheca.";
 }

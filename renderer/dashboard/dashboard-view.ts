@@ -11,7 +11,6 @@ import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
-import { isCriticalPecMessage } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
 import { managementAlerts, topManagementCategories } from "../management/analysis";
 import { renderManagementMonthlyChart } from "../management/charts";
@@ -24,16 +23,16 @@ import {
   isModuleEnabled,
   visibleCompanies,
 } from "../records/access";
+import { visibleWorkQueueItems } from "../records/active-client";
 import type { ViewId } from "../records/names";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
 import { canOpenView, viewTitle } from "../shell/views";
-import { actionLine, type Figure, figures, items, panel, panelBody, pill } from "../ui/components";
+import { actionLine, figures, items, panel, panelBody, pill } from "../ui/components";
 import { formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
-import { renderAutopilotPanel } from "./autopilot";
 import { renderOperationsLaunchPanel } from "./operations";
 
 function viewButton(view: ViewId, label = viewTitle(view)): Markup | false {
@@ -82,43 +81,8 @@ function renderRoleDashboardHeader(): Markup {
   });
 }
 
-function renderRoleFigures(): Markup {
-  const missing = visibleCompanies().flatMap(missingRequiredSetupItems).length;
-  const urgent = (appState.workQueue?.items ?? []).filter(
-    ({ priority }) => priority === "critical" || priority === "high",
-  );
-  const accountant = isAccountantOnlyUser();
-  const count = accountant
-    ? appState.invoices.filter(canPostInvoiceAccounting).length
-    : appState.pecMessages.filter(isCriticalPecMessage).length;
-  return figures("Il tuo lavoro", [
-    { label: "Aziende", value: visibleCompanies().length },
-    {
-      label: "Priorita alte",
-      value: urgent.length,
-      tone: urgent.length > 0 ? "red" : undefined,
-      opens: canOpenView("tasks") && html`data-view="tasks"`,
-    },
-    {
-      label: accountant ? "Dati mancanti" : "Setup mancanti",
-      value: missing,
-      tone: missing > 0 ? "amber" : undefined,
-      opens: canOpenView("companies") && html`data-view="companies"`,
-    },
-    {
-      label: accountant ? "Da registrare" : "PEC attenzione",
-      value: count,
-      tone: count > 0 ? "amber" : undefined,
-      opens: accountant
-        ? canOpenView("accounting") && html`data-view="accounting"`
-        : canOpenView("pec") && html`data-view="pec"`,
-    },
-    ...monthFigures(),
-  ]);
-}
-
-/** How the last month of activity went. */
-function monthFigures(): Figure[] {
+/** How the last month of activity went, and how much is urgent. */
+function renderMonth(): Markup {
   const {
     periodLabel,
     revenueMonth = 0,
@@ -129,12 +93,19 @@ function monthFigures(): Figure[] {
   } = appState.dashboard ?? {};
   const month = periodLabel && `Nel periodo: ${periodLabel}.`;
   const drafts = draftRevenue !== 0 && `Bozze o SDI da inviare: ${formatEuro(draftRevenue)}`;
-  return [
+  const urgent = visibleWorkQueueItems().filter(({ priority }) => priority === "critical" || priority === "high");
+  return figures("Il mese", [
     { label: "Ricavi", value: formatEuro(revenueMonth), note: [month, drafts].filter(Boolean).join(" ") },
     { label: "Costi", value: formatEuro(costMonth), note: month },
     { label: "Margine", value: formatEuro(grossMargin), note: month, tone: grossMargin < 0 ? "red" : undefined },
     { label: "EBITDA YTD", value: formatEuro(ebitda), tone: ebitda < 0 ? "red" : undefined },
-  ];
+    {
+      label: "Priorita alte",
+      value: urgent.length,
+      tone: urgent.length > 0 ? "red" : undefined,
+      opens: html`data-view="tasks" data-filter="work"`,
+    },
+  ]);
 }
 
 /** What is still to be collected changes with the settlements as well. */
@@ -172,15 +143,12 @@ function renderClientCockpit(): Markup {
     title: "Quadro operativo cliente",
     tools: html`
       ${pill(rejected > 0 ? "red" : checks > 0 ? "amber" : "green", `${checks} controlli`)}
-      ${viewButton("invoices", "Apri fatture")}
-      ${canUseCash() && viewButton("cash")}
       ${
         canUseCash() &&
         html`
           <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24">Nuovo F24</button>
           <button type="button" class="button small" data-modal="cashDocument">Carica documento</button>`
-      }
-      ${profile() === "cliente" && viewButton("ai", "Chiedi all'AI")}`,
+      }`,
     content: figures("Quadro operativo cliente", [
       { label: "Fatture attive aperte", value: formatEuro(receivable), opens: opens("invoices") },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
@@ -330,7 +298,7 @@ function renderManagementInsightsPanel(): Markup {
 export function renderDashboardView(): Markup {
   return html`
     ${renderRoleDashboardHeader()}
-    ${[renderRoleFigures, renderOperationsLaunchPanel, renderAutopilotPanel, renderClientCockpit, renderRoleShortcutsPanel].map(drawSafely)}
+    ${[renderMonth, renderOperationsLaunchPanel, renderClientCockpit, renderRoleShortcutsPanel].map(drawSafely)}
     <div class="grid">${[renderMonthlyChart, renderStatus].map(drawSafely)}</div>
     ${drawSafely(renderManagementInsightsPanel)}`;
 }

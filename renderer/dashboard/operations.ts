@@ -17,6 +17,7 @@ import { canOpenView } from "../shell/views";
 import { emptyState, type Figure, figures, items, panel, panelBody, pill, type Tone } from "../ui/components";
 import { counted } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
+import { renderPlan } from "./autopilot";
 import { allRecords, buildDailyPriorities, buildReconciliationChecks } from "./priorities";
 
 // The short, verifiable plan of the day, and whether the data hold together.
@@ -90,7 +91,7 @@ function buildOperationsSummary(): SummaryCard[] {
   ];
 }
 
-/** Stands on the dashboard and leads to the rest. */
+/** Stands on the dashboard: what to do next, and the way to the rest. */
 export function renderOperationsLaunchPanel(): Markup {
   const cards = buildOperationsSummary();
   const total = cards.reduce((sum, { value }) => sum + (value === "OK" ? 0 : value), 0);
@@ -104,7 +105,8 @@ export function renderOperationsLaunchPanel(): Markup {
     tools: html`
       ${total > 0 ? pill("amber", `${total} da vedere`) : pill("green", "tutto ok")}
       <button type="button" class="button small" data-modal="operationsCenter">Apri centro operativo</button>`,
-    content: figures("Centro operativo", cards),
+    // The plan itself says how much there is to do.
+    content: html`${renderPlan()}${figures("Centro operativo", cards.slice(1))}`,
   });
 }
 
@@ -131,7 +133,7 @@ export function renderDailyPrioritiesPanel(): Markup {
       priorities.map(({ id, title, detail, impact, actionLabel, view, tone }) => ({
         key: id,
         title,
-        note: html`${detail}<br>${impact}`,
+        note: `${detail} ${impact}`,
         opens: opens(view),
         end: pill(tone, actionLabel),
       })),
@@ -227,7 +229,7 @@ function renderCompanySetupPanel(): Markup {
       ${checklistItems(
         "Consigliati",
         checklist.filter((item) => !item.required),
-        ["amber", "consigliato"],
+        ["blue", "consigliato"],
       )}`,
   });
 }
@@ -289,7 +291,7 @@ export function renderOperationsCenterBody(): Markup {
         buildOperationsSummary().map(({ opens: _, ...card }) => card),
       ),
     )}
-    <div class="grid">
+    <div class="halves">
       ${[renderDailyPrioritiesPanel, renderReconciliationPanel, renderCompanySetupPanel, renderDataAuditPanel].map(drawSafely)}
     </div>`;
 }

@@ -21,6 +21,8 @@ export interface DailyPriority {
   actionLabel: string;
   view: ViewId;
   tone: "red" | "amber";
+  /** The most urgent first. */
+  rank: number;
   /** Whether a professional has to confirm the work. */
   professional: boolean;
 }
@@ -89,7 +91,7 @@ export function buildDailyPriorities({ company, invoices, cashDocuments, grossMa
   const cash = cashFacts(cashDocuments, todayUtc());
   const missing = missingRequiredSetupItems(company);
   const labels = missing.slice(0, 3).map(({ label }) => label);
-  const rules: (DailyPriority & { count: number })[] = [
+  const rules: (Omit<DailyPriority, "rank"> & { count: number })[] = [
     {
       id: "setup",
       count: missing.length,
@@ -168,7 +170,7 @@ export function buildDailyPriorities({ company, invoices, cashDocuments, grossMa
       professional: false,
     },
   ];
-  return rules.filter(({ count }) => count > 0).map(({ count: _, ...priority }) => priority);
+  return rules.flatMap(({ count, ...priority }, rank) => (count > 0 ? [{ ...priority, rank }] : []));
 }
 
 /** Whether data that belong together agree. */

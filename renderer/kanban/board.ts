@@ -22,6 +22,9 @@ import { coverLook } from "./covers";
 
 // Cards by how far they have come, in the order given. They are moved by pointer and by keyboard.
 
+/** There are many columns, and all of them are drawn at each change. */
+const longestColumn = 20;
+
 /** `note` is what tells the cards apart beside their title; by default, whose turn it is. */
 export function renderKanbanBoard(id: string, cards: KanbanCard[], note = waitsFor): Markup {
   const byStatus = groupBy(cards, ({ status }) => status);
@@ -32,7 +35,7 @@ export function renderKanbanBoard(id: string, cards: KanbanCard[], note = waitsF
       key: status,
       title,
       count: ofStatus.length,
-      cards: longList(`${id}-${status}`, ofStatus, draw),
+      cards: longList(`${id}-${status}`, ofStatus, draw, longestColumn),
       empty: undefined,
       tool: renderNewCard(status),
       takes: isStudioStaff() && html`data-kanban-column="${status}"`,
@@ -49,14 +52,14 @@ function renderNewCard(status: KanbanStatus): Content {
 }
 
 function renderKanbanCard(card: KanbanCard, note: (card: KanbanCard) => string): Markup {
-  const { id, title, description } = card;
+  const { id, title } = card;
   return boardCard({
     key: id,
     id: `card-${id}`,
     title,
     note: note(card),
     marks: renderMarks(card),
-    opens: html`data-detail="kanban-card" data-id="${id}" title="${description}"`,
+    opens: html`data-detail="kanban-card" data-id="${id}"`,
     tools: renderTools(card),
     more: html`${isStudioStaff() && html`draggable="true"`} data-kanban-card="${id}" ${coverLook(card.coverColor)}`,
   });
@@ -66,14 +69,15 @@ function renderMarks(card: KanbanCard): Content {
   const { priority, dueDate, checklist, comments, attachments, tags, assignedUserId } = card;
   const done = checklist.filter((item) => item.done).length;
   const person = assignedUserId && userFullName(assignedUserId);
-  return html`
-    ${(priority === "critical" || priority === "high") && pill(priorityTone(priority), priorityLabel(priority))}
-    ${dueDate && pill(isOverdue(card) ? "red" : isDue(card) ? "amber" : "green", formatDate(dueDate))}
-    ${checklist.length > 0 && html`<small title="Checklist">${icon("list-todo")}${done}/${checklist.length}</small>`}
-    ${comments.length > 0 && html`<small title="Commenti">${icon("messages-square")}${comments.length}</small>`}
-    ${attachments.length > 0 && html`<small title="Allegati">${icon("paperclip")}${attachments.length}</small>`}
-    ${person && html`<small title="Utente assegnato: ${person}">${personInitials(person)}</small>`}
-    ${tags.length > 0 && html`<small class="tags">${tags.slice(0, 4).join(", ")}${tags.length > 4 && ` +${tags.length - 4}`}</small>`}`;
+  return [
+    (priority === "critical" || priority === "high") && pill(priorityTone(priority), priorityLabel(priority)),
+    dueDate && pill(isOverdue(card) ? "red" : isDue(card) ? "amber" : "green", formatDate(dueDate)),
+    checklist.length > 0 && html`<small title="Checklist">${icon("list-todo")}${done}/${checklist.length}</small>`,
+    comments.length > 0 && html`<small title="Commenti">${icon("messages-square")}${comments.length}</small>`,
+    attachments.length > 0 && html`<small title="Allegati">${icon("paperclip")}${attachments.length}</small>`,
+    person && html`<small title="Utente assegnato: ${person}">${personInitials(person)}</small>`,
+    tags.length > 0 && html`<small>${tags.slice(0, 4).join(", ")}${tags.length > 4 && ` +${tags.length - 4}`}</small>`,
+  ];
 }
 
 function renderTools(card: KanbanCard): Content {

@@ -37,7 +37,7 @@ const columns: Column<KanbanCard>[] = [
     order: ({ status }) => places.indexOf(status),
   },
   { title: "Scadenza", kind: "fit", cell: renderDueDate, order: ({ dueDate }) => dueDate || "9999-12-31" },
-  { title: "", kind: "fit", cell: renderNextStep },
+  { title: "", kind: "amount", cell: renderNextStep },
 ];
 
 export function renderDueDate(one: KanbanCard): Content {

@@ -12,9 +12,12 @@ function showCard(card: KanbanCard): void {
   appState.kanbanCards = [card, ...appState.kanbanCards.filter(({ id }) => id !== card.id)];
 }
 
-/** Whatever counts the cards follows by itself. */
+let upToDate: ReturnType<typeof setTimeout> | undefined;
+
+/** Whatever counts the cards follows by itself, once the user pauses. */
 function bringUpToDate(): void {
-  void loadAppData({ sync: false, silent: true });
+  clearTimeout(upToDate);
+  upToDate = setTimeout(() => loadAppData({ sync: false, silent: true }), 1000);
 }
 
 export async function storeCard(payload: Commands["kanban.upsertCard"]["payload"]): Promise<KanbanCard> {

@@ -185,11 +185,10 @@ function checklistText(card: KanbanCard | undefined): string {
 export function parseChecklistText(text: string, existing: KanbanChecklistItem[] = []): Partial<KanbanChecklistItem>[] {
   const known = new Map(existing.map((item) => [item.text.toLowerCase(), item]));
   return text.split("\n").flatMap((line) => {
-    const [, mark, rest = ""] = /^\s*(\[x\])?(.*)$/i.exec(line)!;
-    const typed = rest.trim();
+    const typed = line.trim().replace(/^\[x\]\s*/i, "");
     if (!typed) return [];
     const item = known.get(typed.toLowerCase());
-    return [{ id: item?.id, text: typed, done: Boolean(mark || item?.done) }];
+    return [{ id: item?.id, text: typed, done: item?.done || /^\s*\[x\]/i.test(line) }];
   });
 }
 

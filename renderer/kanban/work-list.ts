@@ -7,7 +7,7 @@ import { priorityLabel, priorityTone } from "../records/labels";
 import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
-import type { Markup } from "../ui/html";
+import type { Content, Markup } from "../ui/html";
 
 const client: Column<WorkItem> = {
   title: "Azienda",
@@ -36,10 +36,16 @@ const columns: Column<WorkItem>[] = [
   },
   {
     title: "",
-    kind: "fit",
-    cell: ({ actionView, companyId, actionLabel }) => clientViewButton(actionView, companyId, actionLabel),
+    kind: "amount",
+    cell: renderWayThere,
   },
 ];
+
+/** Whoever doesn't send invoices himself finds there what has become of them. */
+function renderWayThere({ actionView, actionLabel, area, companyId }: WorkItem): Content {
+  const way = clientViewButton(actionView, companyId, actionLabel);
+  return way || (area === "sdi" && clientViewButton("invoices", companyId, "Apri fatture"));
+}
 
 /** What the archive itself finds to do for this user, the most urgent first. */
 export function renderWorkList(): Markup {

@@ -8,6 +8,7 @@ import type {
   ManagementItem,
   WorkItem,
 } from "../../shared/contracts";
+import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import {
   canSeeStudioCaseAlerts,
@@ -44,13 +45,11 @@ export function booksHint(company = companyOfBooks()): string | false {
 
 const nobody: never[] = [];
 
-const ofCompany = remembered((records: { companyId?: string }[], companyId: string) =>
-  records.filter((record) => record.companyId === companyId),
-);
+const byCompany = remembered((records: { companyId?: string }[]) => groupBy(records, ({ companyId }) => companyId));
 
 /** The records of one company. The list stays the same object while the whole collection does. */
 export function recordsOfCompany<Item extends { companyId?: string }>(records: Item[], companyId: string): Item[] {
-  return ofCompany(records, companyId) as Item[];
+  return (byCompany(records).get(companyId) ?? nobody) as Item[];
 }
 
 /** The records of the active client; of all companies for who has none. A user of an accounting firm has to choose one. */

@@ -2,9 +2,9 @@ import { appState } from "../records/state";
 import { html, type Markup } from "../ui/html";
 
 /** How many rows are drawn at first, and how many more at each step. */
-const step = 50;
+const usualStep = 50;
 
-function shownLength(id: string): number {
+function shownLength(id: string, step = usualStep): number {
   return step + (appState.listSteps[id] ?? 0) * step;
 }
 
@@ -12,8 +12,8 @@ function shownLength(id: string): number {
  * A list that may hold thousands of rows: its first ones, and a button for the next. A list with pages of its own uses
  * `pagination` instead. `id` names the list on the page.
  */
-export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup): Markup {
-  const length = shownLength(id);
+export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup, step?: number): Markup {
+  const length = shownLength(id, step);
   return html`
     ${draw(rows.slice(0, length))}
     ${

@@ -18,11 +18,13 @@ test("a proposal speaks of one company and becomes one card, however often it is
   const page = await openPage(app);
   await signInAs(page, "accountant");
 
-  const plan = page.getByRole("region", { name: "Piano operativo verificabile" });
-  const proposal = plan.getByRole("row", { name: /Registra fatture consegnate/ });
-  expect(await proposal.textContent()).toContain("1 fattura consegnata");
-  await proposal.getByRole("button", { name: "Approva attivita" }).dblclick();
-  await proposal.getByText("Approvata").waitFor();
+  const plan = page.getByRole("list", { name: "Piano operativo verificabile" });
+  const proposals = plan.getByRole("listitem").filter({ hasText: "Registra fatture consegnate" });
+  expect(await proposals.allTextContents()).toEqual(
+    companies.map(({ ragioneSociale }) => expect.stringContaining(`${ragioneSociale}: 1 fattura consegnata`)),
+  );
+  await proposals.first().getByRole("button", { name: "Approva attivita" }).dblclick();
+  await proposals.first().getByText("Approvata").waitFor();
   await page.getByText("Attivita approvata e tracciata nella bacheca.").waitFor();
 
   expect(app.data.kanbanCards).toMatchObject([
@@ -34,4 +36,17 @@ test("a proposal speaks of one company and becomes one card, however often it is
       tags: ["autopilota", `autopilota:${ids[0]}:delivered-unregistered`, "verifica-professionale"],
     },
   ]);
+});
+
+test("what is urgent leads to the work itself", async () => {
+  const companies = office().companies.map((company) => ({ ...company, demoEnvironment: true, setupCompleted: true }));
+  const rejected = invoice({ id: "lost", companyId: companies[0]!.id, sdiState: "scartata", state: "scartata" });
+  const page = await openPage(application({ users: await people(), companies, invoices: [rejected] }));
+  await signInAs(page, "accountant");
+  await page.getByRole("button", { name: "Priorita alte 1" }).click();
+  await page
+    .getByRole("row", { name: /SDI da correggere/ })
+    .getByRole("button")
+    .click();
+  await page.getByRole("heading", { name: "Fatture da verificare" }).waitFor();
 });
