@@ -1,8 +1,10 @@
 import type { KanbanCard } from "../../shared/contracts";
 import { isKanbanClosed } from "../../shared/studio";
 import { visibleWorkQueueItems } from "../records/active-client";
+import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import type { KanbanState } from "../records/state/kanban";
+import { openBooksOf } from "../shell/books";
 import { openEntityDetail } from "../shell/detail";
 import { drawSafely } from "../shell/guidance";
 import type { Arguments } from "../shell/registry";
@@ -18,7 +20,10 @@ type Tab = KanbanState["kanbanTab"];
 /** A link may name a tab or a card. */
 export function openTasks({ filter, cardId }: Arguments): void {
   if (filter) appState.kanbanTab = filter as Tab;
-  if (cardId) openEntityDetail("kanban-card", cardId);
+  const card = recordById(appState.kanbanCards, cardId);
+  if (!card) return;
+  openBooksOf(card);
+  openEntityDetail("kanban-card", card.id);
 }
 
 function cardFigures(cards: KanbanCard[]): Figure[] {
