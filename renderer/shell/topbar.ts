@@ -8,7 +8,6 @@ import {
   showsSeveralCompanies,
   visibleCompanies,
 } from "../records/access";
-import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
 import { iconButton } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -28,9 +27,6 @@ function canCompleteCompany(company: Company | undefined): boolean {
   return canEditCompanyData() && missingRequiredSetupItems(company).length > 0;
 }
 
-/** Views with a form of their own, whose button has the accent. */
-const formViews: ViewId[] = ["ai", "automation", "sdi"];
-
 /** The one thing to do next, by view. The first that applies and that an area offers is shown. */
 function renderPrimaryAction(): Content {
   const { view, session, dataLoaded } = appState;
@@ -40,7 +36,7 @@ function renderPrimaryAction(): Content {
     !needsCompanySetup() &&
     canManageInvoices() &&
     canOpenModal("invoice") &&
-    html`<button type="button" class="button ${!formViews.includes(view) && "primary"}" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
+    html`<button type="button" class="button primary" data-modal="invoice" data-invoice-type="TD01">+ Nuova fattura</button>`;
   const choices = [
     canCompleteCompany(company) &&
       canOpenModal("company") &&
@@ -57,7 +53,7 @@ function renderPrimaryAction(): Content {
       html`<button type="button" class="button primary" data-modal="kanbanCard">+ Nuova scheda</button>`,
     view === "pec" &&
       "test-pec" in registry.actions &&
-      html`<button type="button" class="button" data-action="test-pec">Test connessione</button>`,
+      html`<button type="button" class="button primary" data-action="test-pec">Test connessione</button>`,
     view === "platform" &&
       session?.scope === "platform" &&
       canOpenModal("company") &&
