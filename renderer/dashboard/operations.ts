@@ -201,10 +201,10 @@ function renderCompanySetupPanel(): Markup {
       description: mayEdit
         ? "I dati principali risultano compilati. Puoi riaprire la scheda azienda per aggiornare anagrafiche, contatti e parametri fiscali."
         : "I dati principali risultano compilati e sono disponibili come riferimento fiscale e contabile in sola lettura.",
-      tools: html`${pill("green", `${checklist.length}/${checklist.length} pronti`)}${mayEdit ? openCompany : readCompany}`,
-      content: panelBody(
-        html`<p><strong>${company.ragioneSociale}</strong> Configurazione operativa pronta per fatture, controlli, IVA e gestione.</p>`,
-      ),
+      tools: pill("green", `${checklist.length}/${checklist.length} pronti`),
+      content: panelBody(html`
+        <p><strong>${company.ragioneSociale}</strong> Configurazione operativa pronta per fatture, controlli, IVA e gestione.</p>
+        ${mayEdit ? openCompany : readCompany}`),
     });
   }
   if (!mayEdit) {
@@ -212,8 +212,10 @@ function renderCompanySetupPanel(): Markup {
       title: "Dati azienda da completare",
       description:
         "Alcuni dati fiscali o contabili non sono ancora disponibili. Il contabile puo verificarli e segnalarli, mentre la modifica resta al cliente amministratore.",
-      tools: html`${pill("amber", `${open.length} da segnalare`)}${readCompany}`,
-      content: panelBody(html`<p><strong>Dati mancanti</strong> ${open.map(({ label }) => label).join(", ")}</p>`),
+      tools: pill("amber", `${open.length} da segnalare`),
+      content: panelBody(html`
+        <p><strong>Dati mancanti</strong> ${open.map(({ label }) => label).join(", ")}</p>
+        ${readCompany}`),
     });
   }
   return panel({
@@ -222,9 +224,10 @@ function renderCompanySetupPanel(): Markup {
       "Compila prima i dati aziendali obbligatori: servono per fatture, PEC/SDI, IVA, PDF, conti e controlli automatici.",
     tools:
       missing.length > 0
-        ? html`${pill("red", `${missing.length} obbligatori`)}${openCompany}`
+        ? pill("red", `${missing.length} obbligatori`)
         : pill("amber", `${checklist.length - open.length}/${checklist.length} pronti`),
     content: html`
+      ${missing.length > 0 && panelBody(openCompany)}
       ${checklistItems("Obbligatori", required, ["red", "obbligatorio"])}
       ${checklistItems(
         "Consigliati",

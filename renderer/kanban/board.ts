@@ -15,6 +15,7 @@ import {
   isOverdue,
   nextKanbanStatus,
   previousKanbanStatus,
+  readableTags,
   userFullName,
   waitsFor,
 } from "./cards";
@@ -66,7 +67,8 @@ function renderKanbanCard(card: KanbanCard, note: (card: KanbanCard) => string):
 }
 
 function renderMarks(card: KanbanCard): Content {
-  const { priority, dueDate, checklist, comments, attachments, tags, assignedUserId } = card;
+  const { priority, dueDate, checklist, comments, attachments, assignedUserId } = card;
+  const tags = readableTags(card);
   const done = checklist.filter((item) => item.done).length;
   const person = assignedUserId && userFullName(assignedUserId);
   return [

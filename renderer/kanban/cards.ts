@@ -15,6 +15,11 @@ export function boardCards(): KanbanCard[] {
   return company ? recordsOfCompany(appState.kanbanCards, company.id) : [];
 }
 
+/** The tags that people read: another ties the card to the proposal that it was made from. */
+export function readableTags({ tags }: KanbanCard): string[] {
+  return tags.filter((tag) => !tag.startsWith("autopilota:"));
+}
+
 /** The steps that the arrows take. What is blocked, archived or cancelled leaves them by another way. */
 const steps: KanbanStatus[] = [
   "todo",

@@ -27,7 +27,7 @@ import { confirmed, facts, formFoot, iconButton, pill, progressBar, renderInfoFi
 import { type Content, escapeHtmlWithBreaks, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { renderDueDate } from "./card-list";
-import { canConfirmCompletion, canTake, linkedObject, userFullName, waitsFor } from "./cards";
+import { canConfirmCompletion, canTake, linkedObject, readableTags, userFullName, waitsFor } from "./cards";
 import { storeCard } from "./changes";
 
 // One card with all that stands on it, and what can be done with it.
@@ -75,7 +75,7 @@ function renderFacts(card: KanbanCard): Markup {
     ${renderInfoField("Reparto", kanbanDepartments[card.department] ?? kanbanDepartments.amministrazione)}
     ${renderInfoField("Oggetto collegato", linkedObject(card) || "Nessuno")}
     ${renderInfoField("Visibilita", visibility === "solo_studio" ? "Solo studio" : "Cliente e studio")}
-    ${card.tags.length > 0 && renderInfoField("Tag", card.tags.join(", "))}`);
+    ${readableTags(card).length > 0 && renderInfoField("Tag", readableTags(card).join(", "))}`);
 }
 
 // The checklist: the studio's staff works through it
