@@ -8,9 +8,13 @@ const openPage = pageOpener();
 
 /** Does what the present step asks for, as its reader would; `false` when the element that it speaks of is not there. */
 async function followStep(page: Page): Promise<boolean> {
+  // Between a drawing and the next frame the ring is away: what counts is that it comes.
   const ring = page.locator(".tutorial-ring:not([hidden])");
-  await ring.waitFor().catch(() => undefined);
-  if (!(await ring.isVisible())) return false;
+  const isFramed = await ring.waitFor().then(
+    () => true,
+    () => false,
+  );
+  if (!isFramed) return false;
   const next = page.locator('[data-action="tutorial-next"]');
   const control = (await next.isVisible()) ? next : page.locator(":focus");
   const kind = await control.evaluate(({ tagName }) => tagName);
