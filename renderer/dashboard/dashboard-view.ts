@@ -12,6 +12,7 @@ import { formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { isUrgent } from "../../shared/studio";
 import { managementAlerts, topManagementCategories } from "../management/analysis";
 import { renderManagementMonthlyChart } from "../management/charts";
 import {
@@ -93,7 +94,7 @@ function renderMonth(): Markup {
   } = appState.dashboard ?? {};
   const month = periodLabel && `Nel periodo: ${periodLabel}.`;
   const drafts = draftRevenue !== 0 && `Bozze o SDI da inviare: ${formatEuro(draftRevenue)}`;
-  const urgent = visibleWorkQueueItems().filter(({ priority }) => priority === "critical" || priority === "high");
+  const urgent = visibleWorkQueueItems().filter(isUrgent);
   return figures("Il mese", [
     { label: "Ricavi", value: formatEuro(revenueMonth), note: [month, drafts].filter(Boolean).join(" ") },
     { label: "Costi", value: formatEuro(costMonth), note: month },

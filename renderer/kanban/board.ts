@@ -1,6 +1,7 @@
 import type { KanbanCard, KanbanStatus } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
 import { groupBy } from "../../shared/lists";
+import { isUrgent } from "../../shared/studio";
 import { isStudioStaff } from "../records/access";
 import { kanbanStatuses, priorityLabel, priorityTone } from "../records/labels";
 import { longList } from "../shell/long-list";
@@ -72,7 +73,7 @@ function renderMarks(card: KanbanCard): Content {
   const done = checklist.filter((item) => item.done).length;
   const person = assignedUserId && userFullName(assignedUserId);
   return [
-    (priority === "critical" || priority === "high") && pill(priorityTone(priority), priorityLabel(priority)),
+    isUrgent(card) && pill(priorityTone(priority), priorityLabel(priority)),
     dueDate && pill(isOverdue(card) ? "red" : isDue(card) ? "amber" : "green", formatDate(dueDate)),
     checklist.length > 0 && html`<small title="Checklist">${icon("list-todo")}${done}/${checklist.length}</small>`,
     comments.length > 0 && html`<small title="Commenti">${icon("messages-square")}${comments.length}</small>`,

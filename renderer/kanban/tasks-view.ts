@@ -1,5 +1,5 @@
 import type { KanbanCard } from "../../shared/contracts";
-import { isKanbanClosed } from "../../shared/studio";
+import { isKanbanClosed, isUrgent } from "../../shared/studio";
 import { visibleWorkQueueItems } from "../records/active-client";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
@@ -28,7 +28,7 @@ export function openTasks({ filter, cardId }: Arguments): void {
 
 function cardFigures(cards: KanbanCard[]): Figure[] {
   const open = cards.filter(({ status }) => !isKanbanClosed(status));
-  const urgent = open.filter(({ priority }) => priority === "critical" || priority === "high").length;
+  const urgent = open.filter(isUrgent).length;
   const due = open.filter(isDue).length;
   return [
     { label: "Schede aperte", value: open.length },

@@ -13,7 +13,7 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio";
+import { isFiscalDeadlineClosedStatus, isUrgent, noteMarker } from "../../../shared/studio";
 import { vatTotals } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -102,7 +102,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
 
   const isBlocked =
     f24.some(({ status }) => status === "bloccato") || bank.some(({ status }) => status === "pagamento_scaduto");
-  const isUrgent = reviews.some(({ priority }) => priority === "critical" || priority === "high");
+  const hasUrgent = reviews.some(isUrgent);
   const sections: Section[] = [
     {
       title: "Andamento economico",
@@ -126,7 +126,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     },
     {
       title: "Documenti e review",
-      status: isUrgent ? "critical" : reviews.length > 0 ? "warning" : "ok",
+      status: hasUrgent ? "critical" : reviews.length > 0 ? "warning" : "ok",
       detail: `${reviews.length} documenti da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
     },
   ];

@@ -6,7 +6,6 @@ import type {
   Company,
   CompanySelection,
   DossierChecklistItem,
-  Priority,
   Scope,
   Snapshot,
   WorkProfile,
@@ -15,7 +14,7 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { ascending, compareItalian } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { isDocumentSettled, isKanbanClosed, isPressing, markedDone } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent, markedDone } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { checkedCollections } from "../checks/check";
 import { canSeeStudioPrivate } from "../common/access";
@@ -123,10 +122,6 @@ function bookCounts(data: Sources, companyId: string) {
       ({ cycle, sdiState }) => cycle === "attiva" && (sdiState === "non_inviata" || sdiState === "scartata"),
     ).length,
   };
-}
-
-function isUrgent({ priority }: { priority: Priority }): boolean {
-  return priority === "critical" || priority === "high";
 }
 
 function workCounts(data: Sources, companyId: string, profile: WorkProfile, seesPrivate: boolean) {

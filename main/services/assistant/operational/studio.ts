@@ -1,6 +1,7 @@
 import type { NormativeRadarImpact, StudioClosureSummary } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
+import { isUrgent } from "../../../../shared/studio";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { openDeadlines } from "../open-work";
@@ -20,7 +21,7 @@ export function studioQueueAnswer(context: AiContext): OperationalAnswerParts {
   const { companyCount, reviewDocuments, closureTasks } = context;
   const deadlines = openDeadlines(context);
   const tasks = closureTasks.filter(({ status }) => status !== "completata");
-  const urgent = reviewDocuments.filter(({ priority }) => priority === "critical" || priority === "high");
+  const urgent = reviewDocuments.filter(isUrgent);
   const isOpen = reviewDocuments.length + deadlines.length + tasks.length > 0;
   return {
     situation: `Coda Studio su ${companyCount} aziende: ${reviewDocuments.length} documenti da revisionare, ${deadlines.length} scadenze aperte e ${tasks.length} attivita di chiusura. Priorita alte ${urgent.length}.`,

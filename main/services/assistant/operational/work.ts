@@ -1,3 +1,4 @@
+import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
 import { isOverdue, openCards, openRequests } from "../open-work";
@@ -88,8 +89,4 @@ export function missingDocumentsAnswer(context: AiContext): OperationalAnswerPar
       : `Apri '${cashDocuments[0]!.description}' e collega l'allegato originale.`,
     professional: professionalLine(context, true),
   };
-}
-
-function isUrgent({ priority }: { priority: string }): boolean {
-  return priority === "critical" || priority === "high";
 }

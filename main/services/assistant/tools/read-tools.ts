@@ -1,6 +1,7 @@
 import type { AiAction, AiToolEvidence, ReadTool } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { sumMoney } from "../../../../shared/money";
+import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
@@ -98,7 +99,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
 
   studio_queue: (context) => {
     const { workItems, kanbanCards } = context;
-    const urgent = workItems.filter(({ priority }) => priority === "critical" || priority === "high").length;
+    const urgent = workItems.filter(isUrgent).length;
     return {
       label: "Coda operativa",
       recordCount: workItems.length + kanbanCards.length,
