@@ -1,7 +1,6 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { performance } from "node:perf_hooks";
 import type { Page } from "playwright-core";
 import type { Desktop } from "../main/desktop";
 import { AppServices } from "../main/services/app-services";
