@@ -1,3 +1,5 @@
+import { describeList } from "../../shared/list-changes";
+
 /**
  * What turns one document into another, in the form of a document: the lists and settings that have changed. Where a
  * list goes on as it was, a stretch of the former list stands in place of its records.
@@ -30,23 +32,13 @@ function listOf(value: unknown): unknown[] {
 }
 
 function partsOf(list: unknown[], former: unknown[]): unknown[] {
-  const shorter = Math.min(former.length, list.length);
-  let start = 0;
-  while (start < shorter && former[start] === list[start]) start += 1;
-  let kept = 0;
-  while (kept < shorter - start && former[former.length - 1 - kept] === list[list.length - 1 - kept]) kept += 1;
-
-  const places = new Map(former.slice(start, former.length - kept).map((record, place) => [record, start + place]));
-  const parts: unknown[] = start > 0 ? [[0, start]] : [];
-  for (const record of list.slice(start, list.length - kept)) {
-    const place = places.get(record);
-    const last = parts.at(-1);
-    if (place === undefined) parts.push(record);
-    else if (isStretch(last) && last[0] + last[1] === place) last[1] += 1;
-    else parts.push([place, 1]);
-  }
-  if (kept > 0) parts.push([former.length - kept, kept]);
-  return parts;
+  const { pieces, added } = describeList(former, list);
+  let taken = 0;
+  return pieces.flatMap(([place, count]) => {
+    if (place >= 0) return [[place, count]];
+    taken += count;
+    return added.slice(taken - count, taken);
+  });
 }
 
 function joined(parts: unknown[], former: unknown[]): unknown[] {

@@ -1,6 +1,7 @@
 import { groupBy } from "../../shared/lists";
 import { remembered as rememberedByIdentity } from "../../shared/remember";
 import { reading } from "./draft";
+import { changedStretch } from "./stretch";
 
 /** Remembers a computation by its inputs. Inside a change a draft counts as what it holds at that moment. */
 export function remembered<Inputs extends [object, ...unknown[]], Result>(
@@ -46,14 +47,9 @@ const groupByCompany = remembered((records: Owned[]): Groups => {
 
 /** The groups of a collection from those of an earlier one, where one run of records has taken the place of another. */
 function regrouped(before: Owned[], known: Groups, after: Owned[]): Groups {
-  const shorter = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < shorter && before[start] === after[start]) start += 1;
-  let end = 0;
-  while (end < shorter - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end += 1;
-
-  const removed = grouped(before.slice(start, before.length - end));
-  const added = grouped(after.slice(start, after.length - end));
+  const { start, beforeEnd, afterEnd } = changedStretch(before, after);
+  const removed = grouped(before.slice(start, beforeEnd));
+  const added = grouped(after.slice(start, afterEnd));
   const groups = new Map(known);
   for (const companyId of new Set([...removed.keys(), ...added.keys()])) {
     const group = known.get(companyId) ?? [];

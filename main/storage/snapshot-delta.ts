@@ -9,6 +9,7 @@ import {
 import { groupBy } from "../../shared/lists";
 import { type SnapshotKey, snapshotValueChanged, snapshotValueHash } from "./canonical";
 import { asReceived } from "./received";
+import { changedStretch } from "./stretch";
 
 /** A change package: the records and settings objects that changed, each with the hash of what it replaces. */
 export interface SnapshotDelta {
@@ -140,9 +141,11 @@ function recordHash(key: CollectionKey, record: object | undefined): string | nu
 
 function recordChanges(collection: CollectionKey, before: readonly object[], after: readonly object[]): RecordChange[] {
   if (before === after) return [];
-  const { start, beforeEnd, afterEnd } = changedStretch(collection, before, after);
-  const old = recordsByIdentity(collection, before, start, beforeEnd);
-  const current = recordsByIdentity(collection, after, start, afterEnd);
+  // Only the stretch that differs is looked at, so that a package costs what changed.
+  const { start, beforeEnd, afterEnd } = changedStretch(before, after);
+  const mayMove = !collectionsWithoutIds.includes(collection);
+  const old = recordsByIdentity(collection, before, start, mayMove ? beforeEnd : before.length);
+  const current = recordsByIdentity(collection, after, start, mayMove ? afterEnd : after.length);
   return [...new Set([...old.keys(), ...current.keys()])]
     .filter((id) => snapshotValueChanged(collection, old.get(id), current.get(id)))
     .flatMap((id) => changesOfRecord(collection, id, old.get(id), current.get(id)));
@@ -150,22 +153,6 @@ function recordChanges(collection: CollectionKey, before: readonly object[], aft
 
 /** In these collections a row may be known by its position: one that moves counts as another. */
 const collectionsWithoutIds: CollectionKey[] = ["managementSeries", "conservationSettings"];
-
-/**
- * Where two states of a collection differ. Before and after that stretch stand the same objects, which are not even
- * looked at, so that a package costs what changed.
- */
-function changedStretch(collection: CollectionKey, before: readonly object[], after: readonly object[]) {
-  let start = 0;
-  let [beforeEnd, afterEnd] = [before.length, after.length];
-  while (start < Math.min(beforeEnd, afterEnd) && before[start] === after[start]) start += 1;
-  if (collectionsWithoutIds.includes(collection)) return { start, beforeEnd, afterEnd };
-  while (Math.min(beforeEnd, afterEnd) > start && before[beforeEnd - 1] === after[afterEnd - 1]) {
-    beforeEnd -= 1;
-    afterEnd -= 1;
-  }
-  return { start, beforeEnd, afterEnd };
-}
 
 /** Of two records with one identity the first counts, as for every other reader. */
 function recordsByIdentity(collection: CollectionKey, records: readonly object[], start: number, end: number) {
