@@ -42,8 +42,8 @@ type SessionCommand = (reception: Reception, session: SessionUser, payload: neve
 const queriesWithoutSession = new Map<string, (reception: Reception) => Promise<unknown>>(
   Object.entries(publicQueries),
 );
-const withoutSession = new Map<string, PublicCommand>(Object.entries(publicCommands));
-const aboutSession = new Map<string, SessionCommand>(Object.entries(sessionCommands));
+const commandsWithoutSession = new Map<string, PublicCommand>(Object.entries(publicCommands));
+const commandsAboutSession = new Map<string, SessionCommand>(Object.entries(sessionCommands));
 
 /** The server answers these two by itself; a refresh before them would only be one more thing to fail. */
 const withoutRefresh = ["auth.logout", "auth.changePassword"];
@@ -83,7 +83,7 @@ async function runRecorded(reception: Reception, { name, payload, authToken }: I
     recordSecurityEvent(store, { action: name, userId: session?.id, companyIds: session?.companyIds, status, message });
 
   try {
-    const publicCommand = withoutSession.get(name);
+    const publicCommand = commandsWithoutSession.get(name);
     if (!publicCommand) session = requireSession(reception.sessions, authToken);
     if (session && isCentralStore(store) && !withoutRefresh.includes(name)) {
       session = await refreshRemoteSession(reception.sessions, store, session.token, true);
@@ -100,7 +100,7 @@ async function runRecorded(reception: Reception, { name, payload, authToken }: I
 }
 
 async function runForSession(reception: Reception, session: SessionUser, name: string, payload: never) {
-  const aboutItself = aboutSession.get(name);
+  const aboutItself = commandsAboutSession.get(name);
   if (aboutItself) return aboutItself(reception, session, payload);
   const command = commands.get(name);
   if (!command) throw new Error(`Comando non supportato: ${name}`);

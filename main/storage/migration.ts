@@ -133,17 +133,9 @@ function completeUser(stored: UserAccount, companyIds: string[]): UserAccount {
 /** Nobody but the company can tell how it is taxed and where its invoices arrive. */
 const { regimeFiscale: _regime, codiceSdi: _code, ...ordinarySettings } = companyDefaults;
 
-/** What is unknown about a company stays empty: an address of another one would end up on its invoices. */
 function completeCompany(company: Company): Company {
   return withDefaults(company, {
     ...ordinarySettings,
-    email: "",
-    telefono: "",
-    indirizzo: "",
-    comune: "",
-    provincia: "",
-    cap: "",
-    ateco: "",
     inpsManagement: "nessuna",
     deductibilityRules: defaultDeductibilityRules(),
   });
@@ -181,7 +173,6 @@ function completeKanbanCard(card: KanbanCard): KanbanCard {
     requestedBy: card.createdByName,
     startDate: card.createdAt?.slice(0, 10),
     assignmentLocked: Boolean(card.takenInChargeAt),
-    history: [],
     completedAt: card.status === "done" ? card.updatedAt : undefined,
     archivedAt: card.status === "archived" ? card.updatedAt : undefined,
   });

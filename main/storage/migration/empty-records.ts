@@ -16,7 +16,10 @@ type Needed<Item> = Omit<
   "id" | "companyId" | "passwordHash"
 >;
 
-/** What a record gets that an old version, or another program, has left without it. */
+/**
+ * What a record gets that an old version, or another program, has left without it. What is unknown about a company stays
+ * empty, too: an address of another one would end up on its invoices.
+ */
 // biome-ignore format: a paragraph for each kind of record
 export const emptyRecords: { [Key in CollectionKey]: Needed<SnapshotCollections[Key][number]> } = {
   companies: {
