@@ -92,7 +92,3 @@ export function isPecReceipt({ receiptType }: PecMessage): boolean {
 export function isCriticalPecMessage({ status, receiptType }: PecMessage): boolean {
   return status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
 }
-
-export function isMailAddress(text: string): boolean {
-  return /^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text);
-}

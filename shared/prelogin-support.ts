@@ -1,6 +1,5 @@
 import type { PreloginSupportPayload } from "./contracts";
-
-const emailPattern = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+import { isMailAddress } from "./text";
 
 /** A secret with its value. Merely to mention a password is fine. */
 const secretPattern = /\b(password|passwd|pin|otp|token|api[ _-]?key|codice\s+di\s+recupero)\s*[:=]\s*\S/i;
@@ -21,7 +20,7 @@ export function normalizePreloginSupportPayload({
   const message = typed.message.trim();
   const rules: [kept: boolean, refusal: string][] = [
     [hasLength(name, 2, 80), "Inserisci un nome valido, da 2 a 80 caratteri."],
-    [email.length <= 160 && emailPattern.test(email), "Inserisci un indirizzo email valido."],
+    [email.length <= 160 && isMailAddress(email), "Inserisci un indirizzo email valido."],
     [hasLength(subject, 5, 120), "Inserisci un oggetto da 5 a 120 caratteri."],
     [hasLength(message, 10, 2000), "Descrivi il problema usando da 10 a 2.000 caratteri."],
     [

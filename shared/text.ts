@@ -8,6 +8,10 @@ export function withoutAccents(text: string): string {
   return text.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
 }
 
+export function isMailAddress(text: string): boolean {
+  return /^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text);
+}
+
 /** A text at the end of a sentence, with one full stop also after "S.r.l.". */
 export function closeSentence(text: string): string {
   return text.endsWith(".") ? text : `${text}.`;

@@ -1,4 +1,4 @@
-import type { CompanySelection, Request } from "./request";
+import type { CompanySelection, FileAttachment, Request } from "./request";
 
 export interface FiscalCaseControl {
   id: string;
@@ -20,7 +20,7 @@ export interface Risk {
 }
 
 /** What the cash document form sends. */
-export interface CashLedgerPayload {
+export interface CashLedgerPayload extends FileAttachment {
   date: string;
   type: "scontrino" | "ricevuta" | "f24" | "estratto_conto" | "altro";
   direction: "entrata" | "uscita";
@@ -51,10 +51,6 @@ export interface CashLedgerPayload {
   withholding?: boolean;
   asset?: boolean;
   foreignDocument?: boolean;
-  attachmentName?: string;
-  attachmentMimeType?: string;
-  attachmentSize?: number;
-  attachmentDataUrl?: string;
   f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
   f24Protocol?: string;
   f24PaymentOutcome?: "da_verificare" | "positivo" | "negativo";

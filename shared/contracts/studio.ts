@@ -207,7 +207,7 @@ export interface AgingItem extends CompanyItem {
   id: string;
   counterparty: string;
   documentNumber: string;
-  cycle: "attiva" | "passiva";
+  cycle: InvoiceCycle;
   dueDate: string;
   daysOverdue: number;
   bucket: AgingBucket;

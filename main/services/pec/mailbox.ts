@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Commands, Company, PecMailboxSettings, PecServers, Scope, Snapshot } from "../../../shared/contracts";
-import { defaultPecSettings, isMailAddress } from "../../../shared/pec";
+import { defaultPecSettings } from "../../../shared/pec";
+import { isMailAddress } from "../../../shared/text";
 import { findRecord, putRecord, reading, recordById } from "../../storage/draft";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
 import { primaryCompany } from "../common/company-scope";

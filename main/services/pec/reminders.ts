@@ -12,7 +12,7 @@ import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds } from "../../../shared/money";
-import { isMailAddress } from "../../../shared/pec";
+import { isMailAddress } from "../../../shared/text";
 import { failureReason } from "../../failures";
 import { recordById } from "../../storage/draft";
 import { installmentResidual, invoiceResidual } from "../accounting/settlement";
