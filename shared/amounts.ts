@@ -69,6 +69,11 @@ export function calculateTotals(
   return { imponibile, imposta, totale: roundMoney(imponibile + imposta + roundMoney(bolloAmount)) };
 }
 
+/** What the parts of an invoice add up to, whatever it states itself. */
+export function totalsOfParts({ lines, bolloVirtuale, bolloAmount, pensionFund }: Invoice) {
+  return calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+}
+
 type Charged = Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding"> &
   Partial<Pick<Invoice, "cycle">>;
 

@@ -1,6 +1,6 @@
 import type { Counterparty, Invoice, InvoiceLine } from "./contracts";
 import { todayUtc } from "./dates";
-import { integratesPurchase } from "./invoices";
+import { integratesPurchase, isUnclassified } from "./invoices";
 import { groupBy } from "./lists";
 import { remembered } from "./remember";
 import type { RiskCheck } from "./risk";
@@ -48,7 +48,7 @@ function lineChecks(line: InvoiceLine): RiskCheck[] {
     [vatRate === 0 && !vatNature, "giallo", `${named} con IVA 0 senza natura IVA.`],
     [vatRate > 0 && vatNature !== "", "giallo", `${named} con natura IVA su aliquota positiva.`],
     [!isUsualVatRate(vatRate), "giallo", `Aliquota IVA ${vatRate}% da verificare.`],
-    [!line.accountCode || !line.costCenterCode, "giallo", `${named} senza conto o centro costo/ricavo.`],
+    [isUnclassified(line), "giallo", `${named} senza conto o centro costo/ricavo.`],
     [/^N6\.[1-9]$/.test(vatNature), "rosso", `${named} con natura reverse charge: verificare integrazione IVA.`],
   ];
 }

@@ -1,6 +1,6 @@
 // Rules about invoices that both processes apply.
 
-import type { Invoice, SdiProviderSettings } from "./contracts";
+import type { Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
 import { descending } from "./lists";
 
 /** How people name a document: "12/2026". */
@@ -38,6 +38,11 @@ export function addsOnlyVat(
   invoice: Pick<Invoice, "type" | "relatedInvoiceId"> & Partial<Pick<Invoice, "cycle">>,
 ): boolean {
   return integratesPurchase(invoice) && Boolean(invoice.relatedInvoiceId);
+}
+
+/** Without its account and its centre an amount is missing in the books, or in the analysis of costs and revenues. */
+export function isUnclassified({ accountCode, costCenterCode }: Pick<InvoiceLine, "accountCode" | "costCenterCode">) {
+  return !accountCode || !costCenterCode;
 }
 
 /** Sent to the exchange system and still standing: only then can a note correct an invoice. */

@@ -1,6 +1,7 @@
-import { calculateTotals, sidesOf } from "../../../shared/amounts";
+import { sidesOf, totalsOfParts } from "../../../shared/amounts";
 import type { AccountingMovement, BalanceReport, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { agree, sumMoney } from "../../../shared/money";
+import { isUnclassified } from "../../../shared/invoices";
+import { agree } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 
 // What several parts of the assistant read off the data.
@@ -22,24 +23,19 @@ export function countOpenActiveInvoices(invoices: readonly Invoice[]): number {
 
 /** Whether an invoice states other totals than its lines, its pension fund and its stamp duty add up to. */
 export function hasInvoiceTotalsMismatch(invoice: Invoice): boolean {
-  const { lines, bolloVirtuale, bolloAmount, pensionFund } = invoice;
-  const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  const expected = totalsOfParts(invoice);
   return (["imponibile", "imposta", "totale"] as const).some((total) => !agree(expected[total], invoice[total]));
 }
 
 /** The lines that lack their account or their cost centre. */
 export function unclassifiedLines(invoices: readonly Invoice[]): InvoiceLine[] {
-  return invoices.flatMap(({ lines }) =>
-    lines.filter(({ accountCode, costCenterCode }) => !accountCode || !costCenterCode),
-  );
+  return invoices.flatMap(({ lines }) => lines.filter(isUnclassified));
 }
 
 /** What a journal adds up to on each side. One question asks several times. */
-export const journalSides = remembered((movements: readonly AccountingMovement[]) => {
-  const total = (side: "debit" | "credit") =>
-    sumMoney(movements, ({ lines }) => lines.reduce((sum, line) => sum + line[side], 0));
-  return { debit: total("debit"), credit: total("credit") };
-});
+export const journalSides = remembered((movements: readonly AccountingMovement[]) =>
+  sidesOf(movements.flatMap(({ lines }) => lines)),
+);
 
 /** The movements whose sides don't add up to the same. */
 export function unbalancedMovements(movements: readonly AccountingMovement[]): AccountingMovement[] {

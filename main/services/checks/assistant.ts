@@ -1,4 +1,5 @@
 import { sidesOf } from "../../../shared/amounts";
+import { isUnclassified } from "../../../shared/invoices";
 import { namesOfMissing } from "../registries/missing-data";
 import { type Check, differs } from "./check";
 
@@ -10,9 +11,7 @@ export const checkAssistant: Check = ({ invoices, movements, vatLiquidations }, 
       const { debit, credit } = sidesOf(lines);
       return differs(debit, credit);
     }),
-    "classificazioni mancanti": invoices.some(({ lines }) =>
-      lines.some(({ accountCode, costCenterCode }) => !accountCode || !costCenterCode),
-    ),
+    "classificazioni mancanti": invoices.some(({ lines }) => lines.some(isUnclassified)),
     "liquidazioni non chiuse": vatLiquidations.some(({ status }) => status !== "chiusa"),
   });
   if (missing.length === 0) return [];

@@ -1,4 +1,4 @@
-import { calculateTotals } from "../../../shared/amounts";
+import { totalsOfParts } from "../../../shared/amounts";
 import { isFlatRate } from "../../../shared/companies";
 import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
@@ -35,8 +35,7 @@ function checkInvoice(invoice: Invoice, flatRate: boolean): Finding[] {
       action: "Correggi aliquota/natura e fai validare il trattamento dal professionista.",
     });
   }
-  const { lines, bolloVirtuale, bolloAmount, pensionFund } = invoice;
-  const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  const expected = totalsOfParts(invoice);
   if ((["imponibile", "imposta", "totale"] as const).some((total) => differs(expected[total], invoice[total]))) {
     findings.push({
       ...entity,
@@ -48,7 +47,7 @@ function checkInvoice(invoice: Invoice, flatRate: boolean): Finding[] {
   }
   return [
     ...findings,
-    ...lines.flatMap((line) => checkLine(line, number).map((finding) => ({ ...entity, ...finding }))),
+    ...invoice.lines.flatMap((line) => checkLine(line, number).map((finding) => ({ ...entity, ...finding }))),
   ];
 }
 

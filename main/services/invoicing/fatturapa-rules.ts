@@ -1,4 +1,4 @@
-import { calculateTotals, invoiceNetAmount, partyAmount } from "../../../shared/amounts";
+import { invoiceNetAmount, partyAmount, totalsOfParts } from "../../../shared/amounts";
 import { isVatNumber } from "../../../shared/companies";
 import type {
   CatalogEntry,
@@ -119,8 +119,8 @@ function lineRules({ description, quantity, unitPrice, vatRate, vatNature }: Inv
 
 /** The stored amounts against the lines they come from. */
 function amountRules(invoice: Invoice): Rule[] {
-  const { lines, bolloVirtuale, bolloAmount, pensionFund, installments = [] } = invoice;
-  const expected = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  const { installments = [] } = invoice;
+  const expected = totalsOfParts(invoice);
   const payable = partyAmount(invoice);
   const planned = sumMoney(installments, ({ amount }) => amount);
   return [

@@ -7,7 +7,7 @@ import type {
   StudioDocumentRequest,
   StudioReviewDocument,
 } from "../../../shared/contracts";
-import { documentName, isUnfinished } from "../../../shared/invoices";
+import { documentName, isUnclassified, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { priorityWeight } from "../../../shared/studio";
 import { checkedCollections } from "../checks/check";
@@ -58,7 +58,7 @@ function reviewsOfInvoice(invoice: Invoice): Review[] {
       "Documento non ancora completato nel ciclo fiscale/operativo.",
     );
   }
-  if (lines.some(({ accountCode, costCenterCode }) => !accountCode || !costCenterCode)) {
+  if (lines.some(isUnclassified)) {
     add("high", "contabilita", "Mancano conto contabile o centro di costo/ricavo su una o piu righe.");
   }
   if (canPostInvoiceAccounting(invoice)) {

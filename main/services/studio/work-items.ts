@@ -8,6 +8,7 @@ import type {
   WorkProfile,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { isUnclassified } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
@@ -198,9 +199,7 @@ function receipts({ pecMessages }: Sources, company: Company): Work[] {
 
 /** What keeps invoices from counting in the books as they should. */
 function bookkeeping({ invoices }: Sources, company: Company): Work[] {
-  const unclassified = invoices.flatMap(({ id, lines }) =>
-    lines.filter(({ accountCode, costCenterCode }) => !accountCode || !costCenterCode).map(() => id),
-  );
+  const unclassified = invoices.flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));
   return [
     ...ifAny(
       unclassified,
