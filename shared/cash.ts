@@ -1,5 +1,5 @@
 import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
-import { cents } from "./money";
+import { differs } from "./money";
 
 // What both processes say about cash documents.
 
@@ -26,7 +26,7 @@ export function paysWhatIsDue(
   due: { dueDate: string; amount?: number },
 ): boolean {
   const month = due.dueDate.slice(0, 7);
-  const fits = due.amount === undefined || cents(total) === cents(due.amount);
+  const fits = due.amount === undefined || !differs(total, due.amount);
   return fits && (date.startsWith(month) || Boolean(dueDate?.startsWith(month)));
 }
 

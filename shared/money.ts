@@ -11,6 +11,11 @@ export function roundMoney(value: number): number {
   return cents(value) / 100;
 }
 
+/** Whether two amounts are not the same to the cent. */
+export function differs(left: number, right: number): boolean {
+  return cents(left) !== cents(right);
+}
+
 /** Whether two amounts agree within one cent. */
 export function agree(left: number, right: number): boolean {
   return Math.abs(cents(left) - cents(right)) <= 1;

@@ -1,7 +1,7 @@
 import { isInvoiceSettlementMovement, sidesOf } from "../../shared/amounts";
 import type { AccountingMovement, CashLedgerDocument, LedgerAccount } from "../../shared/contracts";
 import { descending } from "../../shared/lists";
-import { cents, roundMoney, sumMoney } from "../../shared/money";
+import { differs, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { appState } from "./state";
 
@@ -18,7 +18,7 @@ export function movementTotals(movements: AccountingMovement[]) {
 
 export function isMovementBalanced(movement: AccountingMovement): boolean {
   const { debit, credit } = movementTotals([movement]);
-  return cents(debit) === cents(credit);
+  return !differs(debit, credit);
 }
 
 /** The first document that was entered with each movement. */

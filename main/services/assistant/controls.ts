@@ -1,6 +1,6 @@
 import type { AccountingMovement, AuditIssue, Invoice, Priority } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { cents } from "../../../shared/money";
+import { differs } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
 import { anyOf, conciseAnswer, normalizeQuestion } from "./text";
@@ -191,6 +191,6 @@ function openPoints(invoices: Invoice[], movements: AccountingMovement[]): strin
 
 function imbalance(movements: AccountingMovement[]): string | undefined {
   const { debit, credit } = journalSides(movements);
-  if (cents(debit) === cents(credit)) return undefined;
+  if (!differs(debit, credit)) return undefined;
   return `prima nota non quadrata: Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}`;
 }

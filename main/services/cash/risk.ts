@@ -1,7 +1,7 @@
 import type { CashLedgerPayload, FiscalCaseControl, Risk, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { cents } from "../../../shared/money";
+import { differs } from "../../../shared/money";
 import { assessRisk } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
@@ -90,12 +90,12 @@ function hasFiscalData(data: Snapshot, companyId: string): boolean {
 /** Whether a document of the same day, subject and total is already there. */
 function hasTwin(payload: CashLedgerPayload, data: Snapshot, companyId: string): boolean {
   const subject = payload.subjectName.trim().toLowerCase();
-  const total = cents(cashLedgerAmounts(payload).total);
+  const { total } = cashLedgerAmounts(payload);
   return reading(data.cashLedgerDocuments).some(
     (document) =>
       document.companyId === companyId &&
       document.date === payload.date &&
       document.subjectName.toLowerCase() === subject &&
-      cents(document.total) === total,
+      !differs(document.total, total),
   );
 }

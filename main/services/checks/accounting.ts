@@ -10,11 +10,11 @@ import type { AccountingMovement, Invoice, LedgerAccount } from "../../../shared
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../shared/money";
+import { differs, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { recordsById } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
-import { type Check, differs, type Finding } from "./check";
+import type { Check, Finding } from "./check";
 
 /** Whether the journal is sound, and in step with the invoices. */
 export const checkAccounting: Check = ({ accounts, movements, invoices }) => {

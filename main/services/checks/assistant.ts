@@ -1,7 +1,8 @@
 import { sidesOf } from "../../../shared/amounts";
 import { isUnclassified } from "../../../shared/invoices";
+import { differs } from "../../../shared/money";
 import { namesOfMissing } from "../registries/missing-data";
-import { type Check, differs } from "./check";
+import type { Check } from "./check";
 
 /** Whether the assistant's answers can be definite. */
 export const checkAssistant: Check = ({ invoices, movements, vatLiquidations }, company) => {

@@ -1,9 +1,10 @@
 import { sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { differs } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { accountCodes } from "../common/accounts";
-import { type Check, differs, type Finding } from "./check";
+import type { Check, Finding } from "./check";
 
 const journalTotals = remembered((accounts: LedgerAccount[], movements: AccountingMovement[]) => {
   const lines = movements.flatMap((movement) => movement.lines);

@@ -1,5 +1,4 @@
 import type { AuditIssue, Company, Snapshot } from "../../../shared/contracts";
-import { cents } from "../../../shared/money";
 import { bookCollections } from "../common/figures";
 
 export const checkedCollections = [
@@ -19,7 +18,3 @@ export type Finding = Omit<AuditIssue, "id" | "companyId" | "companyName" | "dom
 
 /** Looks for one kind of mistakes in the records of a company. */
 export type Check = (data: Checked, company: Company) => Finding[];
-
-export function differs(one: number, other: number): boolean {
-  return cents(one) !== cents(other);
-}

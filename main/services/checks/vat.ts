@@ -4,10 +4,11 @@ import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../sha
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
+import { differs } from "../../../shared/money";
 import { isUsualVatRate, vatTotals } from "../../../shared/vat";
 import { paysVatOf } from "../vat/f24-forms";
 import { entriesForVatPeriod } from "../vat/registers";
-import { type Check, type Checked, differs, type Finding } from "./check";
+import type { Check, Checked, Finding } from "./check";
 
 /** Whether the VAT of documents and liquidations is right and paid. */
 export const checkVat: Check = (data, company) => {

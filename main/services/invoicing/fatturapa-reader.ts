@@ -3,7 +3,7 @@ import { invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
-import { cents, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
+import { cents, differs, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
 
 export interface ParsedFatturaPaParty {
   name: string;
@@ -239,7 +239,7 @@ function readLine(line: XmlElement, { total, vat }: Charge): Omit<InvoiceLine, "
 function readPrice(line: XmlElement, total: number): Pick<InvoiceLine, "quantity" | "unitPrice"> {
   const quantity = readNumber(line, "Quantita", 1);
   const unitPrice = readNumber(line, "PrezzoUnitario");
-  if (cents(total) === cents(quantity * unitPrice)) return { quantity, unitPrice };
+  if (!differs(total, quantity * unitPrice)) return { quantity, unitPrice };
   return quantity === 0 ? { quantity: 1, unitPrice: total } : { quantity, unitPrice: total / quantity };
 }
 

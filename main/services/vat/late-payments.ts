@@ -14,7 +14,7 @@ import type {
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
-import { cents } from "../../../shared/money";
+import { differs } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { debitLine } from "../accounting/movements";
@@ -112,7 +112,7 @@ function findOrAddCalculation(
       calculation.period === result.period &&
       calculation.dueDate === result.dueDate &&
       calculation.paymentDate === result.paymentDate &&
-      cents(calculation.taxAmount) === cents(result.taxAmount),
+      !differs(calculation.taxAmount, result.taxAmount),
   );
   if (existing) return existing;
 

@@ -1,7 +1,7 @@
 import type { BalanceIndex, BalanceLine, BalanceReport } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
-import { cents, sumMoney } from "../../../../shared/money";
+import { differs, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, yearResult } from "../figures";
 import { conciseAnswer } from "../text";
@@ -73,7 +73,7 @@ function fullAnalysis(context: AiContext, balance: BalanceReport): string {
   const result = yearResult(balance) ?? 0;
   const { debit, credit } = journalSides(context.movements);
   const journal = `Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}`;
-  const isBalanced = cents(debit) === cents(credit);
+  const isBalanced = !differs(debit, credit);
   const issues = [
     ...(isBalanced ? [] : [`prima nota non quadrata: ${journal}`]),
     ...openControls(balance.closingSteps).slice(0, 3),
@@ -116,9 +116,9 @@ function economicReading(result: number, balance: BalanceReport): string {
 }
 
 function patrimonialReading(assets: number, liabilities: number): string {
-  return cents(assets) === cents(liabilities)
-    ? `Stato patrimoniale quadrato: attivo e passivo/patrimonio sono entrambi ${formatEuro(assets)}.`
-    : `Attenzione: attivo ${formatEuro(assets)} e passivo/patrimonio ${formatEuro(liabilities)} non coincidono.`;
+  return differs(assets, liabilities)
+    ? `Attenzione: attivo ${formatEuro(assets)} e passivo/patrimonio ${formatEuro(liabilities)} non coincidono.`
+    : `Stato patrimoniale quadrato: attivo e passivo/patrimonio sono entrambi ${formatEuro(assets)}.`;
 }
 
 const twoDecimals = new Intl.NumberFormat("it-IT", {
