@@ -4,10 +4,16 @@ import {
   isProfessionalUser,
   sessionHasPermission,
 } from "../../../shared/authorization";
-import type { ProfessionalNote, Role, Scope, UserAccount } from "../../../shared/contracts";
+import type {
+  KanbanCard,
+  ProfessionalNote,
+  Role,
+  Scope,
+  StudioDocumentRequest,
+  UserAccount,
+} from "../../../shared/contracts";
 
-// What services ask of a user's roles. The page asks some of it too.
-export { canManageKanbanWorkflow, canSeeStudioPrivate } from "../../../shared/authorization";
+// What only services ask of a user's roles.
 
 export function canManageStudioWorkflow(scope: Scope): boolean {
   return canSeeStudioPrivate(scope) || sessionHasPermission(scope, "accounting:manage");
@@ -43,6 +49,14 @@ export function assertPecOperationalAccess(scope: Scope): void {
   throw new Error(
     "La casella PEC e le relative credenziali sono gestite dall'azienda. Nello Studio sono disponibili solo gli esiti operativi necessari al controllo professionale.",
   );
+}
+
+/** Cards and document requests that the firm keeps to itself. */
+export function canSeeStudioWork(
+  scope: Scope,
+  { visibility }: Pick<KanbanCard | StudioDocumentRequest, "visibility">,
+): boolean {
+  return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
 }
 
 export function canSeeProfessionalNote(scope: Scope, note: ProfessionalNote): boolean {

@@ -1,4 +1,4 @@
-import { hasRole } from "../../../shared/authorization";
+import { canManageKanbanWorkflow, hasRole } from "../../../shared/authorization";
 import type {
   Commands,
   CompanySelection,
@@ -11,18 +11,14 @@ import type {
 } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
 import { reading } from "../../storage/draft";
-import { canManageKanbanWorkflow, canSeeStudioPrivate } from "../common/access";
+import { canSeeStudioWork } from "../common/access";
 import { userName } from "../common/audit";
 import { reachedRecord, reachedRecords } from "../common/company-scope";
 import { auditCard, closingTimes, withStep } from "./steps";
 
-export function canSeeCard(scope: Scope, { visibility }: Pick<KanbanCard, "visibility">): boolean {
-  return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
-}
-
 export function listKanbanCards(data: Snapshot, scope: Scope, { companyId }: CompanySelection): KanbanCard[] {
   return reachedRecords(data.kanbanCards, scope, companyId)
-    .filter((card) => canSeeCard(scope, card))
+    .filter((card) => canSeeStudioWork(scope, card))
     .sort(
       descending(
         ({ updatedAt }) => updatedAt ?? "",
@@ -33,7 +29,7 @@ export function listKanbanCards(data: Snapshot, scope: Scope, { companyId }: Com
 
 function requireCard(draft: Snapshot, scope: Scope, cardId: string, denied: string): KanbanCard {
   const card = reachedRecord(draft.kanbanCards, scope, cardId, "Scheda non trovata.");
-  if (!canSeeCard(scope, card)) throw new Error(`Scheda privata studio non ${denied}.`);
+  if (!canSeeStudioWork(scope, card)) throw new Error(`Scheda privata studio non ${denied}.`);
   return card;
 }
 

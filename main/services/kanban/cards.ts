@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { canManageKanbanWorkflow } from "../../../shared/authorization";
 import type {
   Commands,
   KanbanAttachment,
@@ -13,10 +14,10 @@ import type {
 import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
-import { canManageKanbanWorkflow } from "../common/access";
+import { canSeeStudioWork } from "../common/access";
 import { userName } from "../common/audit";
 import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
-import { canSeeCard, otherHolder } from "./board";
+import { otherHolder } from "./board";
 import { auditCard, closingTimes, type Step, withStep } from "./steps";
 
 type Payload = Commands["kanban.upsertCard"]["payload"];
@@ -28,7 +29,7 @@ type WholeCard = Extract<Payload, { status: unknown }>;
  */
 export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload): KanbanCard {
   const existing = reading(existingRecord(draft.kanbanCards, scope, payload.id));
-  if (existing && !canSeeCard(scope, existing)) throw new Error("Scheda privata studio non modificabile.");
+  if (existing && !canSeeStudioWork(scope, existing)) throw new Error("Scheda privata studio non modificabile.");
   const sent = wholeCard(existing, payload);
   if (!sent.title.trim()) throw new Error("Titolo scheda obbligatorio.");
 
@@ -68,7 +69,7 @@ export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload
 }
 
 function assertCanBeStored(data: Snapshot, scope: Scope, card: KanbanCard, existing: KanbanCard | undefined): void {
-  if (!canSeeCard(scope, card)) {
+  if (!canSeeStudioWork(scope, card)) {
     throw new Error("Solo studio, contabili e amministratori possono creare schede private studio.");
   }
   assertCanBeAssigned(data, card, existing);

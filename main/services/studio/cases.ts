@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
-import { workProfile } from "../../../shared/authorization";
+import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
@@ -21,7 +21,6 @@ import { descending } from "../../../shared/lists";
 import { assessRisk } from "../../../shared/risk";
 import { isFiscalDeadlineClosedStatus, markedDone } from "../../../shared/studio";
 import { recordsById } from "../../storage/remember";
-import { canSeeStudioPrivate } from "../common/access";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";

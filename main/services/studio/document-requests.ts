@@ -12,7 +12,7 @@ import { ascending } from "../../../shared/lists";
 import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
-import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioPrivate } from "../common/access";
+import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioWork } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit, userName } from "../common/audit";
 import {
@@ -34,17 +34,13 @@ const statusOrder: Record<DocumentRequestStatus, number> = {
   archiviata: 4,
 };
 
-function canSeeDocumentRequest(scope: Scope, { visibility }: Pick<StudioDocumentRequest, "visibility">): boolean {
-  return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
-}
-
 export function listStudioDocumentRequests(
   data: Snapshot,
   scope: Scope,
   { companyId }: CompanySelection,
 ): StudioDocumentRequest[] {
   return reachedRecords(data.studioDocumentRequests, scope, companyId)
-    .filter((request) => canSeeDocumentRequest(scope, request))
+    .filter((request) => canSeeStudioWork(scope, request))
     .sort(
       ascending(
         ({ status }) => statusOrder[status] ?? 4,
@@ -63,7 +59,7 @@ type Payload = Commands["studio.upsertDocumentRequest"]["payload"];
 export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, payload: Payload): StudioDocumentRequest {
   const title = payload.title?.trim();
   if (!title) throw new Error("Titolo richiesta documento obbligatorio.");
-  if (!canSeeDocumentRequest(scope, payload)) {
+  if (!canSeeStudioWork(scope, payload)) {
     throw new Error("Solo studio, contabili e amministratori possono creare richieste private studio.");
   }
   const existing = reading(existingRecord(draft.studioDocumentRequests, scope, payload.id));
@@ -180,7 +176,7 @@ function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentReq
 }
 
 function assertCanChange(scope: Scope, request: StudioDocumentRequest): void {
-  if (!canSeeDocumentRequest(scope, request)) throw new Error("Richiesta privata studio non modificabile.");
+  if (!canSeeStudioWork(scope, request)) throw new Error("Richiesta privata studio non modificabile.");
 }
 
 /** Nothing is verified that was not handed in, and nothing archived that was not verified. */

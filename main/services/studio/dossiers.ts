@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
-import { workProfile } from "../../../shared/authorization";
+import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import { companyDefaults, noVatNumber } from "../../../shared/companies";
 import type {
   ClientDossier,
@@ -17,7 +17,6 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent, markedDone } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { checkedCollections } from "../checks/check";
-import { canSeeStudioPrivate } from "../common/access";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { namesOfMissing } from "../registries/missing-data";

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
+import { canSeeStudioPrivate } from "../../../shared/authorization";
 import type { Commands, CompanySelection, ProfessionalNote, Scope, Snapshot } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
 import { putRecord } from "../../storage/draft";
-import { canSeeProfessionalNote, canSeeStudioPrivate } from "../common/access";
+import { canSeeProfessionalNote } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecords } from "../common/company-scope";
 

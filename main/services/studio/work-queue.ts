@@ -1,4 +1,4 @@
-import { workProfile } from "../../../shared/authorization";
+import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import type {
   CompanySelection,
   Priority,
@@ -10,7 +10,6 @@ import type {
 } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { priorityWeight } from "../../../shared/studio";
-import { canSeeStudioPrivate } from "../common/access";
 import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { workCollections, workOn } from "./work-items";
