@@ -5,6 +5,12 @@ const euro = new Intl.NumberFormat("it-IT", {
   useGrouping: "always",
   signDisplay: "negative",
 });
+const plain = new Intl.NumberFormat("it-IT", {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+  useGrouping: "always",
+  signDisplay: "negative",
+});
 const rate = new Intl.NumberFormat("it-IT", {
   minimumFractionDigits: 2,
   maximumFractionDigits: 4,
@@ -14,6 +20,11 @@ const rate = new Intl.NumberFormat("it-IT", {
 /** 1234.5 as "1.234,50 €". */
 export function formatEuro(amount: number): string {
   return euro.format(amount);
+}
+
+/** 1234.5 as "1.234,50". */
+export function formatAmount(amount: number): string {
+  return plain.format(amount);
 }
 
 /** 2.5 as "2,50%"; anything that is not a number as "0%". */

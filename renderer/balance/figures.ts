@@ -1,5 +1,5 @@
 import type { BalanceIndex, BalanceLine, BalanceReport } from "../../shared/contracts";
-import { formatEuro } from "../../shared/format";
+import { formatAmount, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import type { Tone } from "../ui/components";
@@ -56,11 +56,10 @@ export function buildBalanceDonutSlices(lines: BalanceLine[], total: number): Ba
 // Indexes
 
 const upToTwoDecimals = new Intl.NumberFormat("it-IT", { minimumFractionDigits: 1, maximumFractionDigits: 2 });
-const twoDecimals = new Intl.NumberFormat("it-IT", { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 export function formatFinancialIndexValue({ value, unit }: BalanceIndex): string {
   if (unit === "EUR") return formatEuro(value);
-  return unit === "x" ? `${twoDecimals.format(value)}x` : `${upToTwoDecimals.format(value)}%`;
+  return unit === "x" ? `${formatAmount(value)}x` : `${upToTwoDecimals.format(value)}%`;
 }
 
 export function financialIndexTone({ code, value }: BalanceIndex): Tone {

@@ -1,18 +1,12 @@
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
+import { formatAmount } from "../../../shared/format";
 import { roundMoney } from "../../../shared/money";
 import { type FileContent, replaceFile } from "../../stored-files";
 
-const plain = new Intl.NumberFormat("it-IT", {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-  useGrouping: "always",
-  signDisplay: "negative",
-});
-
 /** An amount in a printed document: 1234.5 as "1.234,50". */
 export function formatPdfAmount(value: number | undefined): string {
-  return plain.format(value || 0);
+  return formatAmount(value || 0);
 }
 
 /** An amount in a CSV file: 1234.5 as "1234,50". */
@@ -66,6 +60,11 @@ export async function mapInSteps<Item, Result>(items: Item[], map: (item: Item) 
   return results;
 }
 
+/** The folder of all exports. */
+export function exportDirectory(baseDir: string): string {
+  return join(baseDir, "exports");
+}
+
 /** Writes an export under the archive's folder, for example to `exports/iva`, and answers with its path. */
 export function writeExport(
   baseDir: string,
@@ -73,7 +72,7 @@ export function writeExport(
   fileName: string,
   content: FileContent,
 ): Promise<string> {
-  return writeWhole(join(baseDir, "exports", ...folder), safeFileName(fileName), content);
+  return writeWhole(join(exportDirectory(baseDir), ...folder), safeFileName(fileName), content);
 }
 
 /** Writes a file that stands there whole or not at all: half a backup would look like a good one. */

@@ -2,7 +2,7 @@ import { join, resolve, sep } from "node:path";
 import type { Scope, SecurityEvent, SecuritySettings, SecurityStatus, Snapshot } from "../../../shared/contracts";
 import { messageOf } from "../../../shared/text";
 import type { AppServices } from "../app-services";
-import { timestampForFile, writeWhole } from "../common/files";
+import { exportDirectory, timestampForFile, writeWhole } from "../common/files";
 
 /** The platform sees every event, a user his own and those of his companies. */
 export function listSecurityEvents(data: Snapshot, scope: Scope): SecurityEvent[] {
@@ -19,7 +19,7 @@ export function getSecurityStatus(data: Snapshot, { store, desktop }: AppService
     encryptionAvailable: desktop.encryption.key !== undefined,
     dataFilePath: store.getStorageLabel(),
     backupDirectory: backupDirectory(store),
-    exportDirectory: exportDirectory(store),
+    exportDirectory: exportDirectory(store.getBaseDir()),
     lastBackupAt: securitySettings.lastBackupAt,
     lastExportAt: securitySettings.lastExportAt,
     securitySettings,
@@ -45,7 +45,7 @@ export function updateSecuritySettings(draft: Snapshot, _scope: Scope, settings:
 /** The absolute path of an export; anything outside the exports folder is refused. */
 function assertExportPath({ store }: AppServices, path: string): string {
   const target = resolve(path);
-  const root = resolve(exportDirectory(store));
+  const root = resolve(exportDirectory(store.getBaseDir()));
   if (target === root || target.startsWith(root + sep)) return target;
   throw new Error("Percorso export non valido.");
 }
@@ -68,8 +68,4 @@ export async function showExportInFolder(services: AppServices, _scope: Scope, r
 
 function backupDirectory(store: AppServices["store"]): string {
   return join(store.getBaseDir(), "backups");
-}
-
-function exportDirectory(store: AppServices["store"]): string {
-  return join(store.getBaseDir(), "exports");
 }

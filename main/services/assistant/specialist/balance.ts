@@ -1,5 +1,5 @@
 import type { BalanceIndex, BalanceLine, BalanceReport } from "../../../../shared/contracts";
-import { formatEuro } from "../../../../shared/format";
+import { formatAmount, formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { differs, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
@@ -121,16 +121,10 @@ function patrimonialReading(assets: number, liabilities: number): string {
     : `Stato patrimoniale quadrato: attivo e passivo/patrimonio sono entrambi ${formatEuro(assets)}.`;
 }
 
-const twoDecimals = new Intl.NumberFormat("it-IT", {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-  useGrouping: "always",
-});
-
 function indexText({ indexes }: BalanceReport, code: BalanceIndex["code"]): string | undefined {
   const index = indexes.find((candidate) => candidate.code === code);
   if (!index) return undefined;
-  return index.unit === "EUR" ? formatEuro(index.value) : `${twoDecimals.format(index.value)}${index.unit}`;
+  return index.unit === "EUR" ? formatEuro(index.value) : `${formatAmount(index.value)}${index.unit}`;
 }
 
 const indicators: [BalanceIndex["code"], name: string][] = [

@@ -1,5 +1,6 @@
 import type { AiAction, AiToolEvidence, ReadTool } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { formatAmount } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
@@ -198,14 +199,7 @@ function toneOf(alarms: number): AiAction["tone"] {
   return alarms > 0 ? "warning" : "primary";
 }
 
-const amounts = new Intl.NumberFormat("it-IT", {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-  useGrouping: "always",
-  signDisplay: "negative",
-});
-
 /** 1234.5 as "1.234,50 EUR". */
 function money(amount: number): string {
-  return `${amounts.format(amount)} EUR`;
+  return `${formatAmount(amount)} EUR`;
 }
