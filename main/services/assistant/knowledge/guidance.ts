@@ -1,7 +1,7 @@
-import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { KnowledgeModule } from "../../../../shared/contracts";
 import type { Desktop } from "../../../desktop";
+import { readStoredFile } from "../../../stored-files";
 import { type KnowledgeSection, parseSections, retrieveSections } from "./sections";
 
 type Installation = Pick<Desktop, "resourcesDir">;
@@ -38,19 +38,10 @@ const knownTexts = new Map<string, string>();
 async function readModule(module: KnowledgeModule, { resourcesDir }: Installation): Promise<string> {
   for (const folder of [resourcesDir, resolve("resources")]) {
     const path = join(folder, "ai-knowledge", `${module}.md`);
-    const text = knownTexts.get(path) ?? (await readIfThere(path));
+    const text = knownTexts.get(path) ?? (await readStoredFile(path));
     if (text === undefined) continue;
     knownTexts.set(path, text);
     return text;
   }
   return "Knowledge interna non disponibile nel pacchetto. Usare solo i dati della sessione e dichiarare il limite.";
-}
-
-async function readIfThere(path: string): Promise<string | undefined> {
-  try {
-    return await readFile(path, "utf8");
-  } catch (failure) {
-    if ((failure as NodeJS.ErrnoException).code === "ENOENT") return undefined;
-    throw failure;
-  }
 }
