@@ -12,7 +12,7 @@ import { descending } from "../../../shared/lists";
 import { findRecord, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
-import { primaryCompanyId, scopedByCompany } from "../common/company-scope";
+import { primaryCompanyId, reachedRecords } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
 import { fetchRecentPecHeaders } from "./imap";
 import { hasServers, mailboxWith, requireMailbox } from "./mailbox";
@@ -21,9 +21,7 @@ import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId } from "./
 
 export function listPecMessages(data: Snapshot, scope: Scope, { companyId }: CompanySelection): PecMessage[] {
   if (isStudioPecRestricted(scope)) return [];
-  return scopedByCompany(data, data.pecMessages, scope)
-    .filter((message) => !companyId || message.companyId === companyId)
-    .sort(descending(({ receivedAt }) => receivedAt));
+  return reachedRecords(data.pecMessages, scope, companyId).sort(descending(({ receivedAt }) => receivedAt));
 }
 
 /** Asks both servers whether they answer; nobody signs in, so it works without a password. */
