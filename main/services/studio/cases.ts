@@ -19,12 +19,11 @@ import { invoiceChecks } from "../../../shared/invoice-risk";
 import { invoiceTitle } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { assessRisk } from "../../../shared/risk";
-import { isFiscalDeadlineClosedStatus, markedDone } from "../../../shared/studio";
 import { recordsById } from "../../storage/remember";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
-import { companyDeadlines, deadlineCollections } from "./deadlines";
+import { deadlineCollections, openDeadlines } from "./deadlines";
 import { workCollections } from "./work-items";
 import { companyWork } from "./work-queue";
 
@@ -147,17 +146,6 @@ function cashCase(document: CashLedgerDocument): Case[] {
 }
 
 // Deadlines and work
-
-/** What a company has still to do for the tax office, by due date. */
-export function openDeadlines(
-  data: Pick<Snapshot, (typeof deadlineCollections)[number]>,
-  companyId: string,
-): FiscalDeadline[] {
-  const done = markedDone(data.professionalNotes, "studio-deadline");
-  return companyDeadlines(data, companyId).filter(
-    ({ id, status }) => !isFiscalDeadlineClosedStatus(status) && !done.has(id),
-  );
-}
 
 function deadlineCase({
   id,

@@ -13,7 +13,7 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { isFiscalDeadlineClosedStatus, isUrgent, noteMarker } from "../../../shared/studio";
+import { isUrgent, noteMarker } from "../../../shared/studio";
 import { vatTotals } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -25,7 +25,7 @@ import { formatPdfAmount, timestampForFile, writeExport } from "../common/files"
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
-import { companyDeadlines } from "./deadlines";
+import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { leaveNote } from "./notes";
 import { companyReconciliation } from "./reconciliation";
@@ -93,7 +93,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const margin = roundMoney(revenues - costs);
   const { balance: vatBalance } = vatTotals(entriesForVatPeriod(data, company, period));
   const aging = companyAging(data, companyId);
-  const deadlines = companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+  const deadlines = openDeadlines(data, companyId);
   const reviews = companyReviews(data, companyId);
   const f24 = companyF24Items(data, companyId).filter(({ status }) => status !== "confermato");
   const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");

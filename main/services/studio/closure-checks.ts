@@ -3,7 +3,7 @@ import { isFlatRate, isVatNumber, noVatNumber } from "../../../shared/companies"
 import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { roundMoney } from "../../../shared/money";
-import { isDocumentSettled, isFiscalDeadlineClosedStatus } from "../../../shared/studio";
+import { isDocumentSettled } from "../../../shared/studio";
 import { settlesSamePeriod } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
@@ -11,7 +11,7 @@ import { onlyCompany } from "../common/company-scope";
 import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
 import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
 import { companyAging } from "./aging";
-import { companyDeadlines } from "./deadlines";
+import { openDeadlines } from "./deadlines";
 import { companyReconciliation } from "./reconciliation";
 import { computeStudioTeamWorkload } from "./workload";
 
@@ -201,7 +201,7 @@ function checkOverdue({ data, company }: Closing): Outcome {
 }
 
 function checkDeadlines({ data, company, now }: Closing): Outcome {
-  const open = companyDeadlines(data, company.id).filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+  const open = openDeadlines(data, company.id);
   if (open.length === 0) return inOrder("Scadenziario fiscale senza adempimenti aperti.");
   return toDo(
     `${open.length} adempimenti fiscali aperti tra LIPE, CU, 770, Redditi, ritenute, INPS e F24.`,

@@ -56,13 +56,18 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
       ? { ...deadline, status: "ok" as const }
       : deadline,
   );
-  const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(company, deadline));
+  const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(data, company, deadline));
   return [...computed, ...entered].sort(inDueOrder);
 });
 
+/** What a company has still to do for the tax office, by due date. */
+export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[] {
+  return companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+}
+
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
 
-/** Whether the studio has dealt with a computed deadline, by a note or by the confirmed payment of its F24. */
+/** Whether the studio has dealt with a deadline, by a note or by the confirmed payment of its F24. */
 function isStudioDeadlineResolved(
   data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,
   deadlineId: string,
@@ -201,7 +206,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
 
 // Deadlines entered by hand
 
-function enteredDeadline(company: Company, deadline: ManualFiscalDeadline): FiscalDeadline {
+function enteredDeadline(data: Sources, company: Company, deadline: ManualFiscalDeadline): FiscalDeadline {
   const { id, type, title, period, dueDate, amount, status, detail, actionView, requestedRole } = deadline;
   return {
     id,
@@ -212,7 +217,7 @@ function enteredDeadline(company: Company, deadline: ManualFiscalDeadline): Fisc
     period,
     dueDate,
     amount,
-    status,
+    status: isStudioDeadlineResolved(data, id) ? "ok" : status,
     detail,
     actionView,
     source: "manuale",

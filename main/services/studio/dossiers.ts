@@ -21,7 +21,8 @@ import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { namesOfMissing } from "../registries/missing-data";
 import { computeVatRegisters } from "../vat/registers";
-import { caseCollections, companyCases, openDeadlines } from "./cases";
+import { caseCollections, companyCases } from "./cases";
+import { openDeadlines } from "./deadlines";
 import { companyReviews } from "./reviews";
 import { companyWork } from "./work-queue";
 

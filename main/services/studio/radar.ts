@@ -13,18 +13,18 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
-import { isFiscalDeadlineClosedStatus, noteMarker } from "../../../shared/studio";
+import { noteMarker } from "../../../shared/studio";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { companyFigures, listOverCompanies } from "../common/figures";
-import { companyDeadlines } from "./deadlines";
+import { openDeadlines } from "./deadlines";
 import { companyF24Items, f24Collections } from "./f24";
 import { leaveNote } from "./notes";
 
 /** The regulatory points that need attention at one company, the most serious first. */
 export const companyRadar = companyFigures(f24Collections, (data, companyId): NormativeRadarImpact[] => {
   const subject: Subject = {
-    openDeadlines: companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status)),
+    openDeadlines: openDeadlines(data, companyId),
     f24Items: companyF24Items(data, companyId),
     openInvoices: data.invoices.filter(
       ({ cycle, sdiState }) => cycle === "attiva" && ["non_inviata", "in_coda", "scartata"].includes(sdiState),

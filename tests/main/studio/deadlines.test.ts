@@ -2,7 +2,13 @@ import { expect, test } from "vitest";
 import { onlyCompany } from "../../../main/services/common/company-scope";
 import { computeFiscalDeadlines } from "../../../main/services/studio/deadlines";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
-import type { CashLedgerDocument, FiscalDeadline, ProfessionalNote, Snapshot } from "../../../shared/contracts";
+import type {
+  CashLedgerDocument,
+  FiscalDeadline,
+  ManualFiscalDeadline,
+  ProfessionalNote,
+  Snapshot,
+} from "../../../shared/contracts";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 import { application } from "../../support/requests";
@@ -155,7 +161,10 @@ test("the first invoice of a new year leaves the last communication of the old o
 });
 
 test("a deadline is done once its liquidation is closed or a closed note of the client names it", () => {
-  const archive = keeping(firmOn("2026-06-16"));
+  const entered = [
+    { id: "imu", companyId: "beta", status: "da_pagare", dueDate: "2026-06-16" } as ManualFiscalDeadline,
+  ];
+  const archive = keeping({ ...firmOn("2026-06-16"), manualFiscalDeadlines: entered });
   const openOf = (client: string) =>
     deadlinesOf(archive.data, client).flatMap(({ id, status }) => (status === "ok" ? [] : id));
   const before = openOf("beta");
@@ -165,9 +174,10 @@ test("a deadline is done once its liquidation is closed or a closed note of the 
     const note = { companyId: "beta", status: "chiusa", content: "Fatto [studio-deadline:lipe-q1-beta-2026-Q1]" };
     const ofAnother = { ...note, companyId: "alfa", content: "[studio-deadline:lipe-q2-beta-2026-Q2]" };
     const stillOpen = { ...note, status: "aperta", content: "[studio-deadline:lipe-q3-beta-2026-Q3]" };
-    draft.professionalNotes.push(...([note, ofAnother, stillOpen] as ProfessionalNote[]));
+    const onEntered = { ...note, content: "Versata [studio-deadline:imu]" };
+    draft.professionalNotes.push(...([note, ofAnother, stillOpen, onEntered] as ProfessionalNote[]));
   }, undefined);
-  const done = ["iva-beta-2026-06", "lipe-q1-beta-2026-Q1"];
+  const done = ["iva-beta-2026-06", "lipe-q1-beta-2026-Q1", "imu"];
   expect(openOf("beta")).toEqual(before.filter((id) => !done.includes(id)));
 });
 
