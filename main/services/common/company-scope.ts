@@ -1,4 +1,4 @@
-import type { Company, Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
+import type { Company, CompanyItem, Invoice, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { recordsOfCompany, remembered } from "../../storage/remember";
 
@@ -133,6 +133,11 @@ export function primaryCompany(data: Pick<Snapshot, "companies">, scope: Reach, 
   const company = recordById(data.companies, requestedCompanyId || scopedCompanyIds(data, scope)[0]);
   if (company) return company;
   throw new Error(requestedCompanyId ? "Azienda non trovata." : "Configura almeno una azienda prima di procedere.");
+}
+
+/** A company as the lists over several of them name it. */
+export function companyItem(data: Pick<Snapshot, "companies">, companyId: string): CompanyItem {
+  return { companyId, companyName: recordById(data.companies, companyId)?.ragioneSociale ?? companyId };
 }
 
 export function primaryCompanyId(data: Pick<Snapshot, "companies">, scope: Reach, requestedCompanyId?: string): string {

@@ -13,7 +13,7 @@ import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { confirmedSettlementAmount } from "../accounting/settlement";
-import { type Reach, reachedCompanyIds } from "../common/company-scope";
+import { companyItem, type Reach, reachedCompanyIds } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { companyFigures } from "../common/figures";
 
@@ -51,8 +51,7 @@ export const companyAging = companyFigures(
     const receivables = rows.filter(({ cycle }) => cycle === "attiva");
     const payables = rows.filter(({ cycle }) => cycle === "passiva");
     return {
-      companyId,
-      companyName: data.companies[0]?.ragioneSociale ?? companyId,
+      ...companyItem(data, companyId),
       receivablesTotal: total(receivables),
       payablesTotal: total(payables),
       overdueReceivables: total(receivables.filter(isOverdue)),
@@ -80,8 +79,7 @@ function agingItem(data: Ledger, invoice: Invoice): AgingItem {
   const daysOverdue = daysBetween(dueDate, todayUtc());
   return {
     id: `aging-${id}`,
-    companyId,
-    companyName: data.companies[0]?.ragioneSociale ?? companyId,
+    ...companyItem(data, companyId),
     counterparty: invoiceCounterpartyName(data, invoice),
     documentNumber: documentName(invoice),
     cycle,

@@ -15,7 +15,7 @@ import { exceeds, roundMoney } from "../../../shared/money";
 import { isDocumentSettled, noteMarker } from "../../../shared/studio";
 import { sha256 } from "../../sha256";
 import { currentPeriod } from "../common/activity";
-import { reachedCompanyIds } from "../common/company-scope";
+import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { f24Collections } from "./f24";
 import { companyRadar } from "./radar";
@@ -117,8 +117,7 @@ export const companyClosure = companyFigures(
     const changedAfterClose = Boolean(closure?.snapshotHash) && closure?.snapshotHash !== currentSnapshotHash;
     const isClosed = closure ? !changedAfterClose : Boolean(note) && !hasClosureRecord(data, companyId, period);
     return {
-      companyId,
-      companyName: data.companies[0]?.ragioneSociale ?? companyId,
+      ...companyItem(data, companyId),
       period,
       generatedAt: new Date().toISOString(),
       status: isClosed ? "chiusa" : changedAfterClose ? "in_lavorazione" : statusOf(tasks),

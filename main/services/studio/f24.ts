@@ -10,6 +10,7 @@ import { todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { hasAttachment } from "../common/attachments";
+import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { deadlinesPaidBy } from "../vat/f24-forms";
 import { companyDeadlines, deadlineCollections } from "./deadlines";
@@ -33,7 +34,7 @@ export const f24Collections = [...deadlineCollections, "ravvedimentoCalculations
 
 /** The tax payments of one company: those that its deadlines ask for, and F24 documents that no deadline explains. */
 export const companyF24Items = companyFigures(f24Collections, (data, companyId): F24OperationalItem[] => {
-  const company = { companyId, companyName: data.companies[0]?.ragioneSociale ?? companyId };
+  const company = companyItem(data, companyId);
   const documents = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
   // A late payment is no payment of what falls due in its own month.
   const late = new Set(data.ravvedimentoCalculations.map(({ linkedF24DocumentId }) => linkedF24DocumentId));

@@ -16,6 +16,7 @@ import { officialPages } from "../../../shared/official-pages";
 import { noteMarker } from "../../../shared/studio";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
+import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items, f24Collections } from "./f24";
@@ -38,8 +39,7 @@ export const companyRadar = companyFigures(f24Collections, (data, companyId): No
       const id = `radar-${companyId}-${finding.ruleId}`;
       return {
         id,
-        companyId,
-        companyName: data.companies[0]?.ragioneSociale ?? companyId,
+        ...companyItem(data, companyId),
         ...finding,
         ...source,
         ruleVersion: "2026.07.26.1",

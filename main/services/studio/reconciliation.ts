@@ -15,6 +15,7 @@ import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
 import { hasAttachment } from "../common/attachments";
+import { companyItem } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { companyFigures, listOverCompanies } from "../common/figures";
 
@@ -40,7 +41,7 @@ type Ledger = Pick<Snapshot, (typeof collections)[number]>;
 
 /** How far a company's cash documents are accounted for, and which overdue invoices no collection or payment covers. */
 export const companyReconciliation = companyFigures(collections, (data, companyId): BankReconciliationItem[] => {
-  const company = { companyId, companyName: data.companies[0]?.ragioneSociale ?? companyId };
+  const company = companyItem(data, companyId);
   const settlements = settlementsByDocument(data.studioSettlements);
   const statements = data.cashLedgerDocuments
     .filter(({ type }) => type === "estratto_conto")
