@@ -1,13 +1,17 @@
 import { randomUUID } from "node:crypto";
 import { isFlatRate } from "../../../shared/companies";
-import type { Commands, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
+import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { settlesSamePeriod, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
-import { primaryCompany, reachedRecord } from "../common/company-scope";
+import { primaryCompany, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { entriesForVatPeriod } from "./registers";
+
+export function listVatLiquidations(data: Snapshot, scope: Scope, { companyId }: CompanySelection): VatLiquidation[] {
+  return selectedByCompany(data, data.vatLiquidations, scope, companyId);
+}
 
 export function generateVatLiquidation(
   draft: Snapshot,

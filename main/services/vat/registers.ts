@@ -13,6 +13,9 @@ import type {
   Counterparty,
   Invoice,
   InvoiceCycle,
+  Queries,
+  Scope,
+  Snapshot,
   VatRegisterEntry,
 } from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
@@ -23,7 +26,7 @@ import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { cashLedgerAmounts, cashLedgerVat, isSelfCharged } from "../cash/amounts";
-import { onlyCompany } from "../common/company-scope";
+import { onlyCompany, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 
 const newestFirst = descending<VatRegisterEntry>(
@@ -48,6 +51,16 @@ const companyRegisters = companyFigures(
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export const computeVatRegisters = listOverCompanies(companyRegisters, newestFirst);
+
+/** A period may be a month or a whole year. */
+export function getVatRegisters(
+  data: Snapshot,
+  scope: Scope,
+  { companyId, period = "" }: NonNullable<Queries["vat.registers"]["payload"]>,
+): VatRegisterEntry[] {
+  const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, companyId));
+  return period ? entries.filter((entry) => entry.date.startsWith(period)) : entries;
+}
 
 /** In the place of a counterparty that is no longer there. */
 const nobody: Partial<Counterparty> = {};

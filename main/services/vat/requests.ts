@@ -1,31 +1,8 @@
-import type {
-  CompanySelection,
-  Queries,
-  Scope,
-  Snapshot,
-  VatLiquidation,
-  VatRegisterEntry,
-} from "../../../shared/contracts";
-import { scopeForCompanySelection, selectedByCompany } from "../common/company-scope";
 import type { AreaRequests } from "../requests";
 import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory } from "./late-payments";
-import { closeVatLiquidation, generateVatLiquidation, reopenVatLiquidation } from "./liquidations";
+import { closeVatLiquidation, generateVatLiquidation, listVatLiquidations, reopenVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf } from "./register-exports";
-import { computeVatRegisters } from "./registers";
-
-/** A period may be a month or a whole year. */
-function getVatRegisters(
-  data: Snapshot,
-  scope: Scope,
-  { companyId, period = "" }: NonNullable<Queries["vat.registers"]["payload"]>,
-): VatRegisterEntry[] {
-  const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, companyId));
-  return period ? entries.filter((entry) => entry.date.startsWith(period)) : entries;
-}
-
-function listVatLiquidations(data: Snapshot, scope: Scope, { companyId }: CompanySelection): VatLiquidation[] {
-  return selectedByCompany(data, data.vatLiquidations, scope, companyId);
-}
+import { getVatRegisters } from "./registers";
 
 export const vatRequests = {
   queries: {
