@@ -10,14 +10,14 @@ export type QueryService<Name extends QueryName> = (
 ) => Queries[Name]["result"];
 
 /** Changes the document, inside `mutate`. */
-export type ChangeService<Name extends CommandName> = (
+type ChangeService<Name extends CommandName> = (
   draft: Snapshot,
   scope: Scope,
   payload: NonNullable<Commands[Name]["payload"]>,
 ) => Commands[Name]["result"];
 
 /** Waits for files, the network or the desktop, and changes the document by short mutations of its own. */
-export type OperationService<Name extends CommandName> = (
+type OperationService<Name extends CommandName> = (
   services: AppServices,
   scope: Scope,
   payload: NonNullable<Commands[Name]["payload"]>,

@@ -6,7 +6,7 @@ import { callLmStudio, listLmStudioModels } from "./local-server";
 import { normalizeAiSettings } from "./settings";
 
 /** Whether a language model answers, and which ones there are. */
-export interface AiConnectionTestResult {
+interface AiConnectionTestResult {
   ok: boolean;
   provider: AiSettings["provider"];
   baseUrl: string;
@@ -46,7 +46,7 @@ function centralResult(
 }
 
 /** A failure is a result like any other. */
-export async function testAiConnection(stored: AiSettings): Promise<AiConnectionTestResult> {
+async function testAiConnection(stored: AiSettings): Promise<AiConnectionTestResult> {
   const settings = normalizeAiSettings(stored);
   const { provider, baseUrl } = settings;
   if (provider === "kelvo") {

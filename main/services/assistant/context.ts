@@ -109,7 +109,7 @@ export interface AiContext {
 }
 
 /** Where the document lives. */
-export interface CoreState {
+interface CoreState {
   connected: boolean;
   revision?: number;
 }

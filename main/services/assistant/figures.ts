@@ -12,7 +12,7 @@ export function issuedInvoices(invoices: readonly Invoice[]): Invoice[] {
 }
 
 /** An issued invoice that the exchange system has not delivered yet. */
-export function isOpenActiveInvoice({ cycle, state, sdiState }: Invoice): boolean {
+function isOpenActiveInvoice({ cycle, state, sdiState }: Invoice): boolean {
   const isIssued = cycle === "attiva" && !["bozza", "archiviata", "scartata"].includes(state);
   return isIssued && ["non_inviata", "in_coda", "inviata"].includes(sdiState);
 }

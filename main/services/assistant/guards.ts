@@ -3,7 +3,7 @@ import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
 
-export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
+type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
 
 /** What the whole question says. */
 const conversation: [ConversationalIntent, RegExp][] = [

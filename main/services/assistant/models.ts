@@ -9,7 +9,7 @@ import { type ModelMaterial, promptOf } from "./prompt";
 export type CentralChat = CentralStore["completeWithKelvo"];
 
 /** What a model has written, or why there is nothing. */
-export type ModelAnswer = { content: string; model?: string } | { error: string };
+type ModelAnswer = { content: string; model?: string } | { error: string };
 
 /** Has a language model word an answer. It never fails: without the model the answer stands as it is. */
 export async function askLocalModel(

@@ -21,7 +21,7 @@ export function decideKelvoHybridRoute(question: string, hasOperationalAnswer: b
 }
 
 /** A model's text that may stand in place of the rules' answer, if there is one, and which engine has written. */
-export interface Wording {
+interface Wording {
   text?: string;
   engineLabel: string;
 }

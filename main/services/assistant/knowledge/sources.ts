@@ -24,7 +24,7 @@ const taxCodes = "https://www1.agenziaentrate.gov.it/servizi/codici/ricerca/inde
 const telematicServices = "https://telematici.agenziaentrate.gov.it/Main/index.jsp";
 
 /** In the order that settles ties. */
-export const fiscalKnowledgeBase: readonly FiscalKnowledgeSource[] = [
+const fiscalKnowledgeBase: readonly FiscalKnowledgeSource[] = [
   {
     id: "FPA-FORMATO-001",
     title: "Formato FatturaPA e documentazione tecnica",

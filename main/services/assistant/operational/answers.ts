@@ -12,7 +12,7 @@ import { settlementGuidanceAnswer } from "./settlements";
 import { closureAnswer, normativeRadarAnswer, studioQueueAnswer, studioReportAnswer, worksInStudio } from "./studio";
 import { kanbanAnswer, missingDocumentsAnswer, requestsAnswer, todayAnswer } from "./work";
 
-export interface OperationalAnswer {
+interface OperationalAnswer {
   intent: OperationalIntent;
   content: string;
 }

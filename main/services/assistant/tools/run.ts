@@ -4,7 +4,7 @@ import { anyOf, normalizeQuestion } from "../text";
 import { readTools } from "./read-tools";
 
 /** What the tools say to one question. */
-export interface ToolRun {
+interface ToolRun {
   tools: AiToolEvidence[];
   actions: AiAction[];
   /** The same for a language model. */
