@@ -27,7 +27,7 @@ import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
-import { leaveNote } from "./notes";
+import { leaveClosedNote } from "./notes";
 import { companyReconciliation } from "./reconciliation";
 import { companyReviews } from "./reviews";
 
@@ -65,11 +65,9 @@ export async function exportStudioClientReport(
 function storeReport(draft: Snapshot, scope: Scope, report: StudioClientReport, { ragioneSociale }: Company): void {
   const { id, companyId, period, metrics } = report;
   draft.studioClientReports.unshift(report);
-  leaveNote(draft, scope, {
+  leaveClosedNote(draft, scope, {
     companyId,
     category: "gestionale",
-    visibility: "studio",
-    status: "chiusa",
     title: `Report cliente generato: ${period}`,
     content: `Report periodico generato e salvato in PDF. Margine ${formatEuro(metrics.margin)}, criticita aperte ${metrics.openIssues}. ${noteMarker("studio-report", id)}`,
   });

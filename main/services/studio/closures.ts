@@ -2,7 +2,6 @@ import type {
   Commands,
   Company,
   CompanySelection,
-  ProfessionalNote,
   Scope,
   Snapshot,
   StudioClosureSummary,
@@ -21,7 +20,7 @@ import { primaryCompany, reachedRecord } from "../common/company-scope";
 import { listOverCompanies } from "../common/figures";
 import { closureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
-import { leaveNote } from "./notes";
+import { leaveClosedNote } from "./notes";
 import { activeStudioWorkflow, recordStudioWorkflow } from "./workflows";
 
 // Every month the firm closes the books of each client: it works through a checklist, and records that all was in order.
@@ -249,14 +248,6 @@ export function reopenStudioClosure(
   });
   auditClosure(draft, scope, "closureReopened", company, period, `Periodo ${period} riaperto. Motivo: ${reason}`);
   return reopening;
-}
-
-function leaveClosedNote(
-  draft: Snapshot,
-  scope: Scope,
-  note: Pick<ProfessionalNote, "companyId" | "category" | "title" | "content">,
-): void {
-  leaveNote(draft, scope, { ...note, visibility: "studio", status: "chiusa" });
 }
 
 function auditClosure(

@@ -22,7 +22,7 @@ import {
   reachedRecord,
   reachedRecords,
 } from "../common/company-scope";
-import { leaveNote } from "./notes";
+import { leaveClosedNote, leaveNote } from "./notes";
 
 /** What was handed in waits for the studio, what was rejected or asked for waits for the client. */
 const statusOrder: Record<DocumentRequestStatus, number> = {
@@ -154,11 +154,9 @@ function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentReq
   const { id, companyId, title, status, responseNote = "" } = request;
   const ending = `${responseNote} ${noteMarker("studio-request", id)}`;
   if (status === "verificata") {
-    leaveNote(draft, scope, {
+    leaveClosedNote(draft, scope, {
       companyId,
       category: "documentale",
-      visibility: "studio",
-      status: "chiusa",
       title: `Documento verificato: ${title}`,
       content: `Richiesta documento chiusa dal professionista. ${ending}`,
     });

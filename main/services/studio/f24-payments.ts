@@ -10,7 +10,7 @@ import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { buildF24PaymentMovement } from "../vat/late-payments";
 import { computeF24OperationalItems, isReceipt } from "./f24";
-import { leaveNote } from "./notes";
+import { leaveClosedNote } from "./notes";
 import { recordStudioWorkflow } from "./workflows";
 
 /** Confirms that an F24 is paid: its document proves it, the bank account moves, and its deadline is done. */
@@ -88,11 +88,9 @@ function recordConfirmation(
   });
   const markers = [noteMarker("f24-confirmed", id)];
   if (fiscalDeadlineId) markers.push(noteMarker("studio-deadline", fiscalDeadlineId));
-  leaveNote(draft, scope, {
+  leaveClosedNote(draft, scope, {
     companyId,
     category: "fiscale",
-    visibility: "studio",
-    status: "chiusa",
     title: `F24 confermato: ${title}`,
     content: `F24 confermato dal professionista. Pagamento ${paidAt}. ${note} ${markers.join(" ")}`,
   });

@@ -76,3 +76,12 @@ export function leaveNote(
   draft.professionalNotes.unshift(signed);
   return signed;
 }
+
+/** The firm's own note on what it has finished. */
+export function leaveClosedNote(
+  draft: Snapshot,
+  scope: Scope,
+  note: Pick<ProfessionalNote, "companyId" | "category" | "title" | "content">,
+): void {
+  leaveNote(draft, scope, { ...note, visibility: "studio", status: "chiusa" });
+}
