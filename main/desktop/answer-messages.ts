@@ -3,7 +3,7 @@ import type { IpcMessage } from "../../shared/contracts";
 // The browser ends the connection at a message of 100 MiB, and the page stands still while it reads one.
 
 export const longestText = 8 * 2 ** 20;
-const longestList = 4 * 2 ** 20;
+const longestListText = 4 * 2 ** 20;
 /** So few records fit into one text whatever they hold. */
 const together = 50;
 
@@ -21,7 +21,7 @@ function* listTexts(records: readonly unknown[]): Generator<Part> {
     const text = JSON.stringify(records.slice(start, start + together)).slice(1, -1);
     texts.push(text);
     length += text.length;
-    if (length < longestList || start + together >= records.length) continue;
+    if (length < longestListText || start + together >= records.length) continue;
     yield { text: `[${texts.join()}]`, isLast: false };
     texts = [];
     length = 0;

@@ -1,4 +1,5 @@
 import type {
+  AcceptedDocument,
   PreloginSupportPayload,
   PreloginSupportReceipt,
   SecurityEvent,
@@ -46,7 +47,7 @@ export interface CentralStore extends DataStore {
   authenticate(email: string, password: string): Promise<CentralSession>;
   changePassword(currentPassword: string, newPassword: string): Promise<CentralSession>;
   acceptLegalDocuments(
-    acceptances: { documentId: string; version: string }[],
+    acceptances: AcceptedDocument[],
     telemetryEnabled: boolean,
     appVersion: string,
   ): Promise<CentralSession>;

@@ -1,5 +1,10 @@
 import { join } from "node:path";
-import type { PreloginSupportPayload, PreloginSupportReceipt, Snapshot } from "../../shared/contracts";
+import type {
+  AcceptedDocument,
+  PreloginSupportPayload,
+  PreloginSupportReceipt,
+  Snapshot,
+} from "../../shared/contracts";
 import type { UserEncryption } from "../desktop";
 import { type ApiConfig, requestApi } from "./api-client";
 import { CentralSignIn, type Credentials, snapshotPath } from "./central-sign-in";
@@ -44,7 +49,7 @@ export class RemoteSnapshotDataStore implements CentralStore {
   }
 
   acceptLegalDocuments(
-    acceptances: { documentId: string; version: string }[],
+    acceptances: AcceptedDocument[],
     telemetryEnabled: boolean,
     appVersion: string,
   ): Promise<CentralSession> {

@@ -7,8 +7,7 @@ import type { Request } from "./request";
  *
  * An area does three things for its files, and none of them in its services:
  * - it names the list whose records carry them in `main/ipc/files.ts`, with the commands that answer with such a record;
- * - it draws a picture with `picture(file, "Logo azienda")`, and a link with
- *   `data-action="save-file" data-file="${file}" data-name="${name}"`;
+ * - it shows them with `picture`, `renderAttachmentLink` and `renderAttachmentButton` of `renderer/shell/files.ts`;
  * - it sends records back as it has them: the main process puts the content in again before a service sees them. Nothing
  *   is lost of a file that the page never had.
  */

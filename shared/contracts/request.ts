@@ -9,6 +9,10 @@ export interface CompanySelection {
   companyId?: string;
 }
 
+export interface PeriodSelection extends CompanySelection {
+  period?: string;
+}
+
 export interface InvoiceReference {
   invoiceId: string;
 }

@@ -1,5 +1,13 @@
 import type { InvoiceCycle } from "./invoicing";
-import type { CompanyItem, CompanySelection, FileAttachment, OperationalRole, Priority, Request } from "./request";
+import type {
+  CompanyItem,
+  CompanySelection,
+  FileAttachment,
+  OperationalRole,
+  PeriodSelection,
+  Priority,
+  Request,
+} from "./request";
 
 export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
 
@@ -480,8 +488,6 @@ export interface ClientDossier extends CompanyItem {
   pecAlerts: number;
   interventionCount: number;
 }
-
-type PeriodSelection = CompanySelection & { period?: string };
 
 export interface StudioQueries {
   "work.today": Request<CompanySelection | undefined, WorkQueue>;

@@ -35,6 +35,8 @@ export interface LegalAcceptance {
   appVersion: string;
 }
 
+export type AcceptedDocument = Pick<LegalAcceptance, "documentId" | "version">;
+
 export interface PrivacyPreferences {
   telemetryEnabled: boolean;
   updatedAt: string;
@@ -102,6 +104,10 @@ export interface LegalDocument {
   acknowledgementLabel: string;
 }
 
+export interface UserReference {
+  userId: string;
+}
+
 export interface UsersQueries {
   /** Needs no session: the file that tells the administrator's first password, as long as it exists. */
   "auth.firstPasswordFile": Request<undefined, string | undefined>;
@@ -116,13 +122,10 @@ export interface UsersCommands {
   "auth.login": Request<{ email: string; password: string }, SessionUser>;
   "auth.logout": Request<undefined, { ok: true }>;
   "auth.changePassword": Request<{ currentPassword: string; newPassword: string }, SessionUser>;
-  "legal.accept": Request<
-    { acceptances: { documentId: string; version: string }[]; telemetryEnabled: boolean },
-    SessionUser
-  >;
+  "legal.accept": Request<{ acceptances: AcceptedDocument[]; telemetryEnabled: boolean }, SessionUser>;
   /** With the `id` of an account only what changes: the rest stays as it is, all its roles among it. */
   "user.upsert": Request<Partial<UserAccount> & { password?: string }, UserAccount>;
-  "user.setActive": Request<{ userId: string; active: boolean }, UserAccount>;
-  "user.resetPassword": Request<{ userId: string }, { user: UserAccount; temporaryPassword: string }>;
-  "user.delete": Request<{ userId: string }, { userId: string }>;
+  "user.setActive": Request<UserReference & { active: boolean }, UserAccount>;
+  "user.resetPassword": Request<UserReference, { user: UserAccount; temporaryPassword: string }>;
+  "user.delete": Request<UserReference, UserReference>;
 }

@@ -1,5 +1,5 @@
 import type { CashLedgerDocument } from "./cash";
-import type { CompanySelection, DateRange, ExportedFile, Request } from "./request";
+import type { CompanySelection, DateRange, ExportedFile, PeriodSelection, Request } from "./request";
 
 export type VatSectional =
   "vendite_italia" | "vendite_ue" | "vendite_extra_ue" | "acquisti_italia" | "acquisti_ue" | "acquisti_extra_ue";
@@ -126,14 +126,13 @@ export interface RavvedimentoCalculation {
   linkedF24DocumentId?: string;
 }
 
-interface VatRegisterSelection extends CompanySelection, DateRange {
-  period?: string;
+interface VatRegisterSelection extends PeriodSelection, DateRange {
   sectionals?: VatRegisterEntry["sectional"][];
 }
 
 export interface VatQueries {
   "accounting.ravvedimentoHistory": Request<CompanySelection | undefined, RavvedimentoCalculation[]>;
-  "vat.registers": Request<(CompanySelection & { period?: string }) | undefined, VatRegisterEntry[]>;
+  "vat.registers": Request<PeriodSelection | undefined, VatRegisterEntry[]>;
   "vat.liquidations": Request<CompanySelection | undefined, VatLiquidation[]>;
 }
 

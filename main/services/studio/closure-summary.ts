@@ -2,7 +2,7 @@ import { sidesOf } from "../../../shared/amounts";
 import type {
   ClosureArea,
   ClosureTaskStatus,
-  CompanySelection,
+  PeriodSelection,
   ProfessionalNote,
   Scope,
   Snapshot,
@@ -280,7 +280,7 @@ const companyClosures = companyFigures(
 export function listStudioClosureSummaries(
   data: Snapshot,
   scope: Scope,
-  { companyId, period }: CompanySelection & { period?: string },
+  { companyId, period }: PeriodSelection,
 ): StudioClosureSummary[] {
   return joinSummaries(reachedCompanyIds(data, scope, companyId).map((id) => companyClosures(data, id, period)));
 }

@@ -1,7 +1,7 @@
 import type {
   Commands,
   Company,
-  CompanySelection,
+  PeriodSelection,
   Scope,
   Snapshot,
   StudioClosureSummary,
@@ -39,7 +39,7 @@ const inOrder = listOverCompanies(
 export function listStudioClosureTasks(
   data: Snapshot,
   scope: Scope,
-  { companyId, period }: CompanySelection & { period?: string },
+  { companyId, period }: PeriodSelection,
 ): StudioClosureTask[] {
   const tasks = inOrder(data, scope, { companyId });
   return period ? tasks.filter((task) => task.period === period) : tasks;

@@ -1,5 +1,5 @@
 import { createSessionUser } from "../../../shared/auth";
-import type { Scope, SessionUser, Snapshot } from "../../../shared/contracts";
+import type { AcceptedDocument, Scope, SessionUser, Snapshot } from "../../../shared/contracts";
 import { validateNewPassword } from "../../../shared/password-policy";
 import { hashPassword, isCurrentDigest, verifyPassword } from "../../passwords";
 import type { DataStore } from "../../storage/data-store";
@@ -59,7 +59,7 @@ export async function changePassword(
 export function acceptLegalDocuments(
   draft: Snapshot,
   scope: Scope,
-  acceptances: { documentId: string; version: string }[],
+  acceptances: AcceptedDocument[],
   telemetryEnabled: boolean,
   appVersion: string,
 ): SessionUser {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Commands, Role, Scope, Snapshot, UserAccount } from "../../../shared/contracts";
+import type { Commands, Role, Scope, Snapshot, UserAccount, UserReference } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { generateTemporaryPassword, hashPassword } from "../../passwords";
 import { putRecord, reading, recordById } from "../../storage/draft";
@@ -71,14 +71,14 @@ function validateAccount(data: Snapshot, { email, fullName, companyIds, roleIds 
   if (unknownRole !== undefined) throw new Error(`Ruolo non trovato per utente: ${unknownRole}.`);
 }
 
-export function setUserActive(draft: Snapshot, scope: Scope, request: { userId: string; active: boolean }) {
+export function setUserActive(draft: Snapshot, scope: Scope, request: UserReference & { active: boolean }) {
   const user = requireUserAccount(draft, request.userId);
   if (!request.active) ensureUserCanBeDisabled(draft, user, scope.id);
   user.active = request.active;
   return blanked(user);
 }
 
-export function deleteUser(draft: Snapshot, scope: Scope, { userId }: { userId: string }) {
+export function deleteUser(draft: Snapshot, scope: Scope, { userId }: UserReference) {
   ensureUserCanBeDisabled(draft, requireUserAccount(draft, userId), scope.id);
   draft.users.splice(
     reading(draft.users).findIndex((user) => user.id === userId),
@@ -107,7 +107,7 @@ function isActiveSuperAdmin(user: UserAccount): boolean {
 }
 
 /** Gives an account a password that the administrator reads once, and opens it again when it was blocked. */
-export async function resetUserPassword({ store }: AppServices, _scope: Scope, { userId }: { userId: string }) {
+export async function resetUserPassword({ store }: AppServices, _scope: Scope, { userId }: UserReference) {
   const temporaryPassword = generateTemporaryPassword();
   const passwordHash = await hashPassword(temporaryPassword);
   const user = await store.mutate((draft) => {

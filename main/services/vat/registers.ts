@@ -13,7 +13,7 @@ import type {
   Counterparty,
   Invoice,
   InvoiceCycle,
-  Queries,
+  PeriodSelection,
   Scope,
   Snapshot,
   VatRegisterEntry,
@@ -56,7 +56,7 @@ export const computeVatRegisters = listOverCompanies(companyRegisters, newestFir
 export function getVatRegisters(
   data: Snapshot,
   scope: Scope,
-  { companyId, period = "" }: NonNullable<Queries["vat.registers"]["payload"]>,
+  { companyId, period = "" }: PeriodSelection,
 ): VatRegisterEntry[] {
   const entries = computeVatRegisters(data, scopeForCompanySelection(data, scope, companyId));
   return period ? entries.filter((entry) => entry.date.startsWith(period)) : entries;
