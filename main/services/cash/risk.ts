@@ -5,6 +5,7 @@ import { differs } from "../../../shared/money";
 import { assessRisk } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
+import { lacksFiscalData } from "../registries/missing-data";
 import { cashLedgerAmounts, estimatedWithholding } from "./amounts";
 
 /** What the posting did for each special case of a document, and what a professional still has to check. */
@@ -64,7 +65,11 @@ export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot,
   const { vatRate, deductible, dueDate } = payload;
   const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
   return assessRisk([
-    [!hasFiscalData(data, companyId), "giallo", "Dati aziendali fiscali o contabili incompleti."],
+    [
+      lacksFiscalData(recordById(data.companies, companyId)),
+      "giallo",
+      "Dati aziendali fiscali o contabili incompleti.",
+    ],
     [!isUsualVatRate(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],
     [
       deductible === "no" || deductible === "da_verificare",
@@ -80,11 +85,6 @@ export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot,
     [overdue, "giallo", "Scadenza non pagata o superata."],
     [hasTwin(payload, data, companyId), "rosso", "Possibile documento duplicato."],
   ]);
-}
-
-function hasFiscalData(data: Snapshot, companyId: string): boolean {
-  const company = recordById(data.companies, companyId);
-  return Boolean(company?.partitaIva && company.regimeFiscale && company.accountingRegime);
 }
 
 /** Whether a document of the same day, subject and total is already there. */

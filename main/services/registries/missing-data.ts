@@ -17,6 +17,11 @@ export function lacksSeat({ indirizzo, cap, comune, provincia }: Company): boole
   return !(indirizzo && cap && comune && provincia);
 }
 
+/** Whether nobody can tell how the company is taxed. */
+export function lacksFiscalData(company: Company | undefined): boolean {
+  return !(company?.partitaIva && company.regimeFiscale && company.accountingRegime);
+}
+
 /** Without either, no electronic invoice finds the company. */
 export function lacksChannel({ codiceSdi, pec }: Company): boolean {
   return !codiceSdi && !pec;
