@@ -50,10 +50,6 @@ export function scopedByCompany<Item extends { companyId?: string }>(
   return ofCompanies(records, [only, ...others].join("\n")) as Item[];
 }
 
-export function scopedInvoices(data: Pick<Snapshot, "companies" | "invoices">, scope: Reach): Invoice[] {
-  return scopedByCompany(data, reading(data.invoices), scope);
-}
-
 /** The record that an id from outside names, ready to be changed in a draft. If there is one, it must be within reach. */
 export function existingRecord<Item extends { id: string; companyId?: string }>(
   records: Item[],
@@ -77,7 +73,10 @@ export function reachedRecord<Item extends { id: string; companyId?: string }>(
   return record;
 }
 
-/** The records that a list shows: all that the scope reaches, or one company's. Of one out of reach it shows none. */
+/**
+ * The records that a list of the firm, the board or the support desk shows: all that the scope reaches, or the requested
+ * company's. Of one out of reach it shows none.
+ */
 export function reachedRecords<Item extends { companyId: string }>(
   records: Item[],
   scope: Reach,
@@ -86,6 +85,16 @@ export function reachedRecords<Item extends { companyId: string }>(
   return records.filter(
     (record) => canAccessCompany(scope, record.companyId) && (!companyId || record.companyId === companyId),
   );
+}
+
+/** The same for the lists of the books, which refuse a company out of reach. */
+export function selectedByCompany<Item extends { companyId?: string }>(
+  data: Snapshot,
+  records: Item[],
+  scope: Scope,
+  companyId?: string,
+): Item[] {
+  return scopedByCompany(data, records, scopeForCompanySelection(data, scope, companyId));
 }
 
 /** Stores what a form sends, as a new record or over the one that has its id. */
@@ -158,14 +167,4 @@ export function scopeForCompanySelection(data: Snapshot, scope: Scope, companyId
     permissionCodes: scope.permissionCodes,
     enabledModules: scope.enabledModules,
   };
-}
-
-/** What a list shows: the records of the requested company, else of all that the scope reaches. */
-export function selectedByCompany<Item extends { companyId?: string }>(
-  data: Snapshot,
-  records: Item[],
-  scope: Scope,
-  companyId?: string,
-): Item[] {
-  return scopedByCompany(data, records, scopeForCompanySelection(data, scope, companyId));
 }

@@ -11,7 +11,7 @@ import { filledText } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
-import { requireInvoice, scopedInvoices } from "../common/company-scope";
+import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { buildXml } from "./lifecycle";
 import { calculateXmlHash } from "./xml-hash";
 
@@ -36,7 +36,7 @@ export function updateSdiProvider(
 export function listSdiLogs(data: Snapshot, scope: Scope, { invoiceId }: Partial<InvoiceReference>): SdiLogEntry[] {
   const logs = invoiceId ? data.sdiLogs.filter((entry) => entry.invoiceId === invoiceId) : data.sdiLogs;
   if (scope.scope === "platform") return logs;
-  const reached = new Set(scopedInvoices(data, scope).map(({ id }) => id));
+  const reached = new Set(scopedByCompany(data, data.invoices, scope).map(({ id }) => id));
   return logs.filter((entry) => reached.has(entry.invoiceId));
 }
 
