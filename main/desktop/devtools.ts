@@ -25,23 +25,24 @@ type Listener = (params: never, sessionId: string | undefined) => void;
 
 /** Speaks the browser's DevTools protocol over a pair of pipes. A session is one page or window of the browser. */
 export class DevTools {
-  readonly #output: Writable;
-  readonly #pending = new Map<number, Pending>();
-  readonly #listeners = new Map<string, Listener>();
-  #lastId = 0;
+  private readonly pending = new Map<number, Pending>();
+  private readonly listeners = new Map<string, Listener>();
+  private lastId = 0;
 
-  constructor(output: Writable, input: Readable) {
-    this.#output = output;
+  constructor(
+    private readonly output: Writable,
+    input: Readable,
+  ) {
     // The browser may go away at any moment; what still waits for it is answered when its pipe closes.
     output.on("error", () => {});
     input.on("error", () => {});
     input.on(
       "data",
-      splitAtZero((message) => this.#receive(JSON.parse(message))),
+      splitAtZero((message) => this.receive(JSON.parse(message))),
     );
     input.on("close", () => {
-      for (const { reject } of this.#pending.values()) reject(new Error("La finestra e stata chiusa."));
-      this.#pending.clear();
+      for (const { reject } of this.pending.values()) reject(new Error("La finestra e stata chiusa."));
+      this.pending.clear();
     });
   }
 
@@ -50,10 +51,10 @@ export class DevTools {
     params?: Commands[Method]["paramsType"][0],
     sessionId?: string,
   ): Promise<Commands[Method]["returnType"]> {
-    const id = ++this.#lastId;
+    const id = ++this.lastId;
     return new Promise((resolve, reject) => {
-      this.#pending.set(id, { resolve, reject });
-      this.#output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+      this.pending.set(id, { resolve, reject });
+      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
 
@@ -67,16 +68,16 @@ export class DevTools {
   }
 
   on<Name extends keyof Events>(name: Name, listener: (params: Events[Name][0], sessionId?: string) => void): void {
-    this.#listeners.set(name, listener);
+    this.listeners.set(name, listener);
   }
 
-  #receive(message: Reply | Event): void {
+  private receive(message: Reply | Event): void {
     if (!("id" in message)) {
-      this.#listeners.get(message.method)?.(message.params, message.sessionId);
+      this.listeners.get(message.method)?.(message.params, message.sessionId);
       return;
     }
-    const request = this.#pending.get(message.id);
-    this.#pending.delete(message.id);
+    const request = this.pending.get(message.id);
+    this.pending.delete(message.id);
     if (message.error) request?.reject(new Error(message.error.message));
     else request?.resolve(message.result);
   }

@@ -20,21 +20,20 @@ const [shortestLimit, longestLimit] = [2 ** 20, 2 ** 24];
  * costs what it changes.
  */
 export class ArchiveFile {
-  readonly #path: string;
-  readonly #encryption: UserEncryption;
-  readonly #log: ChangeLog;
-  readonly #inTurn = sequence();
-  readonly #wholeWrites = sequence();
-  #longestLog = shortestLimit;
+  private readonly log: ChangeLog;
+  private readonly inTurn = sequence();
+  private readonly wholeWrites = sequence();
+  private longestLog = shortestLimit;
   /** What file and log give together. */
-  #stored!: Snapshot;
-  #latest!: Snapshot;
-  #waiting?: Promise<void>;
+  private stored!: Snapshot;
+  private latest!: Snapshot;
+  private waiting?: Promise<void>;
 
-  constructor(path: string, encryption: UserEncryption) {
-    this.#path = path;
-    this.#encryption = encryption;
-    this.#log = new ChangeLog(`${path}.log`, encryption);
+  constructor(
+    private readonly path: string,
+    private readonly encryption: UserEncryption,
+  ) {
+    this.log = new ChangeLog(`${path}.log`, encryption);
   }
 
   /**
@@ -42,78 +41,78 @@ export class ArchiveFile {
    * encrypted, counts as open once it is stored. Changes that don't belong to the archive are kept under another name.
    */
   async open(complete: (stored?: Snapshot) => Snapshot): Promise<{ document: Snapshot; putAside?: string }> {
-    const archive = await readArchive(this.#path, this.#encryption);
-    const { changes, hasOthers } = await this.#log.read(archive?.nonce ?? "");
+    const archive = await readArchive(this.path, this.encryption);
+    const { changes, hasOthers } = await this.log.read(archive?.nonce ?? "");
     if (hasOthers && !archive) {
       throw new Error(
-        `Il file dell'archivio manca, ma accanto ci sono ancora le ultime modifiche: ${this.#log.path}. Rimettilo al suo posto. Per iniziare un archivio nuovo sposta altrove anche quel file.`,
+        `Il file dell'archivio manca, ma accanto ci sono ancora le ultime modifiche: ${this.log.path}. Rimettilo al suo posto. Per iniziare un archivio nuovo sposta altrove anche quel file.`,
       );
     }
-    const putAside = hasOthers ? await this.#log.putOthersAside() : undefined;
+    const putAside = hasOthers ? await this.log.putOthersAside() : undefined;
 
     if (archive?.nonce) {
-      this.#stored = freeze(changes.reduce(changedDocument, archive.document));
-      await this.#limitLog();
-      return { document: complete(this.#stored), putAside };
+      this.stored = freeze(changes.reduce(changedDocument, archive.document));
+      await this.limitLog();
+      return { document: complete(this.stored), putAside };
     }
     const document = complete(archive?.document);
     const nonce = newNonce();
-    await replaceFile(this.#path, serializeSnapshot(document, this.#encryption, nonce));
-    await this.#log.restart(nonce);
-    this.#stored = document;
+    await replaceFile(this.path, serializeSnapshot(document, this.encryption, nonce));
+    await this.log.restart(nonce);
+    this.stored = document;
     return { document, putAside };
   }
 
   /** Finishes when this document, or a later one, can be read again. */
   store(document: Snapshot): Promise<void> {
-    this.#latest = document;
-    this.#waiting ??= this.#inTurn(async () => {
+    this.latest = document;
+    this.waiting ??= this.inTurn(async () => {
       // What follows a change at once, as its security event does, goes with it.
       await setImmediate();
-      this.#waiting = undefined;
-      await this.#logLatest();
+      this.waiting = undefined;
+      await this.logLatest();
     });
-    return this.#waiting;
+    return this.waiting;
   }
 
   /** Brings everything into the one file. Whoever has something to store meanwhile does not wait for that. */
   merge(): Promise<void> {
-    return this.#wholeWrites(async () => {
-      if (this.#log.length > 0) await this.#writeWhole();
+    return this.wholeWrites(async () => {
+      if (this.log.length > 0) await this.writeWhole();
     });
   }
 
-  async #logLatest(): Promise<void> {
-    const latest = this.#latest;
-    if (latest === this.#stored) return;
-    await this.#log.append(documentChange(this.#stored, latest));
-    this.#stored = latest;
-    if (this.#log.length > this.#longestLog) void this.#wholeWrites(() => this.#shortenLog());
+  private async logLatest(): Promise<void> {
+    const latest = this.latest;
+    if (latest === this.stored) return;
+    await this.log.append(documentChange(this.stored, latest));
+    this.stored = latest;
+    if (this.log.length > this.longestLog) void this.wholeWrites(() => this.shortenLog());
   }
 
-  async #shortenLog(): Promise<void> {
-    if (this.#log.length <= this.#longestLog) return;
+  private async shortenLog(): Promise<void> {
+    if (this.log.length <= this.longestLog) return;
     try {
-      await this.#writeWhole();
-      await this.#limitLog();
+      await this.writeWhole();
+      await this.limitLog();
     } catch (error) {
       console.warn("Archivio non riscritto, le modifiche restano nel registro:", error);
-      this.#longestLog = this.#log.length * 2;
+      this.longestLog = this.log.length * 2;
     }
   }
 
-  async #limitLog(): Promise<void> {
-    const { size } = await stat(this.#path);
-    this.#longestLog = Math.min(Math.max(size * logShare, shortestLimit), longestLimit);
+  private async limitLog(): Promise<void> {
+    const { size } = await stat(this.path);
+    this.longestLog = Math.min(Math.max(size * logShare, shortestLimit), longestLimit);
   }
 
-  async #writeWhole(): Promise<void> {
+  private async writeWhole(): Promise<void> {
     const nonce = newNonce();
-    const { document, checkpoint } = await this.#inTurn(async () => ({
-      checkpoint: await this.#log.mark(nonce),
-      document: this.#stored,
+    const { document, checkpoint } = await this.inTurn(async () => ({
+      checkpoint: await this.log.mark(nonce),
+      document: this.stored,
     }));
-    await replaceFile(this.#path, serializeSnapshot(document, this.#encryption, nonce));
-    await this.#inTurn(() => this.#log.cut(checkpoint));
+    await replaceFile(this.path, serializeSnapshot(document, this.encryption, nonce));
+    await this.inTurn(() => this.log.cut(checkpoint));
   }
 }

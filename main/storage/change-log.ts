@@ -29,11 +29,11 @@ interface Checkpoint extends Mark {
  * archive holds: so file and log fit together at every moment, though they are never replaced in one step.
  */
 export class ChangeLog {
-  #file?: FileHandle;
-  #length = 0;
+  private file?: FileHandle;
+  private size = 0;
   /** The archive that the log continues, by its nonce, and how much of the log that one holds already. */
-  #archive = "";
-  #archived = 0;
+  private archive = "";
+  private archived = 0;
 
   constructor(
     readonly path: string,
@@ -42,7 +42,7 @@ export class ChangeLog {
 
   /** How many bytes it holds that the archive lacks. */
   get length(): number {
-    return this.#length - this.#archived;
+    return this.size - this.archived;
   }
 
   /**
@@ -50,16 +50,16 @@ export class ChangeLog {
    * archive. A last line without its end is neither: nobody was told that its change is stored.
    */
   async read(archive: string): Promise<{ changes: DocumentChange[]; hasOthers: boolean }> {
-    const lines = await this.#lines();
+    const lines = await this.lines();
     const start = lines.findLastIndex(({ content }) => isMark(content) && content.archive === archive);
     const following = start < 0 ? [] : lines.slice(start);
     const unreadable = following.findIndex(({ content }) => !content);
     const own = unreadable < 0 ? following : following.slice(0, unreadable);
     const others = start < 0 ? lines : following.slice(own.length);
 
-    this.#archive = archive;
-    this.#archived = own[0]?.end ?? 0;
-    this.#length = own.at(-1)?.end ?? 0;
+    this.archive = archive;
+    this.archived = own[0]?.end ?? 0;
+    this.size = own.at(-1)?.end ?? 0;
     return {
       changes: own.flatMap(({ content }) => (!content || isMark(content) ? [] : [content])),
       hasOthers: others.some(({ content }) => !isMark(content)),
@@ -70,68 +70,68 @@ export class ChangeLog {
   async putOthersAside(): Promise<string> {
     const copy = `${this.path}-${Date.now()}`;
     await replaceFile(copy, createReadStream(this.path));
-    await truncate(this.path, this.#length);
+    await truncate(this.path, this.size);
     return copy;
   }
 
   /** Finishes when the change is on disk. */
   async append(change: DocumentChange): Promise<void> {
-    await this.#write(this.#length > 0 ? [change] : [{ archive: this.#archive }, change]);
+    await this.write(this.size > 0 ? [change] : [{ archive: this.archive }, change]);
   }
 
   /** Announces an archive that will hold everything up to here. */
   async mark(archive: string): Promise<Checkpoint> {
-    const start = this.#length;
-    await this.#write([{ archive }]);
-    return { archive, start, end: this.#length };
+    const start = this.size;
+    await this.write([{ archive }]);
+    return { archive, start, end: this.size };
   }
 
   /** Cuts off what the announced archive holds, now that it is written. */
   async cut({ archive, start, end }: Checkpoint): Promise<void> {
-    if (this.#length === end) return this.restart(archive);
-    this.#archive = archive;
-    this.#archived = end;
-    await this.#close();
-    await replaceFile(this.path, createReadStream(this.path, { start, end: this.#length - 1 }));
-    this.#length -= start;
-    this.#archived -= start;
+    if (this.size === end) return this.restart(archive);
+    this.archive = archive;
+    this.archived = end;
+    await this.close();
+    await replaceFile(this.path, createReadStream(this.path, { start, end: this.size - 1 }));
+    this.size -= start;
+    this.archived -= start;
   }
 
   /** Begins anew after an archive that holds everything. */
   async restart(archive: string): Promise<void> {
-    this.#archive = archive;
-    this.#archived = this.#length;
-    await this.#close();
+    this.archive = archive;
+    this.archived = this.size;
+    await this.close();
     await rm(this.path, { force: true });
-    this.#archived = 0;
-    this.#length = 0;
+    this.archived = 0;
+    this.size = 0;
   }
 
-  async #close(): Promise<void> {
-    const file = this.#file;
-    this.#file = undefined;
+  private async close(): Promise<void> {
+    const file = this.file;
+    this.file = undefined;
     await file?.close();
   }
 
-  async #write(contents: (DocumentChange | Mark)[]): Promise<void> {
+  private async write(contents: (DocumentChange | Mark)[]): Promise<void> {
     try {
-      this.#file ??= await open(this.path, "a", 0o600);
+      this.file ??= await open(this.path, "a", 0o600);
       // What a failure or the end of a process left unfinished goes first.
-      if ((await this.#file.stat()).size > this.#length) await truncate(this.path, this.#length);
+      if ((await this.file.stat()).size > this.size) await truncate(this.path, this.size);
       for (const content of contents) {
-        for (const text of sealedText(this.encryption.key!, content)) await this.#file.appendFile(text);
-        await this.#file.appendFile("\n");
+        for (const text of sealedText(this.encryption.key!, content)) await this.file.appendFile(text);
+        await this.file.appendFile("\n");
       }
-      await this.#file.datasync();
-      if (this.#length === 0) await flushFolder(dirname(this.path));
-      this.#length = (await this.#file.stat()).size;
+      await this.file.datasync();
+      if (this.size === 0) await flushFolder(dirname(this.path));
+      this.size = (await this.file.stat()).size;
     } catch (error) {
-      await this.#close().catch(() => {});
+      await this.close().catch(() => {});
       throw error;
     }
   }
 
-  async #lines(): Promise<Line[]> {
+  private async lines(): Promise<Line[]> {
     const text = (await readStoredBytes(this.path)) ?? Buffer.alloc(0);
     const lines: Line[] = [];
     for (let start = 0, end = 0; ; start = end) {
