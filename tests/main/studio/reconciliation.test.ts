@@ -3,7 +3,7 @@ import { computeStudioBankReconciliation } from "../../../main/services/studio/r
 import {
   confirmStudioReconciliation,
   confirmStudioReconciliationBatch,
-} from "../../../main/services/studio/settlements";
+} from "../../../main/services/studio/reconciliation-settlements";
 import type { CashLedgerDocument, Snapshot, StudioSettlement } from "../../../shared/contracts";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner, unpaid } from "../../support/firm";
