@@ -29,7 +29,7 @@ const modulesOfRole: { [Role in RoleId]?: AreaModule[] } = {
 type AccountRights = Pick<UserAccount, "scope" | "roleIds">;
 
 /** The areas that the roles of an account open by themselves; the platform opens all. */
-export function roleModulesOfUser(user: AccountRights): AreaModule[] {
+export function roleModules(user: AccountRights): AreaModule[] {
   if (user.scope === "platform") return [...allModules];
   const granted = Object.entries(modulesOfRole).filter(([roleId]) => user.roleIds.includes(roleId));
   return [...new Set(granted.flatMap(([, modules]) => modules))];
@@ -38,7 +38,7 @@ export function roleModulesOfUser(user: AccountRights): AreaModule[] {
 /** The areas an account may use: customer care sees its desk alone, everybody else can ask it for help. */
 export function enabledModulesForUser(user: AccountRights): AreaModule[] {
   if (user.scope !== "platform" && hasSupportOperatorRole(user.roleIds)) return ["support"];
-  return [...new Set([...roleModulesOfUser(user), "support" as const])];
+  return [...new Set([...roleModules(user), "support" as const])];
 }
 
 /** The signed-in user as both processes see him: a copy, which later changes to the account do not reach. */

@@ -1,4 +1,4 @@
-import { enabledModulesForUser, roleModulesOfUser } from "../../shared/auth";
+import { enabledModulesForUser, roleModules } from "../../shared/auth";
 import type { AreaModule, UserAccount } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { areaNames, userRoleNames } from "../records/labels";
@@ -48,7 +48,7 @@ function renderPlatformUserDetail(account: UserAccount): Markup {
 function renderAccess(account: UserAccount): Markup {
   return html`
     ${facts(html`
-      ${renderInfoField("Moduli consentiti dal ruolo", moduleNames(roleModulesOfUser(account)))}
+      ${renderInfoField("Moduli consentiti dal ruolo", moduleNames(roleModules(account)))}
       ${renderInfoField("Moduli effettivi visibili", moduleNames(enabledModulesForUser(account)))}`)}
     <ul class="checklist" aria-label="Permessi">
       ${userAccessAreas(account).map(

@@ -1,11 +1,10 @@
-import { hasRole, sessionHasPermission } from "../../../shared/authorization";
+import { hasRole, sessionHasPermission, workProfile } from "../../../shared/authorization";
 import type { AiOperationalRole, AreaModule, PermissionCode, Scope } from "../../../shared/contracts";
 
 export function aiOperationalRole(scope: Scope): AiOperationalRole {
-  if (scope.scope === "platform") return "super_admin";
-  if (hasRole(scope, "role-studio")) return "commercialista";
-  if (hasRole(scope, "role-accountant") || sessionHasPermission(scope, "accounting:manage")) return "contabile";
-  return hasRole(scope, "role-admin") ? "admin_azienda" : "cliente";
+  const profile = workProfile(scope);
+  if (profile === "amministratore") return "super_admin";
+  return profile === "cliente" && hasRole(scope, "role-admin") ? "admin_azienda" : profile;
 }
 
 /** What an area asks for beside being open; of several permissions one suffices. */
