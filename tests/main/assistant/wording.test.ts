@@ -57,7 +57,7 @@ test("without a usable text of the model the rules' answer stands, and says so",
   } as const;
   const app = application({ ...firmOn("2026-05-15"), aiSettings });
   const timeout = AbortSignal.timeout;
-  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(100));
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(server.reply === hang ? 100 : 10_000));
   const ask = async (reply: ModelReply) => {
     server.reply = reply;
     const { content, evidence } = await app.command("bookkeeper", "ai.ask", { question: "A cosa serve il mastro?" });
