@@ -20,6 +20,11 @@ export function descending<Item>(...keys: Key<Item>[]): (left: Item, right: Item
 /** The order in which an Italian reader looks for names. */
 export const compareItalian = new Intl.Collator("it").compare;
 
+/** That order for records. */
+export function alphabetical<Item>(name: (item: Item) => string): (left: Item, right: Item) => number {
+  return (left, right) => compareItalian(name(left), name(right));
+}
+
 /** Lists put together; faster than `flat` by far. */
 export function concatenated<Item>([first = [], ...others]: Item[][]): Item[] {
   return first.concat(...others);

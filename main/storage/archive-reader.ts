@@ -1,6 +1,7 @@
 import { createReadStream } from "node:fs";
 import { readdir, rename, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { descending } from "../../shared/lists";
 import type { UserEncryption } from "../desktop";
 import { isSystemError } from "../stored-files";
 import { parseStoredSnapshot, type StoredSnapshot } from "./snapshot-file";
@@ -49,5 +50,5 @@ async function interruptedWrites(path: string): Promise<string[]> {
     .filter((name) => name.startsWith(`${basename(path)}.`) && name.endsWith(".tmp"))
     .map((name) => join(dirname(path), name));
   const times = await Promise.all(files.map(async (file) => ({ file, time: (await stat(file)).mtimeMs })));
-  return times.sort((one, other) => other.time - one.time).map(({ file }) => file);
+  return times.sort(descending(({ time }) => time)).map(({ file }) => file);
 }

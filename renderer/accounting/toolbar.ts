@@ -1,5 +1,5 @@
 import type { Counterparty } from "../../shared/contracts";
-import { compareItalian } from "../../shared/lists";
+import { alphabetical } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { accountOptions, costCenterOptions } from "../records/accounts";
 import { activeCompanyCashDocuments, activeCompanyMovements, scopeToBooks } from "../records/active-client";
@@ -35,7 +35,7 @@ function codes(none: string, values: string[]): [string, string][] {
 }
 
 const partyOptions = remembered((customers: Counterparty[], chosen: string): Markup => {
-  const sorted = customers.toSorted((left, right) => compareItalian(left.denominazione, right.denominazione));
+  const sorted = customers.toSorted(alphabetical(({ denominazione }) => denominazione));
   return options(
     [["", "Tutte le controparti"], ...sorted.map(({ id, denominazione }): [string, string] => [id, denominazione])],
     chosen,

@@ -12,7 +12,7 @@ import type {
   RoleId,
   UserAccount,
 } from "../../shared/contracts";
-import { compareItalian } from "../../shared/lists";
+import { alphabetical } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
 import { recordById } from "./records";
@@ -53,7 +53,7 @@ export function riskLevelTone(level: RiskLevel): Tone {
 export function activeCompanyUsers(companyId: string): UserAccount[] {
   return appState.users
     .filter((user) => user.active && user.scope === "company" && user.companyIds.includes(companyId))
-    .sort((left, right) => compareItalian(left.fullName, right.fullName));
+    .sort(alphabetical(({ fullName }) => fullName));
 }
 
 /** Who takes up what a company is asked for: its administrator, else an operator, else anybody. */

@@ -8,7 +8,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { compareItalian } from "../../../shared/lists";
+import { alphabetical } from "../../../shared/lists";
 import { isPercentage, roundMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
@@ -28,7 +28,7 @@ export function listAccountingCauses(data: Snapshot, scope: Scope, selection: Co
   const own = primaryCompanyId(data, scope, selection.companyId);
   return data.accountingCauses
     .filter(({ active, companyId }) => active && (!companyId || companyId === own))
-    .sort((left, right) => compareItalian(left.label, right.label));
+    .sort(alphabetical(({ label }) => label));
 }
 
 export function upsertAccountingCause(
@@ -79,9 +79,7 @@ function assertSuggestedAccount(data: Snapshot, side: "Dare" | "Avere", accountC
 // Cost and revenue centres
 
 export function listCostCenters(data: Snapshot, scope: Scope, { companyId }: CompanySelection): CostCenter[] {
-  return selectedByCompany(data, data.costCenters, scope, companyId).toSorted((left, right) =>
-    compareItalian(left.code, right.code),
-  );
+  return selectedByCompany(data, data.costCenters, scope, companyId).toSorted(alphabetical(({ code }) => code));
 }
 
 export function upsertCostCenter(

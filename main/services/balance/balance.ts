@@ -8,7 +8,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { compareItalian } from "../../../shared/lists";
+import { alphabetical } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { recordsOfCompany } from "../../storage/remember";
 import { canAccessCompany, primaryCompanyId, type Reach, scopeForCompanySelection } from "../common/company-scope";
@@ -150,5 +150,5 @@ function sortBalanceLines(lines: BalanceLine[]): BalanceLine[] {
   return lines
     .filter((line) => Math.abs(line.amount) > 0.004)
     .map(({ code, label, amount }) => ({ code, label, amount }))
-    .sort((left, right) => compareItalian(left.code, right.code));
+    .sort(alphabetical(({ code }) => code));
 }

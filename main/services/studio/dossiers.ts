@@ -12,7 +12,7 @@ import type {
 } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { ascending, compareItalian } from "../../../shared/lists";
+import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent, markedDone } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
@@ -84,7 +84,7 @@ const mostUrgentFirst = ascending<ClientDossier>(
 );
 
 const inOrder = joined((dossiers: ClientDossier[]) =>
-  dossiers.toSorted((one, other) => compareItalian(one.companyName, other.companyName)).sort(mostUrgentFirst),
+  dossiers.toSorted(alphabetical(({ companyName }) => companyName)).sort(mostUrgentFirst),
 );
 
 export function listClientDossiers(data: Snapshot, scope: Scope, { companyId }: CompanySelection): ClientDossier[] {

@@ -1,4 +1,4 @@
-import { compareItalian } from "../../../shared/lists";
+import { alphabetical } from "../../../shared/lists";
 import type { AreaRequests } from "../requests";
 import {
   addSupportMessage,
@@ -17,7 +17,7 @@ export const supportRequests = {
     "support.messages": listSupportMessages,
     "support.checklist": listSupportChecklist,
     "support.knowledge": ({ supportKnowledgeArticles }) =>
-      supportKnowledgeArticles.toSorted((left, right) => compareItalian(left.title, right.title)),
+      supportKnowledgeArticles.toSorted(alphabetical(({ title }) => title)),
   },
   changes: {
     "support.createTicket": createSupportTicket,
