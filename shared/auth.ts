@@ -42,11 +42,12 @@ export function enabledModulesForUser(user: AccountRights): AreaModule[] {
 }
 
 /** The signed-in user as both processes see him: a copy, which later changes to the account do not reach. */
-export function createSessionUser(data: { roles: Role[] }, user: UserAccount, token = ""): SessionUser {
+export function createSessionUser(data: { roles: Role[] }, user: UserAccount): SessionUser {
   const roles = data.roles.filter((role) => user.roleIds.includes(role.id));
   return {
     id: user.id,
-    token,
+    // Given when the session is registered.
+    token: "",
     email: user.email,
     fullName: user.fullName,
     scope: user.scope,
