@@ -55,6 +55,11 @@ export function isUnfinished({ state, sdiState }: Pick<Invoice, "state" | "sdiSt
   return ["bozza", "validata", "xml_generato"].includes(state) && sdiState !== "consegnata";
 }
 
+/** A sale that the exchange system has yet to take: not sent, waiting or refused. */
+export function hasOpenExchange({ cycle, sdiState }: Pick<Invoice, "cycle" | "sdiState">): boolean {
+  return cycle === "attiva" && ["non_inviata", "in_coda", "scartata"].includes(sdiState);
+}
+
 /** Why an issued invoice cannot go to the exchange system now; nothing when it can. */
 export function sdiQueueBlocker(invoice: Invoice): string | undefined {
   const { state, sdiState } = invoice;

@@ -2,6 +2,7 @@ import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import { isFlatRate, isVatNumber, noVatNumber } from "../../../shared/companies";
 import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { hasOpenExchange } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { isDocumentSettled } from "../../../shared/studio";
 import { settlesSamePeriod } from "../../../shared/vat";
@@ -132,9 +133,7 @@ function checkDocuments(closing: Closing): Outcome {
 }
 
 function checkExchange(closing: Closing): Outcome {
-  const open = invoicesOf(closing).filter(
-    ({ cycle, sdiState }) => cycle === "attiva" && ["non_inviata", "scartata", "in_coda"].includes(sdiState),
-  );
+  const open = invoicesOf(closing).filter(hasOpenExchange);
   if (open.length === 0) return inOrder("Fatture attive del periodo senza blocchi SDI rilevati.");
   const outcome = blocked(`${open.length} fatture attive non hanno ancora ciclo SDI chiuso.`);
   return { ...outcome, linkedEntityType: "invoice", linkedEntityId: open[0]!.id };

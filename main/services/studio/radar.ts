@@ -10,7 +10,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
-import { documentName } from "../../../shared/invoices";
+import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
 import { noteMarker } from "../../../shared/studio";
@@ -27,9 +27,7 @@ export const companyRadar = companyFigures(f24Collections, (data, companyId): No
   const subject: Subject = {
     openDeadlines: openDeadlines(data, companyId),
     f24Items: companyF24Items(data, companyId),
-    openInvoices: data.invoices.filter(
-      ({ cycle, sdiState }) => cycle === "attiva" && ["non_inviata", "in_coda", "scartata"].includes(sdiState),
-    ),
+    openInvoices: data.invoices.filter(hasOpenExchange),
     hasMovements: data.movements.length > 0,
   };
   const verifiedAt = new Date().toISOString();
