@@ -64,11 +64,16 @@ export function noteMarker(kind: NoteMarker, ...value: (string | number)[]): str
   return `[${[kind, ...value].join(":")}]`;
 }
 
-/** The pieces of work of a kind that closed notes name as done; of each note the first one counts. */
-export function markedDone(notes: readonly ProfessionalNote[], kind: NoteMarker): Set<string> {
+/** The pieces of work of a kind that no closed note names as done; of each note the first name counts. */
+export function unfinishedWork<Work extends { id: string }>(
+  work: readonly Work[],
+  notes: readonly ProfessionalNote[],
+  kind: NoteMarker,
+): Work[] {
   const marker = new RegExp(`\\[${kind}:([^\\]]+)\\]`);
   const closed = notes.filter(({ status }) => status === "chiusa");
-  return new Set(closed.flatMap(({ content }) => marker.exec(content)?.[1] ?? []));
+  const done = new Set(closed.flatMap(({ content }) => marker.exec(content)?.[1] ?? []));
+  return work.filter(({ id }) => !done.has(id));
 }
 
 /** What a note says to its readers. */

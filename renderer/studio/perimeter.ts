@@ -9,7 +9,7 @@ import type {
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
-import { isDocumentSettled, isPressing, markedDone, type NoteMarker } from "../../shared/studio";
+import { isDocumentSettled, isPressing, unfinishedWork } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -34,24 +34,15 @@ export function inPerimeter<Item extends { companyId: string }>(records: Item[])
   return client ? recordsOfCompany(records, client.id) : records;
 }
 
-const doneByNotes = remembered(markedDone);
-
-const withoutDone = remembered(<Item extends { id: string }>(records: Item[], done: Set<string>) =>
-  records.filter(({ id }) => !done.has(id)),
-);
-
-/** Leaves out what professionals have finished with a note. */
-function unfinished<Item extends { id: string }>(records: Item[], kind: NoteMarker): Item[] {
-  return withoutDone(records, doneByNotes(appState.professionalNotes, kind)) as Item[];
-}
+const unfinished = remembered(unfinishedWork);
 
 /** The fiscal deadlines that no note has closed, whatever their status. */
 export function studioDeadlines(): FiscalDeadline[] {
-  return inPerimeter(unfinished(appState.studioDeadlines, "studio-deadline"));
+  return inPerimeter(unfinished(appState.studioDeadlines, appState.professionalNotes, "studio-deadline"));
 }
 
 export function studioReviews(): StudioReviewDocument[] {
-  return inPerimeter(unfinished(appState.studioReviewDocuments, "studio-review"));
+  return inPerimeter(unfinished(appState.studioReviewDocuments, appState.professionalNotes, "studio-review"));
 }
 
 const unsettled = remembered((requests: StudioDocumentRequest[]) =>

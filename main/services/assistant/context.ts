@@ -50,6 +50,7 @@ import { computeStudioAging } from "../studio/aging";
 import { companyClosure } from "../studio/closure-summary";
 import { computeFiscalDeadlines } from "../studio/deadlines";
 import { computeF24OperationalItems } from "../studio/f24";
+import { openReviews } from "../studio/notes";
 import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
@@ -158,7 +159,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     workItems: getWorkQueue(data, scope, {}).items,
     auditReport: getAuditReport(data, scope, {}),
     deadlines: only(canUse("studio") || canUse("iva"), () => computeFiscalDeadlines(data, scope)),
-    reviewDocuments: only(seesPrivate, () => computeStudioReviewDocuments(data, scope)),
+    reviewDocuments: only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
     professionalNotes: only(seesPrivate, () =>
       ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
     ),

@@ -27,7 +27,7 @@ import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
-import { leaveClosedNote } from "./notes";
+import { leaveClosedNote, openReviews } from "./notes";
 import { companyReconciliation } from "./reconciliation";
 import { companyReviews } from "./reviews";
 
@@ -92,7 +92,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const { balance: vatBalance } = vatTotals(entriesForVatPeriod(data, company, period));
   const aging = companyAging(data, companyId);
   const deadlines = openDeadlines(data, companyId);
-  const reviews = companyReviews(data, companyId);
+  const reviews = openReviews(companyReviews(data, companyId), data);
   const f24 = companyF24Items(data, companyId).filter(({ status }) => status !== "confermato");
   const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(({ date }) => date.startsWith(period));

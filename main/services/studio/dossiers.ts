@@ -14,7 +14,7 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent, markedDone } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { checkedCollections } from "../checks/check";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
@@ -23,6 +23,7 @@ import { namesOfMissing } from "../registries/missing-data";
 import { computeVatRegisters } from "../vat/registers";
 import { caseCollections, companyCases } from "./cases";
 import { openDeadlines } from "./deadlines";
+import { openReviews } from "./notes";
 import { companyReviews } from "./reviews";
 import { companyWork } from "./work-queue";
 
@@ -126,8 +127,7 @@ function bookCounts(data: Sources, companyId: string) {
 
 function workCounts(data: Sources, companyId: string, profile: WorkProfile, seesPrivate: boolean) {
   const cases = companyCases(data, companyId, profile, seesPrivate).filter(isPressing);
-  const reviewed = markedDone(data.professionalNotes, "studio-review");
-  const reviews = companyReviews(data, companyId).filter(({ id }) => !reviewed.has(id));
+  const reviews = openReviews(companyReviews(data, companyId), data);
   const work = companyWork(data, companyId, profile, seesPrivate);
   const cards = data.kanbanCards.filter(({ status }) => !isKanbanClosed(status));
   const openRequests = data.studioDocumentRequests.filter(({ status }) => !isDocumentSettled(status)).length;

@@ -1,7 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { canSeeStudioPrivate } from "../../../shared/authorization";
-import type { Commands, CompanySelection, ProfessionalNote, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  Commands,
+  CompanySelection,
+  ProfessionalNote,
+  Scope,
+  Snapshot,
+  StudioReviewDocument,
+} from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
+import { unfinishedWork } from "../../../shared/studio";
 import { putRecord } from "../../storage/draft";
 import { canSeeProfessionalNote } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -84,4 +92,12 @@ export function leaveClosedNote(
   note: Pick<ProfessionalNote, "companyId" | "category" | "title" | "content">,
 ): void {
   leaveNote(draft, scope, { ...note, visibility: "studio", status: "chiusa" });
+}
+
+/** The reviews that no professional has closed with a note. */
+export function openReviews(
+  reviews: StudioReviewDocument[],
+  { professionalNotes }: Pick<Snapshot, "professionalNotes">,
+): StudioReviewDocument[] {
+  return unfinishedWork(reviews, professionalNotes, "studio-review");
 }

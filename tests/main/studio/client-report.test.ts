@@ -48,7 +48,17 @@ test("a client is told how he stands, on paper and in his file", async () => {
   expect(texts).toContain("Ricavi 900,00 | Costi 1.200,00 | Margine -300,00");
   expect(texts).toContain("Crediti 2.440,00 EUR, debiti 488,00 EUR, scaduto clienti 1.220,00 EUR.");
 
-  await app.command("partner", "studio.exportClientReport", { companyId: "alfa" });
+  const review = (await app.ask("partner", "studio.reviewDocuments")).find(({ companyId }) => companyId === "alfa");
+  await app.command("partner", "studio.upsertNote", {
+    companyId: "alfa",
+    category: "contabile",
+    visibility: "studio",
+    status: "chiusa",
+    title: "Verificato documento",
+    content: `[studio-review:${review!.id}]`,
+  });
+  const later = await app.command("partner", "studio.exportClientReport", { companyId: "alfa" });
+  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("15 documenti");
   const reports = await app.ask("partner", "studio.clientReports", { companyId: "alfa" });
   expect(reports.map(({ period }) => period).sort()).toEqual(["2026-05", "2026-06"]);
   await expect(app.command("clerk", "studio.exportClientReport", ask)).rejects.toThrow("Permesso insufficiente");
