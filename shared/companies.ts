@@ -8,6 +8,23 @@ export function isVatNumber(text: string): boolean {
   return /^\d{11}$/.test(text);
 }
 
+/** Whether the last digit of a VAT number follows from the others: a slip of the keys hardly ever keeps to that. */
+export function hasCheckDigit(vatNumber: string): boolean {
+  const digits = [...vatNumber].map((digit, place) => {
+    const value = Number(digit) * (1 + (place % 2));
+    return value > 9 ? value - 9 : value;
+  });
+  return digits.reduce((sum, digit) => sum + digit, 0) % 10 === 0;
+}
+
+/** Whether an IBAN, with or without its blanks, has the length and the check digits that it must have. */
+export function isIban(text: string): boolean {
+  const iban = text.replaceAll(" ", "").toUpperCase();
+  if (!/^(?:IT\d\d[A-Z]\d{10}[A-Z\d]{12}|(?!IT)[A-Z]{2}\d\d[A-Z\d]{11,30})$/.test(iban)) return false;
+  const digits = [...iban.slice(4), ...iban.slice(0, 4)].map((sign) => parseInt(sign, 36)).join("");
+  return BigInt(digits) % 97n === 1n;
+}
+
 /** What stands in a registry for "no VAT number". */
 export const noVatNumber = "00000000000";
 

@@ -28,6 +28,7 @@ import { amountInput, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
 import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
+import { formats, slipsIn } from "./formats";
 
 // Which company is edited
 
@@ -139,10 +140,11 @@ export function renderCompanyForm(): Markup {
   const shown: Partial<Company> = withCompanyDefaults(company ? withoutInventions(company) : {});
   const gated = needsCompanySetup();
 
-  const text = (name: keyof CompanyTexts, label: string, hint?: string) =>
-    field({ label, hint }, html`<input name="${name}" value="${shown[name]}">`);
-  const required = (name: keyof CompanyTexts, label: string, example = "") =>
-    field({ label }, html`<input name="${name}" value="${shown[name]}" placeholder="${example}" required>`);
+  const text = (name: keyof CompanyTexts, label: string, hint?: string, format?: Markup) =>
+    field({ label, hint }, html`<input name="${name}" value="${shown[name]}" ${format}>`);
+  const required = (name: keyof CompanyTexts, label: string, example = "", format?: Markup) =>
+    field({ label }, html`<input name="${name}" value="${shown[name]}" placeholder="${example}" required ${format}>`);
+  const address = html`type="email"`;
   const wide = (name: keyof CompanyTexts, label: string) =>
     field({ label, width: "wide" }, html`<input name="${name}" value="${shown[name]}" required>`);
 
@@ -164,8 +166,8 @@ export function renderCompanyForm(): Markup {
             fields: html`
               ${wide("ragioneSociale", "Ragione sociale")}
               ${required("partitaIva", "Partita IVA", "11 cifre, senza IT")}
-              ${required("codiceFiscale", "Codice fiscale", "Per le societa, la partita IVA")}
-              ${required("regimeFiscale", "Regime fiscale", "RF01 ordinario, RF19 forfettario")}
+              ${required("codiceFiscale", "Codice fiscale", "Per le societa, la partita IVA", formats.taxCode)}
+              ${required("regimeFiscale", "Regime fiscale", "RF01 ordinario, RF19 forfettario", formats.taxRegime)}
               ${required("ateco", "Codice ATECO", "Dalla visura, es. 62.01.00")}
               ${text("rea", "REA", "Es. MI-1234567")}
               ${field(
@@ -187,10 +189,10 @@ export function renderCompanyForm(): Markup {
             title: "Sede e contatti",
             fields: html`
               ${wide("indirizzo", "Indirizzo")}
-              ${required("cap", "CAP")}
+              ${required("cap", "CAP", "", formats.postalCode)}
               ${required("comune", "Comune")}
-              ${required("provincia", "Provincia", "Sigla, es. MI")}
-              ${text("email", "Email", "Basta uno tra email e telefono")}
+              ${required("provincia", "Provincia", "Sigla, es. MI", formats.province)}
+              ${text("email", "Email", "Basta uno tra email e telefono", address)}
               ${text("telefono", "Telefono")}`,
           })}
           ${formSection({
@@ -213,8 +215,8 @@ export function renderCompanyForm(): Markup {
           ${formSection({
             title: "SDI, banca e commercialista",
             fields: html`
-              ${text("pec", "PEC", "Oppure un codice SDI")}
-              ${text("codiceSdi", "Codice SDI", `${companyDefaults.codiceSdi} se ricevi via PEC`)}
+              ${text("pec", "PEC", "Oppure un codice SDI", address)}
+              ${text("codiceSdi", "Codice SDI", `${companyDefaults.codiceSdi} se ricevi via PEC`, formats.recipientCode)}
               ${field(
                 { label: "Canale SDI" },
                 html`<select name="sdiChannel">${options(sdiChannels, shown.sdiChannel)}</select>`,
@@ -223,7 +225,7 @@ export function renderCompanyForm(): Markup {
               ${required("iban", "IBAN", "IT...")}
               ${text("bankName", "Banca")}
               ${text("accountantName", "Commercialista/studio")}
-              ${text("accountantEmail", "Email commercialista")}
+              ${text("accountantEmail", "Email commercialista", undefined, address)}
               ${text("accountantPhone", "Telefono commercialista")}
               ${text("accountantFiscalCode", "CF commercialista")}`,
           })}
@@ -297,10 +299,12 @@ function renderCompanyPreRegistrationForm(): Markup {
 export function refreshCompanyForm(form: HTMLFormElement, changed?: string): void {
   const missing = form.querySelector<HTMLElement>("[data-company-missing]");
   if (!missing) return;
-  const issues = companyFieldIssues(readCompanyFormFields(form));
+  const texts = readCompanyFormFields(form);
+  const issues = companyFieldIssues(texts);
+  const slips = slipsIn(texts).filter(({ name }) => !issues.some((issue) => issue.name === name));
   const file = chosenLogo(form);
   const refusal = file && logoRefusal(file);
-  showRemarks(form, refusal ? [...issues, { name: "logoFile", message: refusal }] : issues);
+  showRemarks(form, [...issues, ...slips, ...(refusal ? [{ name: "logoFile", message: refusal }] : [])]);
   merge(missing, parse(renderMissing(issues)));
   if (changed === "logoFile" || changed === "removeLogo") {
     const preview = previewCompanyLogo(form, companyBeingEdited()?.logoDataUrl);

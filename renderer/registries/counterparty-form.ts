@@ -8,6 +8,7 @@ import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
 import { chosen, field, formFoot, options, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { formats, slipsIn } from "./formats";
 
 const kinds: Record<CounterpartyKind, string> = {
   cliente: "Cliente",
@@ -29,11 +30,6 @@ export function openCounterparty({ counterpartyKind = "" }: Arguments): undefine
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
 }
 
-/** What the exchange system would refuse later, when it can no longer be put right here. */
-function format(pattern: string, description: string): Markup {
-  return html`pattern=" *${pattern} *" title="${description}"`;
-}
-
 export function renderCounterpartyForm(): Markup {
   return html`
     <form id="counterparty" class="form" data-form="customer">
@@ -47,17 +43,17 @@ export function renderCounterpartyForm(): Markup {
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
           html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
         )}
-        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" ${format("[A-Za-z0-9]{11,16}", "da 11 a 16 lettere e cifre")}>`)}
+        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" ${formats.taxCode}>`)}
         ${field(
           { label: "Codice SDI", hint: `${companyDefaults.codiceSdi} se riceve via PEC` },
-          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}" ${format("[A-Za-z0-9]{6,7}", "7 caratteri, 6 per gli enti pubblici")}>`,
+          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}" ${formats.recipientCode}>`,
         )}
-        ${field({ label: "PEC", width: "wide" }, html`<input name="pec">`)}
-        ${field({ label: "Email" }, html`<input name="email">`)}
+        ${field({ label: "PEC", width: "wide" }, html`<input name="pec" type="email">`)}
+        ${field({ label: "Email" }, html`<input name="email" type="email">`)}
         ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo">`)}
         ${field({ label: "Comune" }, html`<input name="comune">`)}
-        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI" ${format("[A-Za-z]{2}", "2 lettere")}>`)}
-        ${field({ label: "CAP" }, html`<input name="cap" inputmode="numeric" ${format("[0-9]{5}", "5 cifre")}>`)}
+        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI" ${formats.province}>`)}
+        ${field({ label: "CAP" }, html`<input name="cap" inputmode="numeric" ${formats.postalCode}>`)}
       </div>
       ${formFoot("Salva anagrafica")}
     </form>`;
@@ -75,7 +71,8 @@ export function refreshCounterpartyForm(form: HTMLFormElement): void {
     form.querySelector<HTMLInputElement>(`[name="${name}"]`)!.required = text("kind") !== "fornitore";
   }
   const wrong = partitaIva && !isVatNumber(partitaIva);
-  showRemarks(form, wrong ? [{ name: "partitaIva", message: "La partita IVA deve avere 11 cifre." }] : []);
+  const remark = { name: "partitaIva", message: "La partita IVA deve avere 11 cifre." };
+  showRemarks(form, wrong ? [remark] : slipsIn({ partitaIva }));
 }
 
 export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {

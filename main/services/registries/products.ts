@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Commands, CompanySelection, Product, Scope, Snapshot } from "../../../shared/contracts";
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
+import { assertKnownAccountCodes } from "../common/accounts";
 import { primaryCompanyId, putReachedRecord, selectedByCompany } from "../common/company-scope";
 
 type ProductPayload = Commands["product.upsert"]["payload"];
@@ -12,6 +13,8 @@ export function listProducts(data: Snapshot, scope: Scope, { companyId }: Compan
 
 export function upsertProduct(draft: Snapshot, scope: Scope, payload: ProductPayload): Product {
   validateProductPayload(payload);
+  // Its invoices would be refused, and nobody could put it right there.
+  assertKnownAccountCodes(draft, [payload.accountCode]);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   return putReachedRecord(draft.products, scope, { ...payload, id: payload.id || randomUUID(), companyId });
 }

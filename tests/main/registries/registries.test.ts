@@ -120,6 +120,7 @@ test("an article has a price and either VAT or a reason for none, and stays with
     [{ unitPrice: Number.NaN }, "Prezzo articolo non puo essere negativo."],
     [{ vatRate: 0 }, "Articolo con IVA 0 richiede natura IVA."],
     [{ vatNature: "N2.2" }, "Natura IVA ammessa solo per aliquota 0."],
+    [{ accountCode: "999.999" }, "Conti non presenti nel piano dei conti: 999.999."],
     [{ id: foreign.id }, "Accesso negato"],
   ])) {
     await expect(save(change), message).rejects.toThrow(message);
