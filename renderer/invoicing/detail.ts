@@ -1,4 +1,4 @@
-import { isInvoiceSettlementMovement } from "../../shared/amounts";
+import { invoicePayableAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName, invoiceTitle, postingBlocker } from "../../shared/invoices";
@@ -29,6 +29,7 @@ import {
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
+import { formatNumber } from "../ui/inputs";
 import { invoiceOptionLabel } from "./editor-origin";
 import {
   renderCreditDebitNoteButtons,
@@ -53,7 +54,7 @@ export function openInvoiceDocument(id: string): Detail | undefined {
 }
 
 function renderInvoiceDetail(invoice: Invoice): Markup {
-  const { imponibile, imposta, totale, lines, causale } = invoice;
+  const { imponibile, imposta, totale, lines, causale, bolloAmount = 0, withholding } = invoice;
   return html`
     ${renderInvoiceTimeline(invoice)}
     ${renderRisk(assessInvoiceRisk(invoice))}
@@ -66,9 +67,12 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
         <footer class="panel-foot">
           ${causale && html`<p><strong>Causale</strong> ${causale}</p>`}
           <dl class="totals">
-            <div><dt>Imponibile</dt><dd>${formatEuro(imponibile)}</dd></div>
-            <div><dt>IVA</dt><dd>${formatEuro(imposta)}</dd></div>
-            <div><dt>Totale</dt><dd>${formatEuro(totale)}</dd></div>
+            ${total("Imponibile", imponibile)}
+            ${total("IVA", imposta)}
+            ${Boolean(bolloAmount) && total("Bollo", bolloAmount)}
+            ${total("Totale", totale)}
+            ${withholding && total("Ritenuta", withholding.amount)}
+            ${withholding && total("Netto", invoicePayableAmount(invoice))}
           </dl>
         </footer>`,
     })}
@@ -79,6 +83,10 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
     </div>
     ${renderActions(invoice)}
     ${appState.validationResult && renderValidationResult(appState.validationResult)}`;
+}
+
+function total(label: string, amount: number): Markup {
+  return html`<div><dt>${label}</dt><dd>${formatEuro(amount)}</dd></div>`;
 }
 
 // Progress
@@ -191,7 +199,7 @@ const lineColumns: Column<InvoiceLine>[] = [
     title: "Quantita e prezzo",
     kind: "amount",
     cell: ({ quantity, unitOfMeasure, unitPrice, vatRate, vatNature }) =>
-      `${quantity} ${unitOfMeasure || "pz"} x ${formatEuro(unitPrice)} - IVA ${vatRate}%${vatNature ? ` - ${vatNature}` : ""}`,
+      `${formatNumber(quantity)} ${unitOfMeasure || "pz"} x ${formatEuro(unitPrice)} - IVA ${formatNumber(vatRate)}%${vatNature ? ` - ${vatNature}` : ""}`,
   },
 ];
 

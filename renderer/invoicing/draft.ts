@@ -7,7 +7,7 @@ import type {
   InvoiceWithholding,
 } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
-import { isAdjustmentNote } from "../../shared/invoices";
+import { isAdjustmentNote, paymentReasonRefusal } from "../../shared/invoices";
 import { agree, isPercentage, roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
 import { WrongField } from "../ui/components";
@@ -75,9 +75,10 @@ function firstProblem(draft: InvoiceDraft, origin: Invoice | undefined): Problem
   if (draft.lines.length === 0) return new WrongField("Inserisci almeno una riga nel documento.", "description");
   return (
     firstOf(draft.lines, lineProblem) ??
+    dateProblem(draft) ??
     fundProblem(draft) ??
     withholdingProblem(draft) ??
-    firstOf(draft.installments, installmentProblem) ??
+    firstOf(draft.installments, (installment, place) => installmentProblem(installment, place, draft.issueDate)) ??
     planProblem(draft)
   );
 }
@@ -95,6 +96,11 @@ function lineProblem(line: InvoiceDraft["lines"][number], place: number): Proble
   if (!isPercentage(vatRate)) return wrong("vatRate", "aliquota IVA non valida.");
   if (vatRate === 0 && !vatNature) return wrong("vatNature", "seleziona la natura IVA per l'aliquota 0%.");
   return undefined;
+}
+
+function dateProblem({ issueDate, dueDate }: InvoiceDraft): Problem {
+  if (dueDate >= issueDate) return undefined;
+  return new WrongField("La scadenza non puo precedere la data di emissione.", "dueDate");
 }
 
 function isPositiveRate(rate: number): boolean {
@@ -126,15 +132,19 @@ function withholdingProblem(draft: InvoiceDraft): Problem {
   if (!isPositiveRate(withholding.rate)) {
     return new WrongField("Inserisci un'aliquota valida per la ritenuta.", "withholdingRate");
   }
-  if (!/^[A-Z]{1,2}$/.test(withholding.paymentReason)) {
-    const message = "La causale pagamento della ritenuta deve contenere uno o due caratteri alfabetici.";
-    return new WrongField(message, "withholdingReason");
-  }
-  return undefined;
+  const refusal = paymentReasonRefusal(withholding.paymentReason);
+  return refusal ? new WrongField(refusal, "withholdingReason") : undefined;
 }
 
-function installmentProblem({ dueDate, amount }: InvoiceDraft["installments"][number], place: number): Problem {
+function installmentProblem(
+  { dueDate, amount }: InvoiceDraft["installments"][number],
+  place: number,
+  issueDate: string,
+): Problem {
   if (!dueDate) return new WrongField(`Rata ${place}: inserisci la scadenza.`, "installmentDate", place);
+  if (dueDate < issueDate) {
+    return new WrongField(`La rata ${place} non puo scadere prima dell'emissione.`, "installmentDate", place);
+  }
   if (amount > 0) return undefined;
   return new WrongField(`Rata ${place}: inserisci un importo maggiore di zero.`, "installmentAmount", place);
 }

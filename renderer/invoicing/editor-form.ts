@@ -36,6 +36,11 @@ function requireInvoiceLineField(line: Element, name: string): Field {
 /** Taxable amounts that the user has typed; all others follow the lines. */
 const typedAmounts = new WeakSet<Field>();
 
+/** A corrected invoice may have brought an amount of its own. */
+function isOwnAmount(field: HTMLInputElement): boolean {
+  return typedAmounts.has(field) || field.defaultValue !== "";
+}
+
 function readLine(line: Element): Omit<InvoiceLine, "id"> {
   const text = (name: string) => filledText(requireInvoiceLineField(line, name).value);
   const vatNature = text("vatNature");
@@ -59,8 +64,8 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
   const text = typedTexts(form);
   const number = (name: string) => roundMoney(typedNumber(text(name)));
   const typed = (name: string) => {
-    const field = requireInvoiceLineField(form, name);
-    return typedAmounts.has(field) && field.value ? number(name) : undefined;
+    const field = requireInvoiceLineField(form, name) as HTMLInputElement;
+    return isOwnAmount(field) && field.value ? number(name) : undefined;
   };
   return {
     customerId: text("customerId"),
@@ -149,9 +154,10 @@ function showFundNature(form: HTMLFormElement): void {
 
 /** Writes a computed amount where the user has typed none of his own. */
 function follow(form: HTMLFormElement, name: string, amount: number): void {
-  const field = requireInvoiceLineField(form, name);
-  if (typedAmounts.has(field) && (field.value || field === document.activeElement)) return;
+  const field = requireInvoiceLineField(form, name) as HTMLInputElement;
+  if (isOwnAmount(field) && (field.value || field === document.activeElement)) return;
   typedAmounts.delete(field);
+  field.defaultValue = "";
   field.value = formatNumber(amount, 2);
 }
 

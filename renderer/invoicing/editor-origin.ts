@@ -1,4 +1,6 @@
-import type { Counterparty, Invoice } from "../../shared/contracts";
+import { isFlatRate } from "../../shared/companies";
+import type { Counterparty, Invoice, InvoiceLine } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
@@ -21,6 +23,12 @@ export function isIntegration(): boolean {
 /** New documents belong to the first company of the session: others' customers and invoices would be refused. */
 export function draftingCompanyId(): string | undefined {
   return visibleCompanies()[0]?.id;
+}
+
+/** The VAT that the company's own documents usually bear: none under the flat rate, which only integrations escape. */
+export function usualVat(): Pick<InvoiceLine, "vatRate" | "vatNature"> {
+  const isExempt = isFlatRate(visibleCompanies()[0], todayUtc()) && !isIntegration();
+  return isExempt ? { vatRate: 0, vatNature: "N2.2" } : { vatRate: appState.catalogs?.vatRates[0]?.rate ?? 22 };
 }
 
 const correctableOf = remembered((invoices: Invoice[], companyId: string | undefined) =>

@@ -6,10 +6,11 @@ import { visibleCompanies } from "../records/access";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { checkbox, entries, entry, field, formFoot, options, panel, panelBody } from "../ui/components";
+import { entries, entry, field, formFoot, options, panel } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, numberInput } from "../ui/inputs";
+import { renderCharges } from "./editor-charges";
 import {
   draftingCompanyId,
   draftOrigin,
@@ -17,6 +18,7 @@ import {
   originReference,
   renderOriginFields,
   renderReceivedField,
+  usualVat,
 } from "./editor-origin";
 
 // The invoice that is being written. Its form keeps what is typed; the page's state holds its type and, for a note, the
@@ -114,8 +116,7 @@ function partyChoices(origin: Invoice | undefined): Counterparty[] {
 type EditorLine = Omit<InvoiceLine, "id" | "vatNorm"> & { productId?: string };
 
 export function defaultInvoiceLine(): EditorLine {
-  const vatRate = appState.catalogs?.vatRates[0]?.rate ?? 22;
-  return { description: "", quantity: 1, unitOfMeasure: "pz", unitPrice: 0, vatRate };
+  return { description: "", quantity: 1, unitOfMeasure: "pz", unitPrice: 0, ...usualVat() };
 }
 
 /** The lines of the invoice that is corrected, or one line with the first article. */
@@ -249,7 +250,7 @@ export function renderInvoiceEditorForm(): Markup {
       </div>
       <div class="stack" data-key="content" data-keep>
         ${renderLines(origin)}
-        <div class="grid">${renderWithholding()}${renderPensionFund()}</div>
+        <div class="grid">${renderCharges(isNote ? origin : undefined)}</div>
         ${!(integration && origin) && renderInstallments()}
       </div>
       ${field(
@@ -284,56 +285,6 @@ function renderLines(origin: Invoice | undefined): Markup {
           ${figure("Totale documento", "total")}
         </dl>
       </footer>`,
-  });
-}
-
-function renderWithholding(): Markup {
-  const types = {
-    RT01: "RT01 - Persone fisiche",
-    RT02: "RT02 - Persone giuridiche",
-    RT03: "RT03 - Contributo INPS",
-    RT04: "RT04 - Contributo ENASARCO",
-    RT05: "RT05 - Contributo ENPAM",
-    RT06: "RT06 - Altro contributo previdenziale",
-  };
-  return panel({
-    title: "Ritenuta",
-    description: "Calcola il netto da pagare e genera i dati ritenuta nel file FatturaPA.",
-    content: panelBody(html`
-      ${checkbox("withholding", "Applica ritenuta")}
-      <fieldset class="fields" name="withholdingFields" hidden disabled>
-        ${field({ label: "Tipo" }, html`<select name="withholdingType">${options(types, "RT01")}</select>`)}
-        ${field({ label: "Aliquota %" }, numberInput("withholdingRate", 20, html`min="0" max="100"`))}
-        ${field({ label: "Imponibile ritenuta" }, amountInput("withholdingTaxable", undefined, html`min="0"`))}
-        ${field({ label: "Causale pagamento" }, html`<input name="withholdingReason" maxlength="2" value="A">`)}
-      </fieldset>`),
-  });
-}
-
-function renderPensionFund(): Markup {
-  const types = {
-    TC01: "TC01 - Cassa nazionale notariato",
-    TC02: "TC02 - Cassa dottori commercialisti",
-    TC03: "TC03 - Cassa geometri",
-    TC04: "TC04 - Cassa ingegneri e architetti",
-    TC22: "TC22 - INPS",
-  };
-  return panel({
-    title: "Cassa previdenziale",
-    description: "Espone contributo, imponibile e IVA della cassa separatamente dalle righe.",
-    content: panelBody(html`
-      ${checkbox("fund", "Applica cassa previdenziale")}
-      <fieldset class="fields" name="fundFields" hidden disabled>
-        ${field({ label: "Tipo cassa" }, html`<select name="fundType">${options(types, "TC01")}</select>`)}
-        ${field({ label: "Aliquota cassa %" }, numberInput("fundRate", 4, html`min="0" max="100"`))}
-        ${field({ label: "Imponibile cassa" }, amountInput("fundTaxable", undefined, html`min="0"`))}
-        ${field({ label: "IVA cassa %" }, html`<select name="fundVatRate">${vatRateOptions(22)}</select>`)}
-        ${field(
-          { label: "Natura IVA cassa" },
-          html`<select name="fundVatNature">${catalogOptions(appState.catalogs?.vatNatures, "", "Seleziona natura")}</select>`,
-        )}
-        ${checkbox("fundWithheld", "Cassa soggetta a ritenuta", true)}
-      </fieldset>`),
   });
 }
 

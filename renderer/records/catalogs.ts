@@ -6,7 +6,9 @@ import { appState } from "./state";
 
 export function vatRateOptions(chosen?: number): Markup {
   const known = appState.catalogs?.vatRates ?? [];
-  const rates = known.length > 0 || chosen === undefined ? known : [{ rate: chosen, label: `IVA ${chosen}%` }];
+  // Documents of other programs and other times have rates of their own.
+  const isListed = chosen === undefined || known.some(({ rate }) => rate === chosen);
+  const rates = isListed ? known : [...known, { rate: chosen, label: `IVA ${chosen}%` }];
   return options(
     rates.map(({ rate, label }) => [String(rate), label]),
     chosen ?? rates[0]?.rate,

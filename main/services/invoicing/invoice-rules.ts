@@ -9,7 +9,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { acceptsNotes, isOwnDocument, numericInvoiceSequence } from "../../../shared/invoices";
+import { acceptsNotes, isOwnDocument, numericInvoiceSequence, paymentReasonRefusal } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, exceeds, isAmount, isPercentage, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -57,10 +57,8 @@ function validateWithholding(withholding: InvoiceWithholding): void {
   if (!agree(amount, shareOf(withholding))) {
     throw new Error("L'importo della ritenuta non coincide con imponibile e aliquota.");
   }
-  if (!/^\s*[a-z]\s*$/i.test(paymentReason)) {
-    throw new Error("La causale pagamento della ritenuta deve essere una lettera da A a Z.");
-  }
-  if (/[fjk]/i.test(paymentReason)) throw new Error("Le causali pagamento F, J e K non esistono nella FatturaPA.");
+  const refusal = paymentReasonRefusal(paymentReason);
+  if (refusal) throw new Error(refusal);
 }
 
 function validatePensionFund(fund: InvoicePensionFund): void {

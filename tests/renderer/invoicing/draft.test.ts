@@ -74,9 +74,11 @@ test.each<[change: Partial<InvoiceDraft>, problem: string | undefined]>([
   [{ withholding: { ...withholding, taxableAmount: 0 } }, "L'imponibile della ritenuta deve essere maggiore di zero."],
   [{ withholding: { ...withholding, rate: 101 } }, "Inserisci un'aliquota valida per la ritenuta."],
   [
-    { withholding: { ...withholding, paymentReason: "1" } },
-    "La causale pagamento della ritenuta deve contenere uno o due caratteri alfabetici.",
+    { withholding: { ...withholding, paymentReason: "ZO" } },
+    "La causale pagamento della ritenuta deve essere una lettera da A a Z.",
   ],
+  [{ dueDate: "2026-03-09" }, "La scadenza non puo precedere la data di emissione."],
+  [{ installments: [{ dueDate: "2026-03-09", amount: 1220 }] }, "La rata 1 non puo scadere prima dell'emissione."],
   [{ installments: [{ dueDate: "", amount: 1220 }] }, "Rata 1: inserisci la scadenza."],
   [
     { installments: [draft().installments[0]!, { dueDate: "2026-05-10", amount: 0 }] },

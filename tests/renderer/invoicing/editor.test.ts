@@ -55,7 +55,24 @@ test("figures, instalments and taxable amounts follow what is typed", async () =
 });
 
 test("a note takes over the invoice that it corrects, another type of document keeps what was typed", async () => {
-  const sent = invoice({ id: "sent", companyId, customerId: "Verdi", number: "7", sdiState: "consegnata" });
+  const sent = invoice({
+    id: "sent",
+    companyId,
+    customerId: "Verdi",
+    number: "7",
+    sdiState: "consegnata",
+    lines: [{ id: "l1", description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 8 }],
+    withholding: { type: "RT02", taxableAmount: 500, rate: 20, amount: 100, paymentReason: "Q" },
+    pensionFund: {
+      fundType: "TC21",
+      taxableAmount: 1000,
+      rate: 2,
+      contributionAmount: 20,
+      vatRate: 22,
+      withholdingApplied: false,
+    },
+    totale: 1104.4,
+  });
   const { app, page } = await openEditor([sent]);
   await field(page, "Descrizione").fill("Manutenzione");
   await choice(page, "Tipo documento").selectOption("TD24");
@@ -84,6 +101,9 @@ test("a note takes over the invoice that it corrects, another type of document k
     type: "TD04",
     relatedInvoiceId: "sent",
     customerId: "Verdi",
-    totale: 1220,
+    totale: 1104.4,
+    amountDue: 1004.4,
+    withholding: sent.withholding,
+    pensionFund: sent.pensionFund,
   });
 });

@@ -1,0 +1,105 @@
+import { invoiceLineTaxable } from "../../shared/amounts";
+import type { Invoice } from "../../shared/contracts";
+import { roundMoney, sumMoney } from "../../shared/money";
+import { catalogOptions, vatRateOptions } from "../records/catalogs";
+import { appState } from "../records/state";
+import { checkbox, field, options, panel, panelBody } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { amountInput, numberInput } from "../ui/inputs";
+import { usualVat } from "./editor-origin";
+
+// What a document charges or keeps back beside its lines.
+
+const withholdingTypes = {
+  RT01: "RT01 - Persone fisiche",
+  RT02: "RT02 - Persone giuridiche",
+  RT03: "RT03 - Contributo INPS",
+  RT04: "RT04 - Contributo ENASARCO",
+  RT05: "RT05 - Contributo ENPAM",
+  RT06: "RT06 - Altro contributo previdenziale",
+};
+
+/** The codes as the schema of the electronic invoice explains them. */
+const fundTypes = {
+  TC01: "TC01 - Cassa avvocati",
+  TC02: "TC02 - Cassa dottori commercialisti",
+  TC03: "TC03 - Cassa geometri",
+  TC04: "TC04 - Cassa ingegneri e architetti",
+  TC05: "TC05 - Cassa nazionale notariato",
+  TC06: "TC06 - Cassa ragionieri e periti commerciali",
+  TC07: "TC07 - ENASARCO agenti e rappresentanti",
+  TC08: "TC08 - ENPACL consulenti del lavoro",
+  TC09: "TC09 - ENPAM medici",
+  TC10: "TC10 - ENPAF farmacisti",
+  TC11: "TC11 - ENPAV veterinari",
+  TC12: "TC12 - ENPAIA impiegati dell'agricoltura",
+  TC13: "TC13 - Fondo imprese di spedizione",
+  TC14: "TC14 - INPGI giornalisti",
+  TC15: "TC15 - ONAOSI orfani dei sanitari",
+  TC16: "TC16 - CASAGIT giornalisti",
+  TC17: "TC17 - EPPI periti industriali",
+  TC18: "TC18 - EPAP pluricategoriale",
+  TC19: "TC19 - ENPAB biologi",
+  TC20: "TC20 - ENPAPI infermieri",
+  TC21: "TC21 - ENPAP psicologi",
+  TC22: "TC22 - INPS",
+};
+
+/** A note takes over what the invoice that it corrects has charged and kept back. */
+export function renderCharges(corrected: Invoice | undefined): Markup {
+  const { lines = [], withholding, pensionFund } = corrected ?? {};
+  const taxable = sumMoney(lines, invoiceLineTaxable);
+  const contribution = pensionFund?.withholdingApplied ? pensionFund.contributionAmount : 0;
+  return html`
+    ${renderWithholding(withholding, roundMoney(taxable + contribution))}
+    ${renderPensionFund(pensionFund, taxable)}`;
+}
+
+/** An amount that does not follow from the lines. */
+function ownAmount(amount: number | undefined, computed: number): number | undefined {
+  return amount === computed ? undefined : amount;
+}
+
+function renderWithholding(withholding: Invoice["withholding"], base: number): Markup {
+  const { type = "RT01", rate = 20, taxableAmount, paymentReason = "A" } = withholding ?? {};
+  return panel({
+    title: "Ritenuta",
+    description: "Calcola il netto da pagare e genera i dati ritenuta nel file FatturaPA.",
+    content: panelBody(html`
+      ${checkbox("withholding", "Applica ritenuta", Boolean(withholding))}
+      <fieldset class="fields" name="withholdingFields" hidden disabled>
+        ${field({ label: "Tipo" }, html`<select name="withholdingType">${options(withholdingTypes, type)}</select>`)}
+        ${field({ label: "Aliquota %" }, numberInput("withholdingRate", rate, html`min="0" max="100"`))}
+        ${field(
+          { label: "Imponibile ritenuta" },
+          amountInput("withholdingTaxable", ownAmount(taxableAmount, base), html`min="0"`),
+        )}
+        ${field({ label: "Causale pagamento" }, html`<input name="withholdingReason" maxlength="2" value="${paymentReason}">`)}
+      </fieldset>`),
+  });
+}
+
+function renderPensionFund(fund: Invoice["pensionFund"], base: number): Markup {
+  const { fundType = "TC01", rate = 4, taxableAmount, withholdingApplied = true } = fund ?? {};
+  const { vatRate, vatNature } = fund ?? usualVat();
+  return panel({
+    title: "Cassa previdenziale",
+    description: "Espone contributo, imponibile e IVA della cassa separatamente dalle righe.",
+    content: panelBody(html`
+      ${checkbox("fund", "Applica cassa previdenziale", Boolean(fund))}
+      <fieldset class="fields" name="fundFields" hidden disabled>
+        ${field({ label: "Tipo cassa" }, html`<select name="fundType">${options(fundTypes, fundType)}</select>`)}
+        ${field({ label: "Aliquota cassa %" }, numberInput("fundRate", rate, html`min="0" max="100"`))}
+        ${field(
+          { label: "Imponibile cassa" },
+          amountInput("fundTaxable", ownAmount(taxableAmount, base), html`min="0"`),
+        )}
+        ${field({ label: "IVA cassa %" }, html`<select name="fundVatRate">${vatRateOptions(vatRate)}</select>`)}
+        ${field(
+          { label: "Natura IVA cassa" },
+          html`<select name="fundVatNature">${catalogOptions(appState.catalogs?.vatNatures, vatNature, "Seleziona natura")}</select>`,
+        )}
+        ${checkbox("fundWithheld", "Cassa soggetta a ritenuta", withholdingApplied)}
+      </fieldset>`),
+  });
+}
