@@ -138,6 +138,9 @@ async function withMailbox(purpose: string, exchange: (companyId: string) => Pro
   } finally {
     appState.busy = false;
   }
+  // Who has filled in the mailbox stands further down.
+  renderApp();
+  document.getElementById("pec-outcome")?.scrollIntoView({ block: "nearest" });
 }
 
 /** Tests what the form says, saved or not. */

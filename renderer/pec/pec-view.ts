@@ -146,7 +146,7 @@ function renderOutcome(messages: PecMessage[], companyId: string): Markup {
 }
 
 function outcome(ok: boolean, title: string, text: string): Markup {
-  return html`<span role="status"><strong class="${!ok && "wrong"}">${title}</strong> ${text}</span>`;
+  return html`<span id="pec-outcome" role="status"><strong class="${!ok && "wrong"}">${title}</strong> ${text}</span>`;
 }
 
 function address(host: string, port: number): string {

@@ -95,6 +95,9 @@ function readBytes(received: string): string {
   });
 }
 
+/** What stands before a server's own words when it does not know the user. */
+export const refusedLogin = "Il server di posta non accetta utente o password della casella. ";
+
 /** The start of an answer on one line, for a message to the user. A server may repeat the secrets that it was sent. */
 export function excerpt(answer: string, length: number, ...secrets: string[]): string {
   return withoutSecrets(answer, ...secrets)

@@ -1,5 +1,5 @@
 import type { PecMailboxSettings } from "../../../shared/contracts";
-import { connectSecurely, excerpt, MailConnection } from "./connection";
+import { connectSecurely, excerpt, MailConnection, refusedLogin } from "./connection";
 import { type FetchedPecHeader, parseFetchedPecHeaders } from "./headers";
 
 const greetingTimeoutMs = 9_000;
@@ -43,7 +43,8 @@ async function runImapSession<Result>(
     const response = await answer;
     const outcome = response.match(completion)?.[1]?.toUpperCase();
     if (outcome === "OK") return response;
-    throw new Error(`PEC IMAP ${outcome}: ${excerpt(response, 240, escapeImapQuoted(password), password)}`);
+    const reason = outcome === "NO" && text.startsWith("LOGIN") ? refusedLogin : "";
+    throw new Error(`${reason}PEC IMAP ${outcome}: ${excerpt(response, 240, escapeImapQuoted(password), password)}`);
   };
   try {
     await connection.answer(isImapGreeting, greetingTimeoutMs, "Timeout greeting PEC IMAP.");

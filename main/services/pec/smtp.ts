@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { PecMailboxSettings } from "../../../shared/contracts";
-import { connectSecurely, excerpt, localDomain, MailConnection } from "./connection";
+import { connectSecurely, excerpt, localDomain, MailConnection, refusedLogin } from "./connection";
 
 const replyTimeoutMs = 16_000;
 
@@ -43,7 +43,9 @@ export async function sendSmtpMessage(
       const reply = await nextReply(connection);
       const code = reply.match(/^\d{3}/)?.[0] ?? "errore";
       if (accepted.includes(code)) continue;
-      throw new Error(`PEC SMTP ${code}: ${excerpt(reply, 300, base64(password), password)}`);
+      throw new Error(
+        `${code === "535" ? refusedLogin : ""}PEC SMTP ${code}: ${excerpt(reply, 300, base64(password), password)}`,
+      );
     }
     connection.close("QUIT");
     return { reference };

@@ -122,7 +122,7 @@ describe("reading the inbox", () => {
   it("reports a refusal, but not the password that it repeats", async () => {
     const server = await startImapServer({ ...credentials, messages: [] });
     await expect(read(server.port, { password: 'al"tra' })).rejects.toThrow(
-      /^PEC IMAP NO: TLR001 NO \[AUTHENTICATIONFAILED\] LOGIN "ditta@pec\.it" \*\*\* $/,
+      /^Il server di posta non accetta utente o password della casella\. PEC IMAP NO: TLR001 NO \[AUTHENTICATIONFAILED\] LOGIN "ditta@pec\.it" \*\*\* $/,
     );
   });
 
