@@ -28,6 +28,11 @@ export function integratesPurchase({ type, cycle }: Pick<Invoice, "type"> & Part
   return /^TD1[6-9]$/.test(type) && cycle !== "attiva";
 }
 
+/** A company that uses goods itself or gives them away (TD27), or puts its own purchases right (TD21), invoices itself. */
+export function isToItself({ type, cycle }: Pick<Invoice, "type" | "cycle">): boolean {
+  return cycle === "attiva" && (type === "TD21" || type === "TD27");
+}
+
 /** Written and sent by the company itself: its sales, and what integrates a purchase. */
 export function isOwnDocument(invoice: Pick<Invoice, "cycle" | "type">): boolean {
   return invoice.cycle === "attiva" || integratesPurchase(invoice);

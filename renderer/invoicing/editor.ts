@@ -1,6 +1,6 @@
 import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
 import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
-import { isAdjustmentNote } from "../../shared/invoices";
+import { isAdjustmentNote, isToItself } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
@@ -72,8 +72,24 @@ const integrationKind: Kind = {
     origin ? `Integrazione IVA fattura ${originReference(origin)}` : "Integrazione IVA di un acquisto",
 };
 
+/** Documents that belong to no sale, though they are written and booked as one. */
+const specialKind: Kind = {
+  ...invoiceKind,
+  name: "CASO DA VERIFICARE",
+  hint: "Telvara scrive e registra questo documento come una vendita dell'azienda: fai verificare parti e IVA dal professionista prima di emetterlo.",
+};
+
+const ownKind: Kind = {
+  ...invoiceKind,
+  name: "AUTOFATTURA",
+  hint: "Nel file FatturaPA l'azienda e sia cedente sia cessionario; il cliente scelto resta nell'archivio. Fai verificare l'IVA dal professionista.",
+};
+
 function draftKind(): Kind {
-  return noteKinds[appState.invoiceDraftType] ?? (isIntegration() ? integrationKind : invoiceKind);
+  const type = appState.invoiceDraftType;
+  if (isIntegration()) return integrationKind;
+  if (isToItself({ type, cycle: "attiva" })) return ownKind;
+  return noteKinds[type] ?? (/^TD2[02389]$/.test(type) ? specialKind : invoiceKind);
 }
 
 export function invoiceModalTitle(): string {

@@ -1,6 +1,7 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
+import { isOwnDocument } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -48,10 +49,15 @@ const cyclesOf = remembered((invoices: Invoice[]) => {
     active,
     passive: invoices.filter(({ cycle }) => cycle === "passiva"),
     sent: count(({ sdiState }) => sentStates.includes(sdiState)),
-    unsent: count(({ sdiState }) => sdiState === "non_inviata"),
+    unsent: invoices.filter(isUnsent).length,
     creditNotes: count(({ type }) => type === "TD04"),
   };
 });
+
+/** Among the purchases these are the company's own integrations. */
+function isUnsent(invoice: Invoice): boolean {
+  return isOwnDocument(invoice) && invoice.sdiState === "non_inviata";
+}
 
 const totalOf = remembered((invoices: Invoice[]) =>
   sumMoney(invoices, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
@@ -278,7 +284,9 @@ function columns(passive: boolean): Column<Invoice>[] {
       title: "Stato",
       kind: "fit",
       cell: (invoice) =>
-        passive ? registrationStatusLabel(invoice) : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
+        passive && !isUnsent(invoice)
+          ? registrationStatusLabel(invoice)
+          : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
     },
     {
       title: "Rischio",

@@ -107,7 +107,7 @@ function renderChannelForm(settings: Partial<SdiProviderSettings> = {}): Markup 
         )}
         ${field(
           { label: "PEC" },
-          html`<input name="pecAddress" placeholder="PEC canale autorizzato" value="${settings.pecAddress}">`,
+          html`<input name="pecAddress" type="email" placeholder="PEC canale autorizzato" value="${settings.pecAddress}">`,
         )}
       </div>
       ${checkbox("apiKeyStored", "Credenziali provider configurate", settings.apiKeyStored)}

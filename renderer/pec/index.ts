@@ -2,7 +2,7 @@ import { appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
 import { applyPecProviderPreset, submitPecSettings, syncPec, testPec } from "./mailbox";
 import { renderPecMessage, renderPecView } from "./pec-view";
-import { alignRecipient, openPaymentReminder, renderPaymentReminderForm, submitPaymentReminder } from "./reminder";
+import { alignReminder, openPaymentReminder, renderPaymentReminderForm, submitPaymentReminder } from "./reminder";
 
 /** Certified mail: the mailbox, its receipts and payment reminders. */
 export const pec: Area = {
@@ -21,7 +21,7 @@ export const pec: Area = {
   details: { "pec-message": renderPecMessage },
 
   forms: {
-    "payment-reminder": { submit: submitPaymentReminder, refresh: alignRecipient },
+    "payment-reminder": { submit: submitPaymentReminder, refresh: alignReminder },
     "pec-settings": { submit: submitPecSettings, refresh: applyPecProviderPreset },
   },
 

@@ -1,4 +1,4 @@
-import type { Invoice, PaymentReminder } from "../../shared/contracts";
+import type { Invoice, InvoiceInstallment, PaymentReminder } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { closeSentence } from "../../shared/text";
@@ -50,14 +50,11 @@ export function renderPaymentReminderForm(): Markup {
   const { email = "", pec = "" } = customer ?? {};
   const number = documentName(invoice);
   const residual = invoiceResidual(invoice);
-  const open = invoice.installments
-    .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
-    .filter(({ residual }) => residual > 0);
+  const open = openInstallments(invoice);
   const installments = open.map(({ id, dueDate, residual }, index): [string, string] => [
     id,
     `Rata ${index + 1} - ${formatDate(dueDate)} - ${formatEuro(residual)}`,
   ]);
-  const due = open[0] ?? { dueDate: invoice.dueDate, residual };
   const name = customer?.denominazione ?? invoicePartyName(invoice);
   return html`
     <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
@@ -95,7 +92,7 @@ export function renderPaymentReminderForm(): Markup {
         )}
         ${field(
           { label: "Messaggio", whole: true },
-          html`<textarea name="body" rows="8" required>${reminderText(name, number, due)}</textarea>`,
+          html`<textarea name="body" rows="8" required>${reminderText(invoice, open[0])}</textarea>`,
         )}
       </fieldset>
       ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
@@ -110,11 +107,21 @@ export function renderPaymentReminderForm(): Markup {
     </form>`;
 }
 
-function reminderText(name: string, number: string, due: { dueDate: string; residual: number }): string {
+type OpenInstallment = InvoiceInstallment & { residual: number };
+
+function openInstallments(invoice: Invoice): OpenInstallment[] {
+  return invoice.installments
+    .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
+    .filter(({ residual }) => residual > 0);
+}
+
+function reminderText(invoice: Invoice, installment: OpenInstallment | undefined): string {
+  const name = recordById(appState.customers, invoice.customerId)?.denominazione ?? invoicePartyName(invoice);
+  const { dueDate, residual } = installment ?? { dueDate: invoice.dueDate, residual: invoiceResidual(invoice) };
   return [
     `Gentile ${name},`,
     "",
-    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(due.residual)} relativo alla fattura ${number}, con scadenza ${due.dueDate}.`,
+    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(residual)} relativo alla fattura ${documentName(invoice)}, con scadenza ${dueDate}.`,
     "Se il pagamento e gia stato eseguito, chiediamo di inviare la relativa evidenza.",
     "",
     "Cordiali saluti",
@@ -151,12 +158,23 @@ function renderHistory(id: string): Markup {
   });
 }
 
-/** The recipient follows the channel. */
-export function alignRecipient(form: HTMLFormElement, changed?: string): void {
+/** The recipient follows the channel, and the message the instalment until its user writes one of his own. */
+export function alignReminder(form: HTMLFormElement, changed?: string): void {
+  if (changed === "installmentId") alignMessage(form);
   if (changed !== "channel") return;
   const channel = form.querySelector<HTMLSelectElement>('[name="channel"]')!.value;
   const recipient = form.querySelector<HTMLInputElement>('[name="recipient"]')!;
   recipient.value = form.dataset[channel === "pec" ? "pec" : "email"] ?? "";
+}
+
+function alignMessage(form: HTMLFormElement): void {
+  const text = typedTexts(form);
+  const invoice = activeInvoice(text("invoiceId"));
+  const message = form.querySelector<HTMLTextAreaElement>('[name="body"]')!;
+  if (!invoice) return;
+  const open = openInstallments(invoice);
+  if (!open.some((installment) => reminderText(invoice, installment) === message.value)) return;
+  message.value = reminderText(invoice, recordById(open, text("installmentId")));
 }
 
 export async function submitPaymentReminder(form: HTMLFormElement): Promise<void> {

@@ -15,6 +15,7 @@ import { descending } from "../../../shared/lists";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
+import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompanyId, requireInvoice, selectedByCompany } from "../common/company-scope";
 
 type RulePayload = Commands["classification.upsertRule"]["payload"];
@@ -31,6 +32,7 @@ export function getClassificationRules(
 
 export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload: RulePayload): ClassificationRule {
   validateClassificationRulePayload(payload);
+  assertKnownAccountCodes(draft, [payload.accountCode]);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   const rules = reading(draft.classificationRules);
   const existing = existingRecord(rules, scope, payload.id);

@@ -7,7 +7,7 @@ import {
 } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { addsOnlyVat, integratesPurchase } from "../../../shared/invoices";
+import { addsOnlyVat, integratesPurchase, isToItself } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { asciiText, latinText, latinTexts } from "./fatturapa-text";
@@ -27,7 +27,7 @@ export function buildFatturaPaXml(company: Company, counterparty: Counterparty, 
   const own: Party = { ...company, denominazione: company.ragioneSociale, vatCountry: "IT" };
   const country = countryOf(counterparty);
   const other: Party = { ...counterparty, regimeFiscale: country === "IT" ? "RF01" : "RF18", vatCountry: country };
-  const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, other];
+  const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, isToItself(invoice) ? own : other];
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
     `<p:FatturaElettronica versione="FPR12" xmlns:p="${namespace}">`,

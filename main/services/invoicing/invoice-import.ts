@@ -14,7 +14,7 @@ import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, integratesPurchase } from "../../../shared/invoices";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
-import { filledText } from "../../../shared/text";
+import { closeSentence, filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -85,7 +85,13 @@ export async function importXml(
     for (const [place, { id }] of invoices.entries()) {
       const isNew = created && place === 0;
       const outcome = isNew ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
-      addSdiLog(draft, id, "info", "import", `XML ${flow} importato da ${party.name}. ${role} ${outcome}.`);
+      addSdiLog(
+        draft,
+        id,
+        "info",
+        "import",
+        `${closeSentence(`XML ${flow} importato da ${party.name}`)} ${role} ${outcome}.`,
+      );
     }
     return invoices[0]!;
   });

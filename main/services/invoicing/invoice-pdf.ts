@@ -1,6 +1,6 @@
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { documentName, isToItself } from "../../../shared/invoices";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
 
@@ -11,7 +11,7 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
     name: counterparty?.denominazione ?? (invoice.supplierName || invoice.customerId),
     vat: counterparty?.partitaIva || "-",
   };
-  const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, other];
+  const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, isToItself(invoice) ? own : other];
   const lines = [
     "Telvara - Documento fattura",
     `Fattura ${documentName(invoice)}`,

@@ -96,6 +96,7 @@ test("rules are kept by priority, each with its own company", async () => {
     [{ name: " " }, "Nome regola obbligatorio."],
     [{ match: " " }, "Criterio di riconoscimento obbligatorio."],
     [{ accountCode: "" }, "La regola deve proporre almeno"],
+    [{ accountCode: "999.999" }, "Conti non presenti nel piano dei conti: 999.999."],
     [{ companyId: "company-other" }, "Accesso negato"],
     [{ id: "foreign" }, "Accesso negato"],
   ] as const) {

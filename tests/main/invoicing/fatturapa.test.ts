@@ -235,3 +235,10 @@ test("parties without a complete address are reported, a foreign VAT number is o
     ],
   });
 });
+
+test("a company that invoices itself stands on both sides", () => {
+  const partiesOf = (type: string) =>
+    valuesOf(buildFatturaPaXml(company, customer, invoice({ type })), "IdCodice").slice(1);
+  expect(partiesOf("TD27")).toEqual([company.partitaIva, company.partitaIva]);
+  expect(partiesOf("TD26")).toEqual([company.partitaIva, customer.partitaIva]);
+});

@@ -51,7 +51,7 @@ test("discounts go into the prices, VAT comes to what the document states for it
   expect(app.data.sdiLogs).toMatchObject([
     {
       invoiceId: taken.id,
-      message: "XML passivo importato da Ferramenta & Colori S.n.c.. Fornitore creato automaticamente in anagrafica.",
+      message: "XML passivo importato da Ferramenta & Colori S.n.c. Fornitore creato automaticamente in anagrafica.",
     },
   ]);
 });
