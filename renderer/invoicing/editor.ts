@@ -108,13 +108,23 @@ const productsOf = remembered((products: Product[], company: string | undefined)
   products.filter(({ companyId }) => !companyId || companyId === company),
 );
 
+const byLabel = new Intl.Collator("it", { numeric: true }).compare;
+
+/** What people look for by its name stands in the order of names. */
+function named(choices: [value: string, label: string][]): [value: string, label: string][] {
+  return choices.sort(([, left], [, right]) => byLabel(left, right));
+}
+
 function products(): Product[] {
   return productsOf(appState.products, draftingCompanyId());
 }
 
+const productChoices = remembered((products: Product[]) =>
+  named(products.map(({ id, code, description }) => [id, `${code} - ${description}`])),
+);
+
 function productOptions(productId: string | undefined): Markup {
-  const choices = products().map(({ id, code, description }): [string, string] => [id, `${code} - ${description}`]);
-  return options([["", "Riga manuale"], ...choices], productId);
+  return options([["", "Riga manuale"], ...productChoices(products())], productId);
 }
 
 /** The issuing company's customers, or suppliers, and the party of the linked invoice whatever it is. */
@@ -242,8 +252,8 @@ export function renderInvoiceEditorForm(): Markup {
           html`
             <select name="customerId" required>
               ${options(
-                parties.map(({ id, denominazione }) => [id, denominazione]),
-                origin?.customerId,
+                named(parties.map(({ id, denominazione }) => [id, denominazione])),
+                origin?.customerId ?? parties[0]?.id,
               )}
             </select>`,
         )}
