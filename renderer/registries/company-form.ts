@@ -23,7 +23,7 @@ import {
   showRemarks,
 } from "../ui/components";
 import { counted } from "../ui/format";
-import { html, type Markup } from "../ui/html";
+import { html, type Markup, nothing } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
@@ -305,21 +305,29 @@ export function refreshCompanyForm(form: HTMLFormElement, changed?: string): voi
   const file = chosenLogo(form);
   const refusal = file && logoRefusal(file);
   showRemarks(form, [...issues, ...slips, ...(refusal ? [{ name: "logoFile", message: refusal }] : [])]);
-  merge(missing, parse(renderMissing(issues)));
+  merge(missing, parse(html`${renderMissing(issues)}${renderRemarks("Da ricontrollare", slips)}`));
   if (changed === "logoFile" || changed === "removeLogo") {
     const preview = previewCompanyLogo(form, companyBeingEdited()?.logoDataUrl);
     form.querySelector("[data-company-logo]")?.replaceChildren(...parse(preview).childNodes);
   }
 }
 
-function renderMissing(issues: ReturnType<typeof companyFieldIssues>): Markup {
+type Remarks = { name: string; message: string }[];
+
+function renderMissing(issues: Remarks): Markup {
   if (issues.length === 0) return pill("green", "dati obbligatori completi");
   const first = issues.filter(({ message }, place) => issues.findIndex((one) => one.message === message) === place);
   return html`
     ${pill("amber", counted(first.length, "campo da completare", "campi da completare"))}
-    <h3>Dati obbligatori mancanti</h3>
+    ${renderRemarks("Dati obbligatori mancanti", first)}`;
+}
+
+function renderRemarks(title: string, remarks: Remarks): Markup {
+  if (remarks.length === 0) return nothing;
+  return html`
+    <h3>${title}</h3>
     <ul>
-      ${first.map(
+      ${remarks.map(
         ({ name, message }) => html`<li><button type="button" data-company-field="${name}">${message}</button></li>`,
       )}
     </ul>`;

@@ -1,4 +1,5 @@
 import { hasCheckDigit, isIban, isVatNumber } from "../../shared/companies";
+import type { Company } from "../../shared/contracts";
 import { html, type Markup } from "../ui/html";
 
 // How the exchange system writes the data of companies and customers: it refuses invoices that bear others.
@@ -15,19 +16,28 @@ export const formats = {
   postalCode: format("[0-9]{5}", "5 cifre"),
 };
 
-interface Numbers {
-  partitaIva?: string;
-  iban?: string;
-}
+type Typed = Partial<Pick<Company, "partitaIva" | "iban" | "regimeFiscale" | "accountingRegime">>;
 
-/** Numbers in which a key was missed: they can be saved, but the tax office or the bank will not know them. */
-export function slipsIn({ partitaIva = "", iban = "" }: Numbers): { name: keyof Numbers; message: string }[] {
-  const slips = [];
-  if (isVatNumber(partitaIva) && !hasCheckDigit(partitaIva)) {
-    slips.push({ name: "partitaIva" as const, message: "Ricontrolla le cifre: questa partita IVA non esiste." });
-  }
-  if (iban && !isIban(iban)) {
-    slips.push({ name: "iban" as const, message: "Ricontrolla i caratteri: questo IBAN non esiste." });
-  }
-  return slips;
+const slips: { name: keyof Typed; isFound: (typed: Typed) => boolean; message: string }[] = [
+  {
+    name: "partitaIva",
+    isFound: ({ partitaIva = "" }) => isVatNumber(partitaIva) && !hasCheckDigit(partitaIva),
+    message: "Ricontrolla le cifre: questa partita IVA non esiste.",
+  },
+  {
+    name: "iban",
+    isFound: ({ iban }) => Boolean(iban) && !isIban(iban ?? ""),
+    message: "Ricontrolla i caratteri: questo IBAN non esiste.",
+  },
+  {
+    name: "regimeFiscale",
+    isFound: ({ regimeFiscale, accountingRegime }) =>
+      (regimeFiscale === "RF19") !== (accountingRegime === "forfettario") && Boolean(accountingRegime),
+    message: "RF19 va con il regime contabile forfettario, e solo con quello.",
+  },
+];
+
+/** What hardly ever is right as it was typed: it can be saved, but the tax office or the bank will not know it. */
+export function slipsIn(typed: Typed): { name: keyof Typed; message: string }[] {
+  return slips.filter(({ isFound }) => isFound(typed));
 }

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "../../../renderer/invoicing/draft";
-import { resetAppState } from "../../../renderer/records/state";
+import { defaultInvoiceLine } from "../../../renderer/invoicing/editor";
+import { appState, resetAppState } from "../../../renderer/records/state";
+import { startingCompany } from "../../../shared/companies";
 import { invoice } from "../../support/books";
 
 const line = { description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 };
@@ -94,4 +96,12 @@ test("a note needs an invoice that was sent and still stands", () => {
   const note = draft({ type: "TD04", relatedInvoiceId: origin.id });
   expect(checkedInvoiceDraft(note, origin)).toMatchObject({ relatedInvoiceId: origin.id });
   expect(() => checkedInvoiceDraft(note, { ...origin, state: "scartata" })).toThrow("fattura attiva originaria valida");
+});
+
+test("under the flat rate only the integration of a purchase bears VAT", () => {
+  resetAppState({ companies: [{ ...startingCompany(), accountingRegime: "forfettario" }] });
+  appState.session = { scope: "platform" } as never;
+  expect(defaultInvoiceLine()).toMatchObject({ vatRate: 0, vatNature: "N2.2" });
+  appState.invoiceDraftType = "TD17";
+  expect(defaultInvoiceLine()).toMatchObject({ vatRate: 22 });
 });

@@ -7,6 +7,8 @@ test.each([
   [{ partitaIva: "07643520576", iban: "IT60X0542811101000000123465" }, ["partitaIva", "iban"]],
   [{ iban: "IT60X054281110100000012345" }, ["iban"]],
   [{ partitaIva: "", iban: "" }, []],
+  [{ regimeFiscale: "RF01", accountingRegime: "forfettario" as const }, ["regimeFiscale"]],
+  [{ regimeFiscale: "RF19", accountingRegime: "forfettario" as const }, []],
 ])("a slip of the keys in %j is noticed", (numbers, fields) => {
   expect(slipsIn(numbers).map(({ name }) => name)).toEqual(fields);
 });
