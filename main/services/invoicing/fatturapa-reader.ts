@@ -1,4 +1,4 @@
-import { parseXml, XmlElement, XmlText } from "@rgrove/parse-xml";
+import { parseXml, XmlElement, XmlError, XmlText } from "@rgrove/parse-xml";
 import { invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
@@ -128,8 +128,8 @@ function parse(xmlText: string): XmlElement | undefined {
     // The parser takes minutes over the line ends of a long attachment, unless they are plain.
     return parseXml(text.replace(/\r\n?/g, "\n")).root ?? undefined;
   } catch (failure) {
-    const [reason] = String(failure instanceof Error ? failure.message : failure).split("\n");
-    throw new Error(`XML FatturaPA non leggibile: ${reason}`);
+    const place = failure instanceof XmlError ? ` alla riga ${failure.line}, colonna ${failure.column}` : "";
+    throw new Error(`XML FatturaPA non leggibile: il documento e danneggiato o incompleto${place}.`);
   }
 }
 

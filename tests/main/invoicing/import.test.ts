@@ -188,10 +188,10 @@ test("what can't be read says why and changes nothing", async () => {
     ["MIIGCSqGSIb3DQEHAqCCB/owggf2AgEBMQ8wDQYJ", "Se il file e firmato (.p7m)"],
     [discounts.slice(0, -40), "XML FatturaPA non leggibile: "],
     ["<a>".repeat(100_000), "XML FatturaPA non leggibile: "],
-    [discounts.replace("<!--", `${bomb}<!--`).replace("Viti", "&b;"), "Named entity isn't defined: &b;"],
+    [discounts.replace("<!--", `${bomb}<!--`).replace("Viti", "&b;"), "danneggiato o incompleto alla riga 46"],
     [
       discounts.replace("<!--", '<!DOCTYPE x [<!ENTITY b SYSTEM "file:///etc/hostname">]><!--').replace("Viti", "&b;"),
-      "Named entity isn't defined: &b;",
+      "danneggiato o incompleto alla riga 46",
     ],
     ["<FatturaElettronicaSemplificata/>", "nodo FatturaElettronica assente."],
     [discounts.replace(/<FatturaElettronicaBody>.*<.FatturaElettronicaBody>/s, ""), "FatturaElettronicaBody assente."],
