@@ -19,7 +19,7 @@ import { findRecord } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
-import { primaryCompanyId } from "../common/company-scope";
+import { primaryCompany } from "../common/company-scope";
 import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
 import { calculateXmlHash } from "./xml-hash";
@@ -32,6 +32,7 @@ const cycles = {
     kind: "cliente",
     role: "Cliente",
     flow: "attivo",
+    mistaken: "L'azienda ha ricevuto questa fattura, non l'ha emessa: importala come XML passivo.",
   },
   passiva: {
     accountCode: accounts.generalCosts,
@@ -39,6 +40,7 @@ const cycles = {
     kind: "fornitore",
     role: "Fornitore",
     flow: "passivo",
+    mistaken: "L'azienda ha emesso questa fattura, non l'ha ricevuta: importala come XML attivo.",
   },
 } as const;
 
@@ -67,9 +69,11 @@ export async function importXml(
   const xmlHash = calculateXmlHash(xml);
 
   return store.mutate((draft) => {
-    const companyId = primaryCompanyId(draft, scope, requestedCompany);
+    const { id: companyId, partitaIva } = primaryCompany(draft, scope, requestedCompany);
     const [{ customer, supplier }] = documents as [ParsedFatturaPa];
-    const party = isSale ? customer : supplier;
+    const [own, party] = isSale ? [supplier, customer] : [customer, supplier];
+    // Nobody could take back a sale that was booked as a purchase.
+    if (party.vat === partitaIva && own.vat !== partitaIva) throw new Error(cycles[cycle].mistaken);
     const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
     const origin = { companyId, customerId: counterparty.id, cycle, xmlHash };
 
