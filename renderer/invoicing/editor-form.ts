@@ -20,6 +20,7 @@ import { formatNumber, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
+import { draftsOnlyVat } from "./editor-origin";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -59,6 +60,13 @@ function readLine(line: Element): Omit<InvoiceLine, "id"> {
   };
 }
 
+function readInstallment(row: Element): InvoiceDraft["installments"][number] {
+  return {
+    dueDate: requireInvoiceLineField(row, "installmentDate").value,
+    amount: roundMoney(typedNumber(requireInvoiceLineField(row, "installmentAmount").value)),
+  };
+}
+
 function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
   const fields = new FormData(form);
   const text = typedTexts(form);
@@ -76,10 +84,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     paymentTerms: text("paymentTerms"),
     causale: text("causale"),
     relatedInvoiceId: text("relatedInvoiceId") || undefined,
-    installments: entriesOf(form, "installments").map((row) => ({
-      dueDate: requireInvoiceLineField(row, "installmentDate").value,
-      amount: roundMoney(typedNumber(requireInvoiceLineField(row, "installmentAmount").value)),
-    })),
+    installments: draftsOnlyVat() ? [] : entriesOf(form, "installments").map(readInstallment),
     withholding: fields.has("withholding")
       ? {
           type: text("withholdingType"),
@@ -109,8 +114,9 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   if (changed === "withholdingTaxable" || changed === "fundTaxable") {
     typedAmounts.add(requireInvoiceLineField(form, changed));
   }
-  showSection(form, "withholdingFields", "withholding");
-  showSection(form, "fundFields", "fund");
+  showSection(form, "withholdingFields", isTicked(form, "withholding"));
+  showSection(form, "fundFields", isTicked(form, "fund"));
+  showSection(form, "plan", !draftsOnlyVat());
   showFundNature(form);
   for (const line of entriesOf(form, "lines")) alignVatNature(line);
 
@@ -139,10 +145,13 @@ function showOutput(form: HTMLFormElement, name: string, text: string): void {
   if (output instanceof HTMLOutputElement) output.value = text;
 }
 
-function showSection(form: HTMLFormElement, name: string, toggle: string): void {
+function isTicked(form: HTMLFormElement, name: string): boolean {
+  return Boolean(form.querySelector<HTMLInputElement>(`input[name="${name}"]`)?.checked);
+}
+
+function showSection(form: HTMLFormElement, name: string, isShown: boolean): void {
   const section = form.elements.namedItem(name);
-  const ticked = form.querySelector<HTMLInputElement>(`input[name="${toggle}"]`)?.checked;
-  if (section instanceof HTMLFieldSetElement) section.hidden = section.disabled = !ticked;
+  if (section instanceof HTMLFieldSetElement) section.hidden = section.disabled = !isShown;
 }
 
 function showFundNature(form: HTMLFormElement): void {
@@ -187,8 +196,7 @@ function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]):
 
 /** A single instalment is always the whole document: its amount follows, its date and the document's are one. */
 function showPlan(form: HTMLFormElement, netDue: number, changed: string): void {
-  const balance = form.querySelector<HTMLElement>("[data-plan-balance]");
-  if (!balance) return;
+  const balance = form.querySelector<HTMLElement>("[data-plan-balance]")!;
   const rows = entriesOf(form, "installments");
   const [first] = rows;
   const amounts = rows.map((row) => requireInvoiceLineField(row, "installmentAmount") as HTMLInputElement);

@@ -41,15 +41,6 @@ export function correctableInvoices(): Invoice[] {
   return correctableOf(appState.invoices, draftingCompanyId());
 }
 
-/** The invoice that the note being written corrects: the one chosen for it, else the selected one. */
-function selectedCorrectionTarget(): Invoice | undefined {
-  const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
-  return (
-    recordById(correctableInvoices(), invoiceDraftRelatedInvoiceId) ??
-    recordById(correctableInvoices(), selectedInvoiceId)
-  );
-}
-
 const receivedBy = remembered((invoices: Invoice[], companyId: string | undefined) =>
   invoices
     .filter((invoice) => invoice.companyId === companyId && !isOwnDocument(invoice))
@@ -61,9 +52,16 @@ function receivedInvoices(): Invoice[] {
   return receivedBy(appState.invoices, draftingCompanyId());
 }
 
+/** The invoice that the draft corrects or integrates. Documents of other types have none, whatever was chosen before. */
 export function draftOrigin(): Invoice | undefined {
-  if (isAdjustmentNote({ type: appState.invoiceDraftType })) return selectedCorrectionTarget();
-  return isIntegration() ? recordById(receivedInvoices(), appState.invoiceDraftRelatedInvoiceId) : undefined;
+  const { invoiceDraftType: type, invoiceDraftRelatedInvoiceId: id } = appState;
+  if (isAdjustmentNote({ type })) return recordById(correctableInvoices(), id);
+  return isIntegration() ? recordById(receivedInvoices(), id) : undefined;
+}
+
+/** Nothing is to be paid: cost and debt are those of the received invoice. */
+export function draftsOnlyVat(): boolean {
+  return isIntegration() && draftOrigin() !== undefined;
 }
 
 function notesOf(origin: Invoice, type: "TD04" | "TD05"): Invoice[] {

@@ -232,11 +232,13 @@ export function renderInvoiceEditorForm(): Markup {
   const isNote = isAdjustmentNote({ type });
   const integration = isIntegration();
   const origin = draftOrigin();
+  // Another type of document keeps what is in the form.
+  const linked = recordById(appState.invoices, appState.invoiceDraftRelatedInvoiceId);
   const kind = draftKind();
   const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
   const parties = partyChoices(origin);
   return html`
-    <form id="invoice-form-${origin?.id ?? "new"}" class="form" data-form="invoice">
+    <form id="invoice-form-${linked?.id ?? "new"}" class="form" data-form="invoice">
       <div class="notice"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
       ${
         parties.length === 0 &&
@@ -253,7 +255,7 @@ export function renderInvoiceEditorForm(): Markup {
             <select name="customerId" required>
               ${options(
                 named(parties.map(({ id, denominazione }) => [id, denominazione])),
-                origin?.customerId ?? parties[0]?.id,
+                linked?.customerId ?? parties[0]?.id,
               )}
             </select>`,
         )}
@@ -277,7 +279,7 @@ export function renderInvoiceEditorForm(): Markup {
       <div class="stack" data-key="content" data-keep>
         ${renderLines(origin)}
         <div class="grid">${renderCharges(isNote ? origin : undefined)}</div>
-        ${!(integration && origin) && renderInstallments()}
+        <fieldset name="plan">${renderInstallments()}</fieldset>
       </div>
       ${field(
         { label: "Causale", whole: true },

@@ -10,6 +10,8 @@ import { loadAppData } from "../shell/loader";
 import type { Action, Area, Arguments } from "../shell/registry";
 import { renderApp } from "../shell/render";
 import { canOpenView } from "../shell/views";
+import { confirmed } from "../ui/components";
+import { isEdited } from "../ui/merge";
 import { renderAutomationView, submitClassificationRule } from "./automation-view";
 import { linkedMovements, openInvoiceDocument } from "./detail";
 import { invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
@@ -93,10 +95,8 @@ export const invoicing: Area = {
     "data-invoice-amount-max": { change: sets((amount) => ({ invoiceAmountMax: amount })) },
     "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order })) },
 
-    "data-invoice-type-select": { change: (invoiceType) => startDraft({ invoiceType }) },
-    "data-related-invoice-select": {
-      change: sets((id) => ({ invoiceDraftRelatedInvoiceId: id || undefined, selectedInvoiceId: id || undefined })),
-    },
+    "data-invoice-type-select": { change: sets((invoiceDraftType) => ({ invoiceDraftType })) },
+    "data-related-invoice-select": { change: chooseOrigin },
     "data-line-product": {
       change: (productId, select) => applyProductToLine(select.closest(".entry")!, productId),
     },
@@ -122,10 +122,25 @@ function tabOf(invoice: Invoice | undefined): typeof appState.invoiceTab | undef
   return invoice && (invoice.cycle === "attiva" ? "active" : "passive");
 }
 
-/** A note keeps the invoice that was last chosen for one; every other document stands for itself. */
+/** A note begins with the invoice that was last chosen for one, else with the selected one. */
 function startDraft({ invoiceType = "TD01" }: { invoiceType?: string }): undefined {
+  const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
+  const origins = isAdjustmentNote({ type: invoiceType }) ? [invoiceDraftRelatedInvoiceId, selectedInvoiceId] : [];
   appState.invoiceDraftType = invoiceType;
-  if (!isAdjustmentNote({ type: invoiceType })) appState.invoiceDraftRelatedInvoiceId = undefined;
+  appState.invoiceDraftRelatedInvoiceId = origins.find((id) => recordById(correctableInvoices(), id));
+}
+
+/** The lines of the chosen invoice take the place of those in the form. */
+async function chooseOrigin(id: string, select: HTMLElement): Promise<void> {
+  const fields = select.closest("form")!.querySelectorAll('[data-entry-list="lines"] :is(input, select)');
+  const agreed =
+    ![...fields].some(isEdited) ||
+    (await confirmed({
+      question: "Le righe scritte lasciano il posto a quelle della fattura scelta. Vuoi continuare?",
+      yes: "Riporta le righe",
+    }));
+  if (agreed) appState.invoiceDraftRelatedInvoiceId = appState.selectedInvoiceId = id || undefined;
+  else (select as HTMLSelectElement).value = appState.invoiceDraftRelatedInvoiceId ?? "";
 }
 
 function startNote(type: "TD04" | "TD05", id: string): void {

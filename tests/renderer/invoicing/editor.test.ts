@@ -75,14 +75,18 @@ test("a note takes over the invoice that it corrects, another type of document k
   });
   const { app, page } = await openEditor([sent]);
   await field(page, "Descrizione").fill("Manutenzione");
-  await choice(page, "Tipo documento").selectOption("TD24");
-  expect(await field(page, "Descrizione").inputValue()).toBe("Manutenzione");
-
-  await choice(page, "Tipo documento").selectOption("TD04");
+  for (const type of ["TD24", "TD17", "TD04"]) {
+    await choice(page, "Tipo documento").selectOption(type);
+    expect(await field(page, "Descrizione").inputValue()).toBe("Manutenzione");
+  }
   const submit = page.getByRole("button", { name: "Crea nota di credito" });
-  await choice(page, "Fattura originaria da rettificare").selectOption("");
   expect(await submit.isDisabled()).toBe(true);
-  await choice(page, "Fattura originaria da rettificare").selectOption("sent");
+  const origin = choice(page, "Fattura originaria da rettificare");
+  await origin.selectOption("sent");
+  await press(page, "Annulla");
+  expect([await origin.inputValue(), await field(page, "Descrizione").inputValue()]).toEqual(["", "Manutenzione"]);
+  await origin.selectOption("sent");
+  await press(page, "Riporta le righe");
 
   // What keeps it from being saved is said at its field.
   await press(page, "Aggiungi riga");
