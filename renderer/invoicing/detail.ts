@@ -54,7 +54,7 @@ export function openInvoiceDocument(id: string): Detail | undefined {
 }
 
 function renderInvoiceDetail(invoice: Invoice): Markup {
-  const { imponibile, imposta, totale, lines, causale, bolloAmount = 0, withholding } = invoice;
+  const { imponibile, imposta, totale, lines, causale, bolloAmount = 0, withholding, pensionFund } = invoice;
   return html`
     ${renderInvoiceTimeline(invoice)}
     ${renderRisk(assessInvoiceRisk(invoice))}
@@ -67,6 +67,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
         <footer class="panel-foot">
           ${causale && html`<p><strong>Causale</strong> ${causale}</p>`}
           <dl class="totals">
+            ${pensionFund && total("Cassa", pensionFund.contributionAmount)}
             ${total("Imponibile", imponibile)}
             ${total("IVA", imposta)}
             ${Boolean(bolloAmount) && total("Bollo", bolloAmount)}

@@ -256,7 +256,9 @@ export function renderPecMessage(id: string): Detail | undefined {
           "Fattura collegata",
           invoice && `${documentName(invoice)} - ${formatEuro(invoice.totale)}`,
         )}`)}
-      <div class="actions">
+      <div class="form-foot">
+        ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all'AI</button>`}
+        ${!isStudioOnlyUser() && html`<button type="button" class="button" data-view="pec">Torna alla PEC</button>`}
         ${
           invoice &&
           html`
@@ -264,8 +266,6 @@ export function renderPecMessage(id: string): Detail | undefined {
               Apri fattura
             </button>`
         }
-        ${!isStudioOnlyUser() && html`<button type="button" class="button" data-view="pec">Torna alla PEC</button>`}
-        ${canOpenView("ai") && html`<button type="button" class="button" data-view="ai">Chiedi all'AI</button>`}
       </div>`,
   };
 }
