@@ -71,3 +71,26 @@ test("whose queue nobody works on is told to hand the invoice over", async () =>
   await page.getByRole("button", { name: "Invia con SDI" }).first().click();
   await page.getByText("consegnalo a mano allo SDI").waitFor();
 });
+
+test("a reminder asks for the instalment that is chosen, until its text is the user's own", async () => {
+  const installments = [
+    { id: "due-rata-1", dueDate: "2025-03-31", amount: 400 },
+    { id: "due-rata-2", dueDate: "2025-04-30", amount: 820 },
+  ];
+  const companyId = "company-initial";
+  const due = invoice({ companyId, dueDate: "2025-04-30", installments, accountingMovementId: "m1" });
+  const { page } = await openView("Spese, F24 e banca", undefined, {
+    customers: [{ id: "rossi", companyId, denominazione: "Rossi Spa" } as Counterparty],
+    invoices: [due],
+  });
+  await page.getByRole("tab", { name: "Partite aperte" }).click();
+  await page.getByRole("button", { name: "Prepara sollecito" }).click();
+  const choice = page.getByRole("combobox", { name: "Rata da sollecitare" });
+  const message = page.getByRole("textbox", { name: "Messaggio" });
+  expect(await message.inputValue()).toContain("400,00\u00a0€ relativo alla fattura 1/2026, con scadenza 2025-03-31.");
+  await choice.selectOption("due-rata-2");
+  expect(await message.inputValue()).toContain("820,00\u00a0€ relativo alla fattura 1/2026, con scadenza 2025-04-30.");
+  await message.fill("Vi ricordo la rata.");
+  await choice.selectOption("due-rata-1");
+  expect(await message.inputValue()).toBe("Vi ricordo la rata.");
+});
