@@ -105,7 +105,7 @@ export const invoicing: Area = {
 
 function keepSelectedInvoice(): void {
   const invoices = activeCompanyInvoices();
-  if (!recordById(invoices, appState.selectedInvoiceId)) appState.selectedInvoiceId = invoices[0]?.id;
+  if (!invoices.some(({ id }) => id === appState.selectedInvoiceId)) appState.selectedInvoiceId = invoices[0]?.id;
 }
 
 /** A link may name the invoice that it is about, or one of the two cycles; nothing else then hides what it leads to. */

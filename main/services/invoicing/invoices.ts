@@ -34,7 +34,7 @@ import {
 } from "./invoice-rules";
 
 const newestFirst = listOverCompanies(
-  companyFigures(["invoices"], ({ invoices }) => invoices.toSorted(compareInvoiceDocumentsNewestFirst)),
+  companyFigures(["invoices"], ({ invoices }) => invoices),
   compareInvoiceDocumentsNewestFirst,
 );
 

@@ -9,6 +9,7 @@ import type {
 } from "../../../shared/contracts";
 import { documentName, isUnclassified, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
+import { remembered } from "../../../shared/remember";
 import { priorityWeight } from "../../../shared/studio";
 import { checkedCollections } from "../checks/check";
 import { companyIssues } from "../checks/report";
@@ -21,14 +22,20 @@ type Review = Omit<StudioReviewDocument, "companyId" | "companyName">;
 export const companyReviews = companyFigures(checkedCollections, (data, companyId): StudioReviewDocument[] => {
   const [company] = data.companies;
   if (!company) return [];
-  const reviews: Review[] = [
-    ...data.invoices.flatMap(reviewsOfInvoice),
+  const others = [
     ...reviewsOfCompany(company),
     ...companyIssues(data, companyId).filter(isForReview).slice(0, 12).map(reviewOfIssue),
     ...data.studioDocumentRequests.flatMap(reviewsOfRequest),
   ];
-  return reviews.map((review) => ({ companyId, companyName: company.ragioneSociale, ...review }));
+  return [
+    ...data.invoices.flatMap((invoice) => reviewsOfInvoice(company, invoice)),
+    ...others.map((review) => ofCompany(company, review)),
+  ];
 });
+
+function ofCompany({ id, ragioneSociale }: Company, review: Review): StudioReviewDocument {
+  return { companyId: id, companyName: ragioneSociale, ...review };
+}
 
 /** The most urgent first, of these the latest. */
 export const computeStudioReviewDocuments = listOverCompanies(
@@ -41,11 +48,12 @@ export const computeStudioReviewDocuments = listOverCompanies(
 
 // Invoices
 
-function reviewsOfInvoice(invoice: Invoice): Review[] {
+/** Remembered, so that those of an unchanged invoice stay the same records. */
+const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): StudioReviewDocument[] => {
   const { cycle, state, sdiState, lines } = invoice;
-  const reviews: Review[] = [];
+  const reviews: StudioReviewDocument[] = [];
   const add = (...review: [Review["priority"], Review["documentType"], reason: string]) =>
-    reviews.push(reviewFromInvoice(invoice, ...review));
+    reviews.push(ofCompany(company, reviewFromInvoice(invoice, ...review)));
 
   if (sdiState === "scartata") add("critical", "fattura_attiva", "Scarto SDI da correggere e ritrasmettere.");
   if (sdiState === "in_coda") {
@@ -65,7 +73,7 @@ function reviewsOfInvoice(invoice: Invoice): Review[] {
     add("high", "contabilita", "Documento registrabile non ancora presente in prima nota.");
   }
   return reviews;
-}
+});
 
 function reviewFromInvoice(
   invoice: Invoice,
