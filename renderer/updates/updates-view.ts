@@ -5,13 +5,15 @@ import { facts, folded, panel, panelBody, pill, progressBar, renderInfoField, ty
 import { html, type Markup, nothing } from "../ui/html";
 import { type ReleaseNote, releaseNotes } from "./release-notes";
 
-const tones: Partial<Record<UpdateStatus["state"], Tone>> = {
-  idle: "blue",
-  disabled: "red",
-  checking: "amber",
-  available: "amber",
-  downloading: "amber",
-  error: "red",
+const states: Record<UpdateStatus["state"], [Tone, text: string]> = {
+  idle: ["blue", "da controllare"],
+  disabled: ["red", "non attivi"],
+  checking: ["amber", "controllo in corso"],
+  available: ["amber", "disponibile"],
+  downloading: ["amber", "in scaricamento"],
+  "not-available": ["green", "aggiornata"],
+  downloaded: ["green", "pronto da installare"],
+  error: ["red", "errore"],
 };
 
 /** The releases that stand open; the older ones are folded. */
@@ -26,7 +28,7 @@ export function renderUpdatesView(): Markup {
         title: "Aggiornamenti Telvara",
         description:
           "Qui trovi la versione installata, l'eventuale aggiornamento disponibile e le novita introdotte nelle ultime release.",
-        tools: pill(tones[state] ?? "green", isReady ? "pronto da installare" : state),
+        tools: pill(...states[state]),
         content: panelBody(html`
           ${facts(html`
             ${renderInfoField("Versione installata", currentVersion)}
