@@ -23,8 +23,12 @@ function formsLeftBy(target: Element): HTMLFormElement[] {
   return layer ? formsIn(`#${layer.id}`).filter((form) => !form.contains(tab)) : [];
 }
 
+/** A question to Kelvo that is half typed outlives its view, but not the session. */
+function hasQuestion(): boolean {
+  return appState.aiDraft.trim() !== "";
+}
+
 async function mayLose(forms: HTMLFormElement[]): Promise<boolean> {
-  if (forms.length === 0) return true;
   const agreed = await confirmed({
     question: "Ci sono modifiche non salvate. Vuoi chiudere senza salvare?",
     yes: "Chiudi senza salvare",
@@ -35,21 +39,27 @@ async function mayLose(forms: HTMLFormElement[]): Promise<boolean> {
 }
 
 /** For what changes the whole view without a click, as the choice of another client does. */
-export function mayLeaveView(): Promise<boolean> {
-  return mayLose(formsIn(".view"));
+export async function mayLeaveView(): Promise<boolean> {
+  const left = formsIn(".view");
+  return left.length === 0 || mayLose(left);
 }
 
 /** Asks before the click that would lose something; with the user's consent it is done again. */
 export function askBeforeLeaving(event: MouseEvent): void {
   const target = event.target as HTMLElement;
   const left = formsLeftBy(target);
-  if (left.length === 0) return;
+  const losesQuestion = target.closest('[data-action="logout"]') !== null && hasQuestion();
+  if (left.length === 0 && !losesQuestion) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  void mayLose(left).then((agreed) => agreed && target.click());
+  void mayLose(left).then((agreed) => {
+    if (!agreed) return;
+    if (losesQuestion) appState.aiDraft = "";
+    target.click();
+  });
 }
 
 /** The browser asks in its own words when the window is closed or the page loaded anew. */
 export function askBeforeClosing(event: BeforeUnloadEvent): void {
-  if (formsIn(`:is(.view, ${dialog})`).length > 0) event.preventDefault();
+  if (formsIn(`:is(.view, ${dialog})`).length > 0 || hasQuestion()) event.preventDefault();
 }

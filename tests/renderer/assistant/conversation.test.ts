@@ -83,6 +83,15 @@ test("without an answer the question is in the field again; what was typed besid
   await page.getByRole("button", { name: "Fatture e documenti" }).click();
   await page.getByRole("button", { name: "Kelvo", exact: true }).click();
   expect(await field.inputValue()).toBe("Ancora da finire");
+
+  // The end of the session or of the page would take it.
+  await page.getByRole("button", { name: "Fatture e documenti" }).click();
+  await page.getByRole("button", { name: "Esci" }).click();
+  await page.getByRole("button", { name: "Continua a modificare" }).click();
+  const closing = page.waitForEvent("dialog");
+  await page.evaluate(() => setTimeout(() => location.reload()));
+  expect((await closing).type()).toBe("beforeunload");
+  await (await closing).accept();
 });
 
 test("an answer leads to the views that its user may open, and says what it rests on", async () => {
