@@ -10,13 +10,20 @@ function formsIn(place: string): HTMLFormElement[] {
 
 const dialog = "[data-modal-overlay]";
 
+/** What leads to another view, or out. */
+const waysOut = [
+  "[data-view]",
+  ...["logout", "navigate-back", "check-updates", "tutorial-start"].map((action) => `[data-action="${action}"]`),
+].join();
+
 /** The half-filled forms that a click takes from the page. */
 function formsLeftBy(target: Element): HTMLFormElement[] {
   const link = target.closest<HTMLElement>(
     "[data-view], [data-modal], [data-modal-close], [data-detail], [data-action]",
   );
-  const isEnd = link?.matches('[data-view], [data-action="logout"], [data-action="navigate-back"]');
-  if (isEnd) return [...(link!.dataset["view"] === appState.view ? [] : formsIn(".view")), ...formsIn(dialog)];
+  if (link?.matches(waysOut)) {
+    return [...(link.dataset["view"] === appState.view ? [] : formsIn(".view")), ...formsIn(dialog)];
+  }
   if (target.matches(dialog) || link?.matches(":not([data-action])")) return formsIn(dialog);
   const tab = target.closest('[role="tab"]');
   const layer = tab?.closest(`.view, ${dialog}`);
