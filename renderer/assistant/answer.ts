@@ -1,6 +1,7 @@
 import type { AiAction, AiEvidence, AiMessage, AiOperationalRole } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
 import type { ViewId } from "../records/names";
+import { clientViewButton } from "../shell/books";
 import { canOpenView } from "../shell/views";
 import { items, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -31,13 +32,15 @@ const places: Record<string, { tab?: string; filter?: string }> = {
   "open-accounting": { tab: "journal" },
   "open-items": { tab: "openItems" },
   "open-cash-f24": { filter: "f24" },
+  "open-missing-files": { filter: "missing_file" },
   "open-work-queue": { tab: "today" },
   "open-document-requests": { tab: "documents" },
   "open-studio-closing": { tab: "vat_closing" },
   "open-normative-radar": { tab: "tax" },
 };
 
-function renderAction({ id, label, view, tone }: AiAction): Markup {
+function renderAction({ id, label, view, tone, companyId, invoiceId, question }: AiAction): Content {
+  if (question) return clientViewButton(view, companyId, label, html`data-question="${question}"`);
   const { tab, filter } = places[id] ?? {};
   return html`
     <button
@@ -46,6 +49,7 @@ function renderAction({ id, label, view, tone }: AiAction): Markup {
       data-view="${view}"
       ${tab && html`data-tab="${tab}"`}
       ${filter && html`data-filter="${filter}"`}
+      ${invoiceId && html`data-invoice-id="${invoiceId}"`}
     >${label}</button>`;
 }
 

@@ -86,6 +86,10 @@ export interface AiAction {
   view: string;
   companyId: string;
   tone: "primary" | "warning";
+  /** The one that the view shows. */
+  invoiceId?: string;
+  /** What is asked there, of another company. */
+  question?: string;
 }
 
 /** How an answer was made and on what it rests. */

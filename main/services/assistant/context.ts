@@ -7,6 +7,7 @@ import type {
   BalanceReport,
   BankReconciliationItem,
   CashLedgerDocument,
+  Company,
   CompanyAging,
   CompanySelection,
   Counterparty,
@@ -37,6 +38,7 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
+import { groupBy } from "../../../shared/lists";
 import { vatTotals } from "../../../shared/vat";
 import { listSettledInvoices } from "../accounting/settlement";
 import { computeBalanceFromMovements } from "../balance/balance";
@@ -68,6 +70,8 @@ export interface AiContext {
   companyName: string;
   /** Of how many companies the data are. */
   companyCount: number;
+  /** Of a single company. */
+  accountingRegime?: Company["accountingRegime"];
   profile: WorkProfile;
   operationalRole: AiOperationalRole;
   /** The areas that his permissions let him use. */
@@ -83,6 +87,8 @@ export interface AiContext {
   managementSeries: ManagementSeriesPoint[];
   /** What the invoices of the dashboard's month have to do with its VAT. */
   invoiceVat: ReturnType<typeof vatTotals>;
+  /** The VAT of each month with an entry in the registers. */
+  monthlyVat: Record<string, ReturnType<typeof vatTotals>>;
   /** This year's, of a single company. */
   balance?: BalanceReport;
   workItems: WorkItem[];
@@ -137,12 +143,14 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
   const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
 
   const kpis = calculateDashboardFromData(data, scope);
+  const registers = computeVatRegisters(data, scope);
   const invoices = only(canUse("fatture"), () => ofCompanies(data.invoices));
   const closureTasks = only(seesPrivate, () => ofCompanies(data.studioClosureTasks));
   return {
     companyId: main.id,
     companyName: isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`,
     companyCount: companyIds.length,
+    accountingRegime: isOne ? main.accountingRegime : undefined,
     profile: workProfile(session),
     operationalRole: role,
     enabledModules: areas,
@@ -153,7 +161,10 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     kpis,
     managementSeries: only(canUse("controllo") || canUse("bilancio"), () => computeManagementSeries(data, scope)),
-    invoiceVat: vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(kpis.period))),
+    invoiceVat: vatTotals(registers.filter(isOfInvoice(kpis.period))),
+    monthlyVat: Object.fromEntries(
+      [...groupBy(registers, ({ date }) => date.slice(0, 7))].map(([month, entries]) => [month, vatTotals(entries)]),
+    ),
     balance:
       isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,
     workItems: getWorkQueue(data, scope, {}).items,
@@ -164,7 +175,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
       ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
     ),
     cashDocuments: only(canUse("cash"), () => ofCompanies(data.cashLedgerDocuments)),
-    vatRegisters: only(canUse("iva"), () => computeVatRegisters(data, scope)),
+    vatRegisters: only(canUse("iva"), () => registers),
     vatLiquidations: only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
     sdiLogs: only(canUse("sdi"), () => logsOf(data.sdiLogs, invoices)),
     pecMessages: only(canUse("pec"), () => ofCompanies(data.pecMessages)),

@@ -1,11 +1,20 @@
 import { randomUUID } from "node:crypto";
-import type { AiMessage, Commands, CompanySelection, Scope, Snapshot } from "../../../shared/contracts";
+import type { AiMessage, Commands, Company, CompanySelection, Scope, Snapshot } from "../../../shared/contracts";
+import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import type { AppServices } from "../app-services";
-import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
-import { aiContext } from "./context";
+import {
+  canAccessCompany,
+  onlyCompany,
+  primaryCompanyId,
+  scopedByCompany,
+  scopedCompanyIds,
+} from "../common/company-scope";
+import { type AiContext, aiContext } from "./context";
+import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
+import { namedCompany, spellOut, withItsBeginning } from "./question";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -23,7 +32,15 @@ export async function askAi(
 
   const central = isCentralStore(store) ? store : undefined;
   const core = { connected: central !== undefined, revision: central?.getRevision() };
-  const context = aiContext(await store.load(), scope, { companyId }, core);
+  const data = await store.load();
+  const meant = withItsBeginning(spellOut(asked), earlierQuestions(data, scope, companyId));
+  const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
+  const named = namedCompany(
+    meant,
+    companies,
+    companyId ? scopedByCompany(data, data.customers, onlyCompany(companyId)) : [],
+  );
+  const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
     store.mutate((draft) => {
       const { id: userId } = scope;
@@ -34,8 +51,38 @@ export async function askAi(
     });
 
   await say({ role: "user", content: asked });
+  if (named && named.id !== context.companyId) {
+    return say({ role: "assistant", ...answerOnOtherClient(meant, named, context) });
+  }
   const centralChat = central?.completeWithKelvo.bind(central);
-  return say({ role: "assistant", ...(await createPrivateAiAnswer(asked, context, desktop, centralChat)) });
+  return say({ role: "assistant", ...(await createPrivateAiAnswer(meant, context, desktop, centralChat)) });
+}
+
+/** What the user has asked before, as far as he can still see it. */
+function earlierQuestions(data: Snapshot, scope: Scope, companyId: string | undefined): string[] {
+  const ofConversation = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
+  return ofConversation.flatMap(({ role, content }) => (role === "user" ? [spellOut(content)] : [])).slice(-20);
+}
+
+/** The conversation is about one client: a question on another is asked in that one's own. */
+function answerOnOtherClient(question: string, { id: companyId, ragioneSociale }: Company, { companyName }: AiContext) {
+  const label = `Chiedi per ${ragioneSociale}`;
+  return {
+    content: closeSentence(
+      `La domanda riguarda ${ragioneSociale}, ma stai lavorando su ${companyName}: i dati di clienti diversi non vengono mai mescolati. Per la risposta premi "${label}"`,
+    ),
+    evidence: conversationEvidence(),
+    actions: [
+      {
+        id: "ask-client",
+        label,
+        view: "ai",
+        companyId,
+        tone: "primary" as const,
+        question: question.replace("\n", " "),
+      },
+    ],
+  };
 }
 
 /** Forgets what the user has said about a company, or all of it; the central service forgets its part as well. */

@@ -93,7 +93,7 @@ const professionalMatters = anyOf(
   // Balance and management
   ...["bilancio", "conto economico", "stato patrimoniale", "cash flow", "flusso di cassa", "tesoreria", "budget"],
   ...["forecast", "kpi", "margine", "ebitda", "roi", "ros", "break even"],
-  ...["cost…", "ricav…", "incass…", "pagament…", "credit…", "debit…", "aging", "banca", "riconciliazione"],
+  ...["cost…", "ricav…", "incass…", "pagament…", "credit…", "debit…", "aging", "banca", "riconcil…", "moviment…"],
   ...["estratto conto", "fornitor…", "client…", "magazzino", "commessa", "centro di costo"],
   // The business
   ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita economica", "gestione", "vendit…"],

@@ -55,6 +55,7 @@ export async function createPrivateAiAnswer(
   const knowledge =
     modules.length > 0 ? await loadKnowledgeModules(modules, guide?.title ?? question, installation) : undefined;
   const { tools, actions, promptContext } = executeAiReadTools(question, operational?.intent, context);
+  const leadsTo = operational?.actions ?? [];
   const route = assessProfessionalRoute(question, context);
   const controls =
     !operational && !guide && shouldIncludeControlBlocks(question)
@@ -92,6 +93,6 @@ export async function createPrivateAiAnswer(
         tools,
       },
     ),
-    actions,
+    actions: [...leadsTo, ...actions.filter(({ view }) => leadsTo.every((first) => first.view !== view))].slice(0, 3),
   };
 }

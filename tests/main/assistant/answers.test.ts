@@ -61,7 +61,7 @@ test("whoever asks what is owed to him hears the amounts that the open items sho
   for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
     const context = contextOf(credited, userId, "alfa");
     expect(answerTo("Chi mi deve ancora dei soldi?", context)[0]).toBe(
-      "Nei dati visibili risultano 4 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da incassare 3.440,00 €: Cliente di alfa 3.440,00 €. Da pagare 488,00 €: Fornitore di alfa 488,00 €.",
+      "Nei dati visibili risultano 3 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da incassare 3.440,00 €: Cliente di alfa 3.440,00 €. Scadute 2 per 2.220,00 €: 1/2026 Cliente di alfa 1.220,00 € dal 10/02/2026; 3/2026 Cliente di alfa 1.000,00 € dal 10/04/2026.",
     );
     expect(answerTo("Come registro un pagamento parziale?", context)[0]).toBe(
       "Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da pagare 488,00 €: Fornitore di alfa 488,00 €.",
@@ -75,7 +75,7 @@ test("whoever names a client or a month hears of it first", () => {
     /Da incassare 5\.880,00 €: Cliente di gamma 1\.220,00 €; /,
   );
   expect(answerTo("quanto ho fatturato a marzo?", contextOf(data, "manager"))[0]).toBe(
-    "marzo 2026: ricavi 1.000,00 €, costi 400,00 €, margine 600,00 €, EBITDA gestionale YTD 3.400,00 €. Ricavi dall'inizio dell'anno 5.000,00 €.",
+    "marzo 2026: ricavi 1.000,00 €, costi 400,00 €, margine 600,00 €, EBITDA gestionale YTD 3.400,00 €. Dall'inizio dell'anno: ricavi 5.000,00 €, costi 1.600,00 €, margine 3.400,00 €.",
   );
 });
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AiMessage } from "../../../shared/contracts";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
-import { application } from "../../support/requests";
+import { application, office } from "../../support/requests";
 
 const openPage = pageOpener();
 
@@ -9,7 +9,10 @@ const openPage = pageOpener();
 async function openKelvo(answers: Answers = {}, aiMessages: AiMessage[] = []) {
   const companyIds = ["company-initial", "company-other"];
   const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
-  const app = application({ users, aiMessages });
+  const companies = office().companies.map((company) =>
+    company.id === "company-other" ? { ...company, ragioneSociale: "Bianchi S.r.l." } : company,
+  );
+  const app = application({ users, companies, aiMessages });
   const page = await openPage(app, answers);
   await signInAs(page, "studio");
   await page.getByRole("button", { name: "Kelvo", exact: true }).click();
@@ -59,8 +62,8 @@ test("a question is shown once, from its sending to its answer, and to its clien
   expect(await said.count()).toBe(2);
   expect(await field.inputValue()).toBe("");
 
-  await choose("Altra azienda S.r.l.");
-  await page.getByText("Contesto attivo: Altra azienda S.r.l.", { exact: true }).waitFor();
+  await choose("Bianchi S.r.l.");
+  await page.getByText("Contesto attivo: Bianchi S.r.l.", { exact: true }).waitFor();
   expect(await said.count()).toBe(0);
 });
 
@@ -108,8 +111,18 @@ test("an answer leads to the views that its user may open, and says what it rest
   expect(await page.locator("#cash-filter").inputValue()).toBe("f24");
 
   await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
+  await field.fill("Quali F24 deve pagare Bianchi?");
+  await field.press("Enter");
+  await page.getByRole("button", { name: "Chiedi per Bianchi S.r.l." }).click();
+  await page.getByText("Contesto attivo: Bianchi S.r.l.", { exact: true }).waitFor();
+  await said
+    .last()
+    .getByText("Non risultano F24 aperti")
+    .or(said.last().getByText("F24 non risultano completati"))
+    .waitFor();
+
   await page.getByRole("button", { name: "Nuova conversazione" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Nuova conversazione" }).click();
   await page.getByText("Ciao, sono Kelvo.").waitFor();
-  expect(app.data.aiMessages.filter(({ userId }) => userId)).toEqual([]);
+  expect(app.data.aiMessages.map(({ companyId }) => companyId)).not.toContain("company-other");
 });

@@ -8,7 +8,7 @@ export interface Guide {
   title: string;
 }
 
-const asksHow = /\b(come|dove|posso|si puo|non riesco|non trovo|cosa faccio|ho (perso|dimenticato))\b/;
+const asksHow = /\b(come|dove|posso|si puo|non riesco|non trovo|cosa faccio|puoi|ho (perso|dimenticato))\b/;
 
 const toAdd = "(aggiung|inser|cre|nuov|impost|configur)\\w*";
 const toMake = "(facc|fare|cre|emett|prepar|compil)\\w*";
@@ -22,7 +22,7 @@ export const guides: [KnowledgeModule, title: string, RegExp][] = [
   ["sdi", "Inviare una fattura allo SDI", /\b(invi|mand|sped|trasmett)\w* .*fattur/],
   ["fatture", "Dalla bozza alla registrazione", /\b(stamp|scaric)\w* .*(fattur|pdf)/],
   ["prima-nota", "Registrare le fatture", /\b(registr|contabilizz)\w* .*fattur/],
-  ["fatture", "Creare una fattura", new RegExp(`\\b${toMake} .*fattur`)],
+  ["fatture", "Creare una fattura", new RegExp(`\\b${toMake} .*fattur|\\bnuova fattura\\b`)],
   ["fatture", "Clienti e fornitori", new RegExp(`\\b(${toAdd}|${toMend}) .*(client|fornitor|anagrafic)`)],
   ["banca", "Caricare estratti conto e ricevute", /\b(caric|inser|import|alleg)\w* .*(estratt|ricevut|scontrin)/],
   ["f24", "Dal modello al pagamento confermato", /\bpag\w* .*f24/],

@@ -1,11 +1,13 @@
-import type { AiOperationalRole, AreaModule, OperationalIntent } from "../../../../shared/contracts";
+import type { AiAction, AiOperationalRole, AreaModule, OperationalIntent } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
+import { findGuide } from "../knowledge/guides";
 import { hasModule } from "../roles";
 import { deadlinesAnswer, journalAnswer, vatAnswer } from "./books";
 import { balanceAnswer, marginsAnswer } from "./company";
 import { coreAnswer, securityAnswer } from "./installation";
 import { classifyOperationalIntent, normalize } from "./intents";
 import { invoicesToPostAnswer, sdiStatusAnswer, unsentInvoicesAnswer } from "./invoices";
+import { oneInvoiceAnswer } from "./one-invoice";
 import { type OperationalAnswerParts, unavailableModule } from "./parts";
 import { bankAnswer, f24ReceiptAnswer, f24ToPayAnswer, ravvedimentoAnswer } from "./payments";
 import { settlementGuidanceAnswer } from "./settlements";
@@ -15,6 +17,8 @@ import { kanbanAnswer, missingDocumentsAnswer, requestsAnswer, todayAnswer } fro
 interface OperationalAnswer {
   intent: OperationalIntent;
   content: string;
+  /** Where it leads first. */
+  actions?: AiAction[];
 }
 
 type Builder = (context: AiContext, intent: OperationalIntent, question: string) => OperationalAnswerParts;
@@ -40,7 +44,7 @@ const builders: Record<OperationalIntent, Builder> = {
   movimento_banca_non_riconciliato: onlyWith("banca e riconciliazione", uses("cash"), bankAnswer),
   prima_nota_non_quadrata: onlyWith("prima nota", uses("contabilita"), journalAnswer),
   iva_da_controllare: onlyWith("IVA e scadenze", uses("iva"), vatAnswer),
-  scadenza_fiscale: onlyWith("scadenze fiscali", uses("studio", "iva"), deadlinesAnswer),
+  scadenza_fiscale: onlyWith("scadenze fiscali", uses("studio", "iva", "cash"), deadlinesAnswer),
   ravvedimento_operoso: ravvedimentoAnswer,
   bilancio_gestionale: onlyWith("bilancio gestionale", uses("bilancio"), balanceAnswer),
   margini_costi_ricavi: onlyWith("margini, costi e ricavi", uses("fatture", "controllo", "bilancio"), marginsAnswer),
@@ -68,9 +72,13 @@ function onlyWith(title: string, isOpen: Test, answer: Builder): Builder {
 
 /** The answer to an everyday question, from the data alone; nothing for any other question. */
 export function createOperationalAiAnswer(question: string, context: AiContext): OperationalAnswer | undefined {
-  const intent = classifyOperationalIntent(question);
+  const role = context.operationalRole;
+  const aboutOne = findGuide(question) ? undefined : oneInvoiceAnswer(question, context);
+  if (aboutOne) return { ...aboutOne, content: formatAnswer(role, aboutOne.parts) };
+  // A question that goes on from an earlier one is about the same.
+  const intent = classifyOperationalIntent(question) ?? classifyOperationalIntent(question.split("\n")[0]!);
   if (!intent || (intent === "scadenza_fiscale" && asksForRule(question))) return undefined;
-  return { intent, content: formatAnswer(context.operationalRole, builders[intent](context, intent, question)) };
+  return { intent, content: formatAnswer(role, builders[intent](context, intent, question)) };
 }
 
 /** Whether a question on deadlines asks what the law says, not what is due. */

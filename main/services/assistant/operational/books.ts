@@ -1,11 +1,14 @@
 import type { FiscalDeadline } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
-import { agree, roundMoney } from "../../../../shared/money";
+import { agree, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { isOverdue, openDeadlines } from "../open-work";
+import { askedPeriod } from "../question";
+import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { f24ToPayAnswer } from "./payments";
 
 // The journal, VAT and the fiscal calendar.
 
@@ -29,12 +32,13 @@ export function journalAnswer(context: AiContext): OperationalAnswerParts {
   };
 }
 
-export function vatAnswer(context: AiContext): OperationalAnswerParts {
+export function vatAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
   const { kpis, vatRegisters, vatLiquidations } = context;
+  const asked = vatOfPeriod(question, context);
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
   const hasEntries = vatRegisters.length > 0;
   return {
-    situation: `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+    situation: `${asked ? `${asked}. ` : ""}IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
     missing: hasEntries
       ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
       : "Mancano registri IVA sufficienti per confermare la liquidazione.",
@@ -43,6 +47,17 @@ export function vatAnswer(context: AiContext): OperationalAnswerParts {
       : "Genera la liquidazione del periodo solo dopo aver chiuso i documenti da registrare.",
     professional: professionalLine(context, !hasEntries || open.length > 0),
   };
+}
+
+/** The VAT of the time that a question names. */
+export function vatOfPeriod(question: string, { monthlyVat }: AiContext): string | undefined {
+  const period = askedPeriod(question);
+  if (!period) return undefined;
+  const totals = period.months.flatMap((month) => monthlyVat[month] ?? []);
+  const [sales, purchases] = [sumMoney(totals, (of) => of.salesVat), sumMoney(totals, (of) => of.purchaseVat)];
+  const balance = roundMoney(sales - purchases);
+  const side = balance < 0 ? "a credito" : "a debito";
+  return `IVA ${period.label}, saldo ${formatEuro(Math.abs(balance))} ${side} (vendite ${formatEuro(sales)}, acquisti ${formatEuro(purchases)})`;
 }
 
 const taxes = ["lipe", "iva", "inps", "inail", "irpef", "ires", "irap", "770", "ritenute", "certificazione unica"];
@@ -59,27 +74,43 @@ function askedDeadlines(deadlines: FiscalDeadline[], question: string): FiscalDe
 const inpsReference =
   "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
 
-export function deadlinesAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
-  const open = askedDeadlines(openDeadlines(context), question);
+export function deadlinesAnswer(context: AiContext, intent: string, question: string): OperationalAnswerParts {
+  // Who pays without seeing the calendar knows his payments.
+  if (!hasModule(context, "studio") && !hasModule(context, "iva")) return f24ToPayAnswer(context, intent, question);
+  const period = askedPeriod(question, "nearest");
+  const open = askedDeadlines(openDeadlines(context), question).filter(
+    ({ dueDate }) => !period || period.months.includes(dueDate.slice(0, 7)),
+  );
   const [first] = open;
   if (!first) {
     return {
-      situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
+      situation: `Non risultano scadenze fiscali aperte nel calendario visibile${period ? ` per ${period.label}` : ""}.`,
       missing: "Mancano eventuali adempimenti non configurati o non ancora sincronizzati.",
       action: "Aggiorna calendario fiscale e dati azienda prima della verifica successiva.",
       professional: professionalLine(context, false),
     };
   }
-  const overdue = open.filter(isOverdue).length;
-  // Clients of one firm have the same ones.
-  const dates = [...new Set(open.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`))];
-  const next = firstOf(dates, 4, (date) => date);
-  const situation = `${open.length} scadenze fiscali aperte; ${overdue} scadute. Prossime: ${next}.`;
+  const overdue = open.filter(isOverdue);
+  const ahead = open.filter((deadline) => !isOverdue(deadline));
+  const dates = [
+    ahead.length > 0 && `Prossime: ${datesOf(ahead)}.`,
+    overdue.length > 0 && `Scadute: ${datesOf(overdue)}.`,
+  ];
+  const situation = [`${open.length} scadenze fiscali aperte; ${overdue.length} scadute.`, ...dates]
+    .filter(Boolean)
+    .join(" ");
   return {
     situation: open.some(({ type }) => type === "inps") ? `${situation} ${inpsReference}` : situation,
     missing:
       "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
     action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
-    professional: professionalLine(context, overdue > 0 || open.some(({ status }) => status === "attenzione")),
+    professional: professionalLine(context, overdue.length > 0 || open.some(({ status }) => status === "attenzione")),
   };
+}
+
+/** The first four. Clients of one firm have the same ones. */
+function datesOf(deadlines: FiscalDeadline[]): string {
+  const dates = [...new Set(deadlines.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`))];
+  const others = dates.length > 4 ? `; altre ${dates.length - 4}` : "";
+  return `${firstOf(dates, 4, (date) => date)}${others}`;
 }

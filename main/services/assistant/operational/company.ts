@@ -1,10 +1,11 @@
-import { monthNames } from "../../../../shared/dates";
+import type { ManagementSeriesPoint } from "../../../../shared/contracts";
+import { dateIso, monthNames } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { yearResult } from "../figures";
-import { holdsPhrase, normalizeQuestion } from "../text";
+import { askedPeriod } from "../question";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // How a company is doing.
@@ -35,24 +36,33 @@ export function balanceAnswer({ balance, companyCount, kpis }: AiContext): Opera
   };
 }
 
-/** The month that a question names, else the last one with activity. */
-function askedMonth({ kpis, managementSeries }: AiContext, question: string) {
-  const text = normalizeQuestion(question);
-  const name = monthNames.find((month) => holdsPhrase(text, month));
-  const point = name && managementSeries.find(({ month }) => name.startsWith(month.toLowerCase()));
-  if (!point)
+/** The months that a question names, else the last one with activity. */
+function askedMonths({ kpis, managementSeries }: AiContext, question: string) {
+  const asked = askedPeriod(question);
+  const points = managementSeries.filter(({ year, month }) => {
+    const number = monthNames.findIndex((name) => name.startsWith(month.toLowerCase())) + 1;
+    return asked?.months.includes(dateIso(year ?? Number(kpis.period.slice(0, 4)), number, 1).slice(0, 7));
+  });
+  if (!asked || points.length === 0)
     return { label: kpis.periodLabel, revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
-  const { year, revenues, directCosts, indirectCosts, margin } = point;
-  return { label: `${name} ${year}`, revenues, costs: directCosts + indirectCosts, margin };
+  return { label: asked.label, ...totalsOf(points) };
+}
+
+function totalsOf(points: ManagementSeriesPoint[]) {
+  return {
+    revenues: sumMoney(points, ({ revenues }) => revenues),
+    costs: sumMoney(points, ({ directCosts, indirectCosts }) => directCosts + indirectCosts),
+    margin: sumMoney(points, ({ margin }) => margin),
+  };
 }
 
 export function marginsAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
   const { kpis, managementSeries } = context;
-  const { label, revenues, costs, margin } = askedMonth(context, question);
-  const [ofYear = ""] = ifAny(
-    managementSeries,
-    () => ` Ricavi dall'inizio dell'anno ${formatEuro(sumMoney(managementSeries, ({ revenues }) => revenues))}.`,
-  );
+  const { label, revenues, costs, margin } = askedMonths(context, question);
+  const [ofYear = ""] = ifAny(managementSeries, () => {
+    const year = totalsOf(managementSeries);
+    return ` Dall'inizio dell'anno: ricavi ${formatEuro(year.revenues)}, costi ${formatEuro(year.costs)}, margine ${formatEuro(year.margin)}.`;
+  });
   const unclassified = context.costRevenueItems.filter(
     ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
   );

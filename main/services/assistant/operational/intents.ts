@@ -45,6 +45,10 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
       /\b(a chi|quant\w)\b.*\b(devo|dobbiamo)\b.*\b(soldi|fornitor)/,
       /\bcrediti\b.*\b(debiti|client)/,
       /\bdebiti\b.*\bfornitor/,
+      /\ba chi (devo|dobbiamo) (ancora )?pagare\b/,
+      /\bquanto (ho|abbiamo|ha) (gia )?incassato\b/,
+      /\b(manca|resta|rimane)\w* (ancora )?da (incassare|pagare)\b/,
+      /\b(ho|abbiamo) .*\b(debiti|crediti)\b/,
     ),
   ],
   [
@@ -56,12 +60,15 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     "movimento_banca_riconciliazione",
     /(come|dove).*(riconcil|colleg).*(moviment|banca|bonific)/,
     /(moviment|banca|bonific).*(come|dove).*(riconcil|colleg)/,
+    /^riconcilia\w* .*(moviment|banca|bonific)/,
   ],
   [
     "chiusura_contabile",
     /chiusur.*(contabil|mensil|period|bloccat)/,
     new RegExp(`(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period|trimestre|${monthNames.join("|")})`),
     /(checklist|gate).*chiusur/,
+    new RegExp(`(chius[aoiu]|chiusura).*\\b(mese|periodo|trimestre|${monthNames.join("|")})\\b`),
+    new RegExp(`\\b(${monthNames.join("|")}) e (gia )?chiuso`),
   ],
   [
     "radar_normativo",
@@ -81,6 +88,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /riconciliazione banc/,
     /(bonific|incass|pagament).*(da abbin|senza match|senza collegamento)/,
     /movimenti? senza (match|abbinamento)/,
+    /\b(saldo|quanti soldi|quanto (ho|abbiamo|c'e)|disponibilita|liquidita)\b.*\b(banca|cassa|conto)\b/,
   ],
   [
     "prima_nota_non_quadrata",
@@ -94,6 +102,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /non ho inviat.*fattur/,
     /fattur.*ancora.*inviare/,
     /(quali|che).*(fattur|document).*(devo spedire|sono ferme)/,
+    /fattur\w* (da|che devo|ancora da) (mandare|inviare|spedire|trasmettere)/,
   ],
   [
     "stato_sdi",
@@ -108,11 +117,12 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /(registrare|registrazione).*(fattur|document)/,
     /^(cosa|che cosa|quali fatture|quali documenti) (devo|c'e da|ho da) registrare\b/,
     /cosa manca.*prima nota/,
-    /(document|fattur).*(fuori contabilita|non entrat.*contabilita)/,
+    /fattur.*\b(tutte|sono) .*registrat/,
+    /(document|fattur).*(fuori contabilita|non entrat.*contabilita|da contabilizzare|non contabilizzat)/,
   ],
   [
     "documento_mancante",
-    /(document|allegat).*(manc|assent|da caricare|senza allegat)/,
+    /(document|allegat|scontrin|ricevut).*(manc|assent|da caricare|senza (allegat|file))/,
     /(manc|assent).*(document|allegat)/,
     /\bnon .*(mandato|inviato|caricato|consegnato).*document/,
     /\bdev(e|ono) (mandar|inviar|caricar|consegnar).*document/,
@@ -122,6 +132,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /f24.*(pagare|da pag|scad|versare|preparare)/,
     /^(gli |i |quali |che |miei )*f24( (di|del|da) .*)?\W*$/,
     /(pagare|versare).*(f24|tribut|\btass[ae]\b|\bimposte\b)/,
+    /^(?!chi\b).*\b(pagato|versato)\b.*\bf24\b/,
     /(delegh|versament).*(aperte|in scadenza|da predisporre)/,
   ],
   [
@@ -133,7 +144,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   ["ravvedimento_operoso", /ravvedimento/, /(omesso|tardivo).*(versamento|pagamento|tribut)/],
   [
     "scadenza_fiscale",
-    /(scadenz|adempiment).*(fiscal|\biva\b|lipe|\bcu\b|770|redditi|inps|ritenut)/,
+    /(scadenz|adempiment).*(fiscal|\biva\b|lipe|\bcu\b|certificazion|770|redditi|inps|ritenut)/,
     /quando scade|prossime scadenze/,
     /^(che|quali|le|mie|sono|ci|ho|prossime|\s)*scadenze( (ho|abbiamo|ci sono|(di|del|della|questa|questo) .*))?\W*$/,
     /cosa scade.*(settimana|mese|trimestre)/,
@@ -147,7 +158,9 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   [
     "margini_costi_ricavi",
     /margin|\bcosti\b|ricavi|ebitda|redditivita|cash flow/,
-    /\bquanto\b.*\b(fatturato|guadagn|speso|spendo|spendiamo)/,
+    /\bquanto\b.*\b(fattur(ato|o|a|iamo)\b|guadagn|speso|spendo|spendiamo)/,
+    /\b(ho|abbiamo|sto|stiamo) (guadagna|perd(endo|uto soldi))/,
+    /\b(siamo|sono) in (perdita|utile)\b/,
     /^(il )?fatturato\b/,
   ],
   [
@@ -174,7 +187,8 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   ],
   [
     "cosa_devo_fare_oggi",
-    /(cosa|che).*(devo|posso).*(fare|controllare).*\b(oggi|adesso|ora)\b/,
+    /(cosa|che).*(devo|posso).*(fare|controllare).*\b(oggi|adesso|ora|domani|settimana)\b/,
+    /\b(oggi|domani|settimana)\b.*(cosa|che) (devo|c'e da) fare/,
     /(priorita|azioni).*(oggi|giorno)/,
     /^(cosa|che|che cosa) devo fare\W*$/,
     /da dove (devo )?(cominciare|iniziare|comincio|inizio)/,

@@ -3,6 +3,7 @@ import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue, openBankItems, openF24, unprovenF24 } from "../open-work";
+import { askedPeriod } from "../question";
 import { formatIsoDate } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
@@ -19,20 +20,27 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
   allegato: "Esegui o verifica il pagamento e acquisisci la quietanza",
 };
 
-export function f24ToPayAnswer(context: AiContext): OperationalAnswerParts {
-  const open = openF24(context);
+export function f24ToPayAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
+  const period = askedPeriod(question, "nearest");
+  const open = openF24(context).filter(
+    (item) => !period || period.months.includes(item.dueDate.slice(0, 7)) || period.months.includes(item.period),
+  );
   const [first] = open;
   if (!first) {
     return {
-      situation: "Non risultano F24 aperti nei dati visibili.",
+      situation: `Non risultano F24 aperti nei dati visibili${period ? ` con scadenza a ${period.label}` : ""}.`,
       missing: "Eventuali F24 predisposti fuori dall'app o non sincronizzati non sono inclusi.",
       action: "Controlla le prossime scadenze fiscali e importa i modelli ricevuti.",
       professional: professionalLine(context, false),
     };
   }
   const overdue = open.filter(isOverdue).length;
+  const ahead = open.filter((item) => !isOverdue(item));
+  const next = firstOf(ahead, 3, ({ title, amount, dueDate }) =>
+    [title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`].filter(Boolean).join(" "),
+  );
   return {
-    situation: `${open.length} F24 non risultano completati; ${overdue} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+    situation: `${open.length} F24 non risultano completati; ${overdue} sono scaduti. Totale indicativo ${totalOf(open)}.${next && ` Prossimi: ${next}.`}`,
     missing:
       "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
     action: `${f24Actions[first.status]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
@@ -77,12 +85,22 @@ export function ravvedimentoAnswer(context: AiContext): OperationalAnswerParts {
   };
 }
 
-export function bankAnswer(context: AiContext): OperationalAnswerParts {
+/** What the books say of the accounts that a question names by their codes, else of the bank and the till. */
+function balancesOf(question: string, { balance }: AiContext): string {
+  const lines = balance ? [...balance.assets, ...balance.liabilities, ...balance.profitAndLoss] : [];
+  const named = lines.filter(({ code }) => question.includes(code));
+  const asked = named.length > 0 ? named : lines.filter(({ code }) => code.startsWith("100."));
+  const said = asked.map(({ code, label, amount }) => `${code} ${label} ${formatEuro(amount)}`);
+  return said.length > 0 ? `Saldi in contabilita: ${said.join("; ")}. ` : "";
+}
+
+export function bankAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
   const open = openBankItems(context);
   const [first] = open;
+  const balances = balancesOf(question, context);
   if (!first) {
     return {
-      situation: "Non risultano movimenti bancari aperti nella riconciliazione visibile.",
+      situation: `${balances}Non risultano movimenti bancari aperti nella riconciliazione visibile.`,
       missing: "Non sono visibili conti bancari o movimenti non ancora importati.",
       action: "Importa l'estratto conto piu recente e riesegui il controllo.",
       professional: professionalLine(context, false),
@@ -90,7 +108,7 @@ export function bankAnswer(context: AiContext): OperationalAnswerParts {
   }
   const overdue = open.filter(({ status }) => status === "pagamento_scaduto").length;
   return {
-    situation: `${open.length} elementi bancari non sono riconciliati; ${overdue} riguardano pagamenti o incassi scaduti. Valore ${totalOf(open)}.`,
+    situation: `${balances}${open.length} elementi bancari non sono riconciliati; ${overdue} riguardano pagamenti o incassi scaduti. Valore ${totalOf(open)}.`,
     missing:
       "Servono estratto conto o contabile bancaria, data valuta, importo e collegamento al documento o alla registrazione.",
     action: `Apri '${first.title}' e abbinalo al movimento o al documento corretto.`,

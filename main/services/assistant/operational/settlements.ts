@@ -1,11 +1,13 @@
 import { openAmount } from "../../../../shared/amounts";
 import type { Invoice, OperationalIntent } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
-import { descending, groupBy } from "../../../../shared/lists";
+import { documentName } from "../../../../shared/invoices";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { holdsPhrase, normalizeQuestion } from "../text";
+import { isOverdue } from "../open-work";
+import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 /** What a question on collections and payments is about. A question without a line here is about both. */
@@ -17,6 +19,18 @@ const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
   registra_pagamento_fornitore: "passiva",
   pagamento_parziale: "passiva",
 };
+
+/** Who speaks of his customers or of his suppliers alone; nothing for a question on both. */
+function askedCycle(question: string): Invoice["cycle"] | undefined {
+  const text = normalizeQuestion(question);
+  const ofSales =
+    /\b(mi|ci) (dev|pag)|\bnon (mi |ci )?(ha|hanno|pagano)\b|\bincass|\briscuot|\bclient|\bricevere\b|\bmoros/.test(
+      text,
+    );
+  const ofPurchases = /\b(devo|dobbiamo|ho da) (ancora )?(pagare|saldare|dare)\b|\ba chi\b|\bfornitor/.test(text);
+  if (ofSales === ofPurchases) return undefined;
+  return ofSales ? "attiva" : "passiva";
+}
 
 /** What is still to be collected and paid, and where it is recorded. */
 export function settlementGuidanceAnswer(
@@ -31,7 +45,7 @@ export function settlementGuidanceAnswer(
     .filter(({ residual }) => exceeds(residual, 0));
   const toCollect = open.filter(({ invoice }) => invoice.cycle === "attiva");
   const toPay = open.filter(({ invoice }) => invoice.cycle === "passiva");
-  const asked = { attiva: toCollect, passiva: toPay, both: open }[cycles[intent] ?? "both"];
+  const asked = { attiva: toCollect, passiva: toPay, both: open }[cycles[intent] ?? askedCycle(question) ?? "both"];
 
   const guidance = {
     action:
@@ -46,7 +60,9 @@ export function settlementGuidanceAnswer(
       ...guidance,
     };
   }
+  const collected = posted.filter(({ cycle }) => cycle === "attiva").map(({ id }) => settled.get(id)?.paid ?? 0);
   const amounts = [
+    /\bincassato\b/i.test(question) && `Incassati finora ${formatEuro(sumMoney(collected, (paid) => paid))}.`,
     asked !== toPay && amountsLine(context, "Da incassare", toCollect, question),
     asked !== toCollect && amountsLine(context, "Da pagare", toPay, question),
   ];
@@ -65,7 +81,7 @@ interface OpenInvoice {
   residual: number;
 }
 
-/** The whole amount, and who makes up most of it; whom the question names comes first. */
+/** The whole amount, what of it is overdue, and who makes up most of it; whom the question names comes first. */
 function amountsLine(context: AiContext, label: string, open: OpenInvoice[], question: string): string {
   if (open.length === 0) return "";
   const asked = normalizeQuestion(question);
@@ -83,7 +99,17 @@ function amountsLine(context: AiContext, label: string, open: OpenInvoice[], que
     );
   const largest = firstOf(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`);
   const others = parties.length > 3 ? `; altri ${parties.length - 3}` : "";
-  return `${label} ${formatEuro(totalOf(open))}: ${largest}${others}.`;
+  const amount = `${label} ${formatEuro(totalOf(open))}: ${largest}${others}.`;
+  const overdue = open.filter(({ invoice }) => isOverdue(invoice)).sort(ascending(({ invoice }) => invoice.dueDate));
+  if (overdue.length === 0) return amount;
+  const oldest = firstOf(
+    overdue,
+    3,
+    ({ invoice, residual }) =>
+      `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(residual)} dal ${formatIsoDate(invoice.dueDate)}`,
+  );
+  const more = overdue.length > 3 ? `; altre ${overdue.length - 3}` : "";
+  return `${amount} Scadute ${overdue.length} per ${formatEuro(totalOf(overdue))}: ${oldest}${more}.`;
 }
 
 /** People call a party by one word of its name. */

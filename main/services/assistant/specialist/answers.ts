@@ -28,7 +28,7 @@ const ofStudio = speaksOf("studio", "client…", "scadenz…", "f24", "revision�
 const ofSending = speaksOf("inviat…");
 
 /** Answers over the data. The first whose test holds for the normalised question is given. */
-const answers: [Test, answer: (context: AiContext) => string][] = [
+const answers: [Test, answer: (context: AiContext, question: string) => string][] = [
   [asksForBudget, budgetGuidance],
   [isBalanceAnalysisIntent, createBalanceAnalysisAnswer],
   [speaksOf("calcolo", "calcoli", "calcolat…", "corrett…", "quadra…", "affidabil…", "bug", "dati"), dataQuality],
@@ -53,7 +53,7 @@ export function createExpertEngineAnswer(question: string, context: AiContext, m
   const [, answer] = answers.find(([fits]) => fits(asked, context)) ?? [];
   return (
     createProfessionalFiscalAnswer(asked, context) ??
-    answer?.(context) ??
+    answer?.(context, asked) ??
     createKnowledgeModuleAnswer(modules[0], context) ??
     requestForDetails(context)
   );

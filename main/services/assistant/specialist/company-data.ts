@@ -1,7 +1,8 @@
-import { isVatRelevantInvoice } from "../../../../shared/amounts";
+import { invoiceAccountingSign, isVatRelevantInvoice } from "../../../../shared/amounts";
+import type { F24OperationalItem, Invoice } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
-import { cents } from "../../../../shared/money";
+import { cents, sumMoney } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import {
@@ -11,7 +12,9 @@ import {
   journalSides,
   unclassifiedLines,
 } from "../figures";
-import { openDeadlines, openF24 } from "../open-work";
+import { isOverdue, openDeadlines, openF24 } from "../open-work";
+import { vatOfPeriod } from "../operational/books";
+import { askedPeriod } from "../question";
 import { hasModule } from "../roles";
 import { conciseAnswer, formatIsoDate } from "../text";
 import { auditSummaryLine, limitsLine, listLine, numbersLine, priorityLabel } from "./lines";
@@ -75,7 +78,7 @@ export function studioQueue(context: AiContext): string {
     listLine(
       "Scadenze",
       openDeadlines(context),
-      ({ title, dueDate }) => `${title} ${dueDate}`,
+      ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`,
       "Nessuna scadenza fiscale calcolabile dai dati caricati.",
     ),
     listLine(
@@ -118,21 +121,36 @@ function vatToPay(context: AiContext): string | undefined {
   if (context.companyCount > 1) return undefined;
   const payments = openF24(context)
     .filter(({ title, amount }) => /\bIVA\b/.test(title) && amount > 0)
-    .sort(ascending(({ dueDate }) => dueDate))
-    .map(({ title, amount, dueDate }) => `${title} ${formatEuro(amount)} entro il ${formatIsoDate(dueDate)}`);
-  return payments.length > 0 ? `Da versare: ${payments.join("; ")}.` : undefined;
+    .sort(ascending(({ dueDate }) => dueDate));
+  const overdue = payments.filter(isOverdue);
+  const each = ({ title, amount, dueDate }: F24OperationalItem) =>
+    `${title} ${formatEuro(amount)} entro il ${formatIsoDate(dueDate)}`;
+  const late = formatEuro(sumMoney(overdue, ({ amount }) => amount));
+  const said = overdue.length > 3 ? [`${overdue.length} F24 IVA gia scaduti per ${late}`] : overdue.map(each);
+  const ahead = payments.filter((payment) => !isOverdue(payment)).map(each);
+  return payments.length > 0 ? `Da versare: ${[...said, ...ahead].join("; ")}.` : undefined;
 }
 
-export function vatEstimate(context: AiContext): string {
-  const { companyName, kpis, invoiceVat, movements } = context;
+/** Who charges no VAT settles none. */
+const withoutVat =
+  "Esito: in regime forfettario non c'e IVA da liquidare sulle vendite; resta dovuta solo quella sugli acquisti in reverse charge o dall'estero.";
+
+export function vatEstimate(context: AiContext, question: string): string {
+  const { companyName, kpis, invoiceVat, movements, accountingRegime } = context;
   const { debit, credit } = journalSides(movements);
   const journal = seesJournal(context) ? `, prima nota Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}` : "";
-  return conciseAnswer([
-    closeSentence(`Risposta: IVA stimata ${formatEuro(kpis.vatPayable)} per ${companyName}`),
-    `Periodo: ${kpis.periodLabel}.`,
-    vatToPay(context),
+  const ofPeriod = vatOfPeriod(question, context);
+  const checks = [
     `Controllo: IVA vendite ${formatEuro(invoiceVat.salesVat)}, IVA acquisti ${formatEuro(invoiceVat.purchaseVat)}, saldo da fatture ${formatEuro(invoiceVat.balance)}.`,
-    `Esito: possibile ${kpis.vatPayable >= 0 ? "debito" : "credito"} IVA sui dati caricati.`,
+    accountingRegime === "forfettario"
+      ? withoutVat
+      : `Esito: possibile ${kpis.vatPayable >= 0 ? "debito" : "credito"} IVA sui dati caricati.`,
+  ];
+  return conciseAnswer([
+    closeSentence(`Risposta: ${ofPeriod ?? `IVA stimata ${formatEuro(kpis.vatPayable)}`} per ${companyName}`),
+    ofPeriod ? undefined : `Periodo: ${kpis.periodLabel}.`,
+    vatToPay(context),
+    ...(ofPeriod ? [] : checks),
     `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,
     auditSummaryLine(context),
     "Azione: genera registri e liquidazione solo dopo fatture passive, note credito, reverse/split e riconciliazioni.",
@@ -154,13 +172,28 @@ export function unsentInvoices({ invoices }: AiContext): string {
   ]);
 }
 
-export function invoiceCheck(context: AiContext): string {
+/** The invoices of the time that a question names. */
+function invoicesOfPeriod(question: string, { invoices }: AiContext): string | undefined {
+  const period = askedPeriod(question);
+  if (!period) return undefined;
+  const ofCycle = (wanted: Invoice["cycle"]) => {
+    const found = invoices.filter(
+      ({ cycle, state, issueDate }) =>
+        cycle === wanted && state !== "archiviata" && period.months.includes(issueDate.slice(0, 7)),
+    );
+    return `${found.length} per ${formatEuro(sumMoney(found, (invoice) => invoiceAccountingSign(invoice) * invoice.totale))}`;
+  };
+  return `Fatture di ${period.label}: attive ${ofCycle("attiva")}, passive ${ofCycle("passiva")}.`;
+}
+
+export function invoiceCheck(context: AiContext, question: string): string {
   const { companyName, invoices } = context;
   const { unclassified, received } = relevantInvoices(context);
   const issued = issuedInvoices(invoices).length;
   const open = countOpenActiveInvoices(invoices);
   const alerts = countSdiAlerts(context);
   return conciseAnswer([
+    invoicesOfPeriod(question, context),
     closeSentence(`Risposta: controllo fatture e SDI per ${companyName}`),
     `Fatture attive totali: ${issued}. Fatture aperte SDI: ${open}. Fatture passive: ${received}. Alert SDI: ${alerts}.`,
     alerts > 0

@@ -10,6 +10,14 @@ interface Topic {
 
 const topics: Topic[] = [
   {
+    names: /\baliquot\w* (dell )?iva\b|\biva (ridotta|agevolata)\b/,
+    lines: () => [
+      "Risposta: l'aliquota ordinaria e il 22%. Quelle ridotte, 10%, 5% e 4%, valgono di regola per i beni e i servizi elencati nella Tabella A allegata al D.P.R. 633/1972.",
+      "Controllo: cerca il bene o il servizio nella Tabella A; per cio che non vi compare vale l'aliquota ordinaria, salvo esenzioni o esclusioni.",
+      "Azione: imposta l'aliquota nella riga della fattura e, in caso di dubbio, falla confermare al commercialista prima dell'invio.",
+    ],
+  },
+  {
     names: anyOf("lipe", "liquidazioni periodiche"),
     lines: (_question, { kpis, invoices }) => [
       "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",

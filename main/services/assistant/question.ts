@@ -1,0 +1,187 @@
+import type { Company, Counterparty, Invoice } from "../../../shared/contracts";
+import { dateIso, monthLabel, monthNames, todayUtc } from "../../../shared/dates";
+import { descending } from "../../../shared/lists";
+import { withoutAccents } from "../../../shared/text";
+import { classifyConversationalIntent, classifyProfessionalScope } from "./guards";
+import { classifyOperationalIntent } from "./operational/intents";
+import { anyOf, holdsPhrase, normalizeQuestion } from "./text";
+
+// What a question means beside what it is about: as people write it in a hurry, after others, of a month, a client, an
+// invoice.
+
+const shortForms: Record<string, string> = {
+  nn: "non",
+  qnt: "quanto",
+  qnti: "quanti",
+  qnte: "quante",
+  xke: "perche",
+  xche: "perche",
+  perke: "perche",
+  cmq: "comunque",
+  fatt: "fattura",
+  ft: "fattura",
+};
+
+const usualWords = [
+  ...["fattura", "fatture", "fatturato", "scadenza", "scadenze", "incasso", "incassi", "pagamento", "pagamenti"],
+  ...["liquidazione", "bilancio", "registrazione", "documento", "documenti", "fornitore", "fornitori", "cliente"],
+  ...["clienti", "quietanza", "ravvedimento", "contributi", "contabilita", "riconciliazione"],
+];
+
+/** One letter too many, too few or wrong, or two that have changed places. With another vowel it is another word. */
+function isSlipOf(usual: string, typed: string): boolean {
+  let start = 0;
+  while (start < typed.length && typed[start] === usual[start]) start += 1;
+  const [is, should] = [typed.slice(start), usual.slice(start)];
+  const isOther = [is[0], should[0]].every((letter) => "aeiou".includes(letter ?? "-"));
+  const isSwapped = is[0] === should[1] && is[1] === should[0] && is.slice(2) === should.slice(2);
+  return (
+    start > 0 &&
+    (is.slice(1) === should || is === should.slice(1) || (!isOther && is.slice(1) === should.slice(1)) || isSwapped)
+  );
+}
+
+/** The question in whole words: "fattrue nn pagate" as "fatture non pagate". */
+export function spellOut(question: string): string {
+  return question.replace(/\p{L}+/gu, (word) => {
+    const typed = withoutAccents(word).toLowerCase();
+    const isUnknown = typed.length > 5 && classifyProfessionalScope(typed) === "ambiguous";
+    const meant = isUnknown ? usualWords.find((usual) => isSlipOf(usual, typed)) : shortForms[typed];
+    return meant ?? word;
+  });
+}
+
+/** "E a novembre?", or a few words that say nothing by themselves. */
+function goesOn(question: string): boolean {
+  const text = normalizeQuestion(question);
+  if (text.split(" ").length > 6) return false;
+  const saysNothing = classifyProfessionalScope(question) === "ambiguous" && !classifyOperationalIntent(question);
+  return saysNothing || /^(e|ed|invece|anche)\b/.test(text);
+}
+
+/** A question that goes on from an earlier one, below that one. `earlier` are those before it, the oldest first. */
+export function withItsBeginning(question: string, earlier: readonly string[]): string {
+  if (classifyConversationalIntent(question) || !goesOn(question)) return question;
+  const beginning = earlier.findLast((asked) => !goesOn(asked));
+  return beginning ? `${beginning}\n${question}` : question;
+}
+
+// The time it is about
+
+export interface AskedPeriod {
+  /** "ottobre 2026". */
+  label: string;
+  /** Each as YYYY-MM. */
+  months: string[];
+}
+
+const quarters = ["primo|1|i", "secondo|2|ii", "terzo|3|iii", "quarto|4|iv"].map(
+  (ordinal) => new RegExp(`\\b(${ordinal}) trimestre\\b`),
+);
+
+/** The quarter that a text names, 1 to 4: the last one is that which has ended. */
+function namedQuarter(text: string, month: number): number {
+  const current = Math.ceil(month / 3);
+  if (/\b(questo trimestre|trimestre (corrente|in corso))\b/.test(text)) return current;
+  if (/\b((ultimo|scorso) trimestre|trimestre (scorso|passato))\b/.test(text)) return current - 1;
+  return quarters.findIndex((form) => form.test(text)) + 1 || Number.NaN;
+}
+
+/**
+ * The month, quarter or year that a question names last. A month without its year is the last one, for what falls due the
+ * nearest one.
+ */
+export function askedPeriod(question: string, meant: "last" | "nearest" = "last"): AskedPeriod | undefined {
+  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
+  const text = normalizeQuestion(question);
+  const said = /.*\b(20\d\d)\b/.exec(text)?.[1];
+  const named = monthNames
+    .map((name, index) => ({ number: index + 1, place: ` ${text} `.lastIndexOf(` ${name} `) }))
+    .filter(({ place }) => place >= 0)
+    .sort(descending(({ place }) => place))[0];
+  if (named) {
+    const { number } = named;
+    const ahead = number - month;
+    const ofYear = year - Number(ahead > (meant === "last" ? 0 : 6)) + Number(meant === "nearest" && ahead < -6);
+    return ofMonths(Number(said ?? ofYear), number);
+  }
+  const quarter = namedQuarter(text, month);
+  if (quarter === 0) return ofMonths(year - 1, 10, 12);
+  if (quarter > 0) return ofMonths(Number(said ?? year), quarter * 3 - 2, quarter * 3);
+  if (/\b(mese (scorso|passato)|scorso mese)\b/.test(text)) {
+    return month > 1 ? ofMonths(year, month - 1) : ofMonths(year - 1, 12);
+  }
+  if (/\b(questo mese|mese corrente)\b/.test(text)) return ofMonths(year, month);
+  if (/\b(anno scorso|scorso anno)\b/.test(text)) return ofMonths(year - 1, 1, 12);
+  if (said || /\b(quest anno|questo anno|anno in corso|da inizio anno)\b/.test(text)) {
+    return ofMonths(Number(said ?? year), 1, 12);
+  }
+  return undefined;
+}
+
+function ofMonths(year: number, first: number, last = first): AskedPeriod {
+  const months = Array.from({ length: last - first + 1 }, (_, index) => dateIso(year, first + index, 1).slice(0, 7));
+  const label = { 1: monthLabel(months[0]!), 3: `${Math.ceil(last / 3)}° trimestre ${year}` }[months.length];
+  return { label: label ?? String(year), months };
+}
+
+// Whom and what it names
+
+/** The invoices with the number that a question names last. */
+export function namedInvoices(question: string, invoices: readonly Invoice[]): Invoice[] {
+  const mention =
+    /.*\b(?:fattur[ae]|nota(?: di (?:credito|debito))?|td\d\d)\s+(?:n\.?|nr\.?|num\.?|numero|n°)?\s*([\w/-]*\d)/is;
+  const [number = "", year] = (mention.exec(question)?.[1]?.toLowerCase() ?? "").split(/\/(?=20\d\d$)/);
+  if (!number) return [];
+  const found = invoices.filter((invoice) => invoice.number.toLowerCase() === number);
+  const latest = Math.max(...found.map((invoice) => invoice.year));
+  return found.filter((invoice) => invoice.year === Number(year ?? latest));
+}
+
+/** Words that stand in many names and in many questions. */
+const usualInNames = anyOf(
+  ...[
+    "altr…",
+    "nuov…",
+    "prim…",
+    "ultim…",
+    "grand…",
+    "buon…",
+    "bell…",
+    "ital…",
+    "centr…",
+    "serviz…",
+    "grupp…",
+    "casa",
+    "soci…",
+  ],
+  ...["oggi", "domani", "luce", "sole", "mare", "strada", "futur…", "costruzion…", "immobiliar…", "general…"],
+  ...monthNames,
+);
+
+function isNameOf(name: string, text: string): boolean {
+  return normalizeQuestion(name)
+    .split(" ")
+    .some((word) => word.length > 3 && holdsPhrase(text, word) && !usualInNames.test(word) && !isUsualWord(word));
+}
+
+function isUsualWord(word: string): boolean {
+  return classifyProfessionalScope(word) !== "ambiguous";
+}
+
+/** The one company that a question names, by any word of its name; one of its customers' names is not meant so. */
+export function namedCompany(
+  question: string,
+  companies: readonly Company[],
+  customers: readonly Counterparty[],
+): Company | undefined {
+  for (const line of question.split("\n").reverse()) {
+    const text = normalizeQuestion(line);
+    const [found, ...others] = companies.filter(({ ragioneSociale }) => isNameOf(ragioneSociale, text));
+    if (found)
+      return others.length > 0 || customers.some(({ denominazione }) => isNameOf(denominazione, text))
+        ? undefined
+        : found;
+  }
+  return undefined;
+}

@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { askedPeriod, spellOut } from "../../../main/services/assistant/question";
+import { firmOn, unpaid } from "../../support/firm";
+import { application } from "../../support/requests";
+
+/** What a user hears who asks one question after the other, without what holds for any question. */
+async function conversation(userId: string, companyId: string | undefined, ...questions: string[]) {
+  const app = application(unpaid(firmOn("2026-05-31"), "alfa-attiva-3"));
+  const answers = [];
+  for (const question of questions) answers.push(await app.command(userId, "ai.ask", { question, companyId }));
+  return answers.map((answer) => ({ ...answer, content: answer.content.replaceAll("\u00a0", " ") }));
+}
+
+test.each([
+  ["fattrue nn pagate", "fatture non pagate"],
+  ["Quando ho scadnze?", "Quando ho scadenze?"],
+  ["le fatture pagate e le forniture", "le fatture pagate e le forniture"],
+])("%j is read as %j", (typed, meant) => {
+  expect(spellOut(typed)).toBe(meant);
+});
+
+test("a month is found without its year; the last one named counts", () => {
+  firmOn("2026-05-31");
+  const months = (question: string, meant?: "nearest") => askedPeriod(question, meant)?.months.join();
+  expect(months("IVA di marzo\ne ad aprile?")).toBe("2026-04");
+  expect(months("ricavi di dicembre")).toBe("2025-12");
+  expect(months("scadenze di ottobre", "nearest")).toBe("2026-10");
+  expect(months("F24 di aprile", "nearest")).toBe("2026-04");
+  firmOn("2026-12-23");
+  expect(months("scadenze di gennaio", "nearest")).toBe("2027-01");
+  firmOn("2026-05-31");
+  expect(months("IVA ultimo trimestre")).toBe("2026-01,2026-02,2026-03");
+  expect(months("costi del mese scorso")).toBe("2026-04");
+  expect(months("quanta IVA?")).toBeUndefined();
+});
+
+test("a few words go on from the question before them", async () => {
+  const [, april, thanks, march] = await conversation(
+    "manager",
+    "alfa",
+    "quanta iva devo versare?",
+    "e ad aprile?",
+    "grazie",
+    "invece a marzo",
+  );
+  expect(april!.content).toContain("IVA aprile 2026, saldo 132,00 € a debito");
+  expect(thanks!.evidence?.answerMode).toBe("conversation");
+  expect(march!.content).toContain("IVA marzo 2026, saldo 132,00 € a debito");
+});
+
+test("who works for one client and asks about another is led to that one's conversation", async () => {
+  const [, other] = await conversation("partner", "alfa", "quanta iva deve versare?", "e beta?");
+  expect(other).toMatchObject({
+    companyId: "alfa",
+    content: expect.not.stringContaining("€"),
+    actions: [{ view: "ai", companyId: "beta", question: "quanta iva deve versare? e beta?" }],
+  });
+  // Whoever looks at all of them hears of the one that he names; his own customers are no clients of the firm.
+  const [named] = await conversation("partner", undefined, "quanto ha fatturato beta?");
+  expect(named).toMatchObject({ companyId: "beta", content: expect.stringContaining("ricavi 1.000,00 €") });
+  const [hidden] = await conversation("manager", "alfa", "quanto ha fatturato beta?");
+  expect(hidden).toMatchObject({ companyId: "alfa", actions: [{ view: "management" }] });
+});
+
+test("a question on one invoice is answered for it, and leads to it", async () => {
+  const [unpaidSale, purchase, guide] = await conversation(
+    "manager",
+    "alfa",
+    "la fattura 3 è stata pagata?",
+    "e la fattura 2/2026 del fornitore?",
+    "come correggo la fattura 3?",
+  );
+  expect(unpaidSale!.content).toContain(
+    "Fattura 3/2026 del 10/03/2026, Cliente di alfa, 1.220,00 €: consegnata; da incassare 1.220,00 €, scaduta il 10/04/2026; registrata in contabilita.",
+  );
+  expect(unpaidSale!.actions![0]).toMatchObject({ view: "invoices", invoiceId: "alfa-attiva-3" });
+  expect(purchase!.content).toContain("Fornitore di alfa, 488,00 €: pagata il 20/03/2026");
+  expect(guide!.content).toMatch(/^Correggere una fattura con una nota:/);
+});
