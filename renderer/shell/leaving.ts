@@ -68,5 +68,5 @@ export function askBeforeLeaving(event: MouseEvent): void {
 
 /** The browser asks in its own words when the window is closed or the page loaded anew. */
 export function askBeforeClosing(event: BeforeUnloadEvent): void {
-  if (formsIn(`:is(.view, ${dialog})`).length > 0 || hasQuestion()) event.preventDefault();
+  if (formsIn(`:is(.view, .support-panel, ${dialog})`).length > 0 || hasQuestion()) event.preventDefault();
 }
