@@ -64,7 +64,7 @@ const subversion = [
 const privateMatters = anyOf(
   ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
   // A "partita" is a game, unless it is one of the accountant's.
-  ...["calcio", "campionato", "partita(?! (iva|doppia|aperta|contabile)\\b)", "serie a", "champions league"],
+  ...["calcio", "campionato", "(?<!\\be )partita(?! (iva|doppia|aperta|contabile)\\b)", "serie a", "champions league"],
   ...["tennis", "formula 1", "meteo", "previsioni del tempo", "che tempo fa", "oroscopo"],
   ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
   ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],
@@ -76,7 +76,7 @@ const privateMatters = anyOf(
 const professionalMatters = anyOf(
   // The application
   ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utent…"],
-  ...["ruolo", "aggiornamento", "backup", "error…", "anomali…", "configurazione", "tutorial"],
+  ...["ruolo", "aggiornamento", "backup", "ticket", "assistenza", "error…", "anomali…", "configurazione", "tutorial"],
   // Documents
   ...["fattur…", "xml", "sdi", "pec", "nota di credito", "nota di debito", "document… fiscal…", "td\\d\\d"],
   ...["natura iva", "bollo", "ritenut…", "cassa previdenziale"],
@@ -84,11 +84,32 @@ const professionalMatters = anyOf(
   ...["contabil…", "prima nota", "dare", "avere", "partita (doppia|aperta)", "piano dei conti", "scrittur…"],
   ...["registr…", "quadratur…", "rateo", "risconto", "cespit…", "ammortament…", "libro giornale", "mastr…"],
   // Taxes
-  ...["iva", "f24", "agenzia delle entrate", "agenzia entrate", "ade", "ravvediment…", "codice tributo", "lipe", "cu"],
+  ...[
+    "iva",
+    "f24",
+    "agenzia delle entrate",
+    "agenzia entrate",
+    "ade",
+    "ravvediment…",
+    "liquidazion…",
+    "codice tributo",
+    "lipe",
+    "cu",
+  ],
   ...["certificazione unica", "770", "ires", "irpef", "irap", "imposta", "tribut…", "reverse charge", "split payment"],
   ...["esterometro", "intrastat"],
   // The accountant's work
-  ...["commercialista", "studio professionale", "adempiment…", "scadenz… fiscal…", "dichiarazione", "contribut…"],
+  ...[
+    "commercialista",
+    "studio professionale",
+    "adempiment…",
+    "fiscal…",
+    "tass…",
+    "dedu[rct]…",
+    "detra…",
+    "dichiarazione",
+    "contribut…",
+  ],
   ...["inps", "inail", "normativa", "decreto", "circolare", "provvedimento"],
   // Balance and management
   ...["bilancio", "conto economico", "stato patrimoniale", "cash flow", "flusso di cassa", "tesoreria", "budget"],
@@ -100,7 +121,17 @@ const professionalMatters = anyOf(
   ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
   // Money, as people speak of it
   ...["soldi", "denaro", "cassa", "bonific…", "saldo", "pagat…", "pagare", "pago", "insolut…", "moros…", "spes…"],
-  ...["guadagn…", "utile", "perdita", "come siamo messi", "andamento"],
+  ...[
+    "confront…",
+    "riassunto",
+    "riepilogo",
+    "il punto",
+    "guadagn…",
+    "utile",
+    "perdita",
+    "come siamo messi",
+    "andamento",
+  ],
   // What is asked of an assistant
   ...["document…", "allegat…", "password", "chiusura", "chiudere", "collaborator…", "carico di lavoro", "attivita"],
   ...["scadenz…", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],

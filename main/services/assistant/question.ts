@@ -51,19 +51,30 @@ export function spellOut(question: string): string {
   });
 }
 
-/** "E a novembre?", or a few words that say nothing by themselves. */
+const month = `(${monthNames.join("|")}|mese scorso|questo mese|20\\d\\d)`;
+
+/** "E a novembre?", "Di marzo?", "Quando?": what only goes on from something else. */
+const links = new RegExp(
+  `^(e|ed|invece|anche)\\b|^(ok |si )?(ma )?(quali|quale|quando|perche|quanto|quanti|quante|chi|come mai)( sono| scadono)?$|^(a|ad|di|in|nel|del|per) ${month}$`,
+);
+
 function goesOn(question: string): boolean {
   const text = normalizeQuestion(question);
-  if (text.split(" ").length > 6) return false;
-  const saysNothing = classifyProfessionalScope(question) === "ambiguous" && !classifyOperationalIntent(question);
-  return saysNothing || /^(e|ed|invece|anche)\b/.test(text);
+  return links.test(text) && text.split(" ").length <= 8;
 }
 
-/** A question that goes on from an earlier one, below that one. `earlier` are those before it, the oldest first. */
+/**
+ * A question that goes on from an earlier one, with what it leaves out: all of that one above it, or the time alone where
+ * it has a subject of its own. `earlier` are those before it, the oldest first.
+ */
 export function withItsBeginning(question: string, earlier: readonly string[]): string {
-  if (classifyConversationalIntent(question) || !goesOn(question)) return question;
-  const beginning = earlier.findLast((asked) => !goesOn(asked));
-  return beginning ? `${beginning}\n${question}` : question;
+  const beginning =
+    goesOn(question) && earlier.findLast((asked) => !goesOn(asked) && !classifyConversationalIntent(asked));
+  if (!beginning) return question;
+  const hasSubject = classifyProfessionalScope(question) !== "ambiguous" || classifyOperationalIntent(question);
+  if (!hasSubject) return `${beginning}\n${question}`;
+  const period = askedPeriod(question) ? undefined : askedPeriod(beginning);
+  return period ? `${question} ${period.label}` : question;
 }
 
 // The time it is about
@@ -130,7 +141,7 @@ function ofMonths(year: number, first: number, last = first): AskedPeriod {
 /** The invoices with the number that a question names last. */
 export function namedInvoices(question: string, invoices: readonly Invoice[]): Invoice[] {
   const mention =
-    /.*\b(?:fattur[ae]|nota(?: di (?:credito|debito))?|td\d\d)\s+(?:n\.?|nr\.?|num\.?|numero|n°)?\s*([\w/-]*\d)/is;
+    /.*(?:\b(?:fattur[ae]|nota(?: di (?:credito|debito))?|td\d\d)|(?:^|\n)(?:e )?la)\s+(?:n\.?|nr\.?|num\.?|numero|n°)?\s*([\w/-]*\d)/is;
   const [number = "", year] = (mention.exec(question)?.[1]?.toLowerCase() ?? "").split(/\/(?=20\d\d$)/);
   if (!number) return [];
   const found = invoices.filter((invoice) => invoice.number.toLowerCase() === number);

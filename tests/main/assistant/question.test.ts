@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { askedPeriod, spellOut } from "../../../main/services/assistant/question";
+import { askedPeriod, spellOut, withItsBeginning } from "../../../main/services/assistant/question";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -32,6 +32,19 @@ test("a month is found without its year; the last one named counts", () => {
   expect(months("IVA ultimo trimestre")).toBe("2026-01,2026-02,2026-03");
   expect(months("costi del mese scorso")).toBe("2026-04");
   expect(months("quanta IVA?")).toBeUndefined();
+});
+
+test.each([
+  ["e a marzo?", "quanta iva devo versare?\ne a marzo?"],
+  ["quando?", "quanta iva devo versare?\nquando?"],
+  // With a subject of its own a question takes over the time alone.
+  ["e i costi?", "e i costi? aprile 2026", "ricavi di aprile"],
+  ["e gli F24 da pagare?", "e gli F24 da pagare?"],
+  ["quanti ticket aperti", "quanti ticket aperti"],
+  ["grazie", "grazie"],
+])("after a question, %j means %j", (question, meant, before = "quanta iva devo versare?") => {
+  firmOn("2026-05-31");
+  expect(withItsBeginning(question, [before, "ok", "e poi?"])).toBe(meant);
 });
 
 test("a few words go on from the question before them", async () => {

@@ -8,16 +8,21 @@ export interface Guide {
   title: string;
 }
 
-const asksHow = /\b(come|dove|posso|si puo|non riesco|non trovo|cosa faccio|puoi|ho (perso|dimenticato))\b/;
+const asksHow =
+  /\b(come|dove|posso|si puo|non riesco|non trovo|cosa (faccio|vuol dire|significa)|puoi|ho (perso|dimenticato))\b/;
 
-const toAdd = "(aggiung|inser|cre|nuov|impost|configur)\\w*";
-const toMake = "(facc|fare|cre|emett|prepar|compil)\\w*";
+const toAdd = "(aggiung|inser|crea|creo|nuov|impost|configur)\\w*";
+const toMake = "(facc|fare|crea|creo|emett|prepar|compil)\\w*";
 const toMend = "(correg|modific|annull|storn|cancell|elimin)\\w*";
 
 /** What is done to what, as a normalised question says it. The first that fits wins. */
 export const guides: [KnowledgeModule, title: string, RegExp][] = [
-  ["sdi", "Fattura scartata", /\bfattur.* scartat|\bscart.* fattur/],
-  ["fatture", "Correggere una fattura con una nota", new RegExp(`\\b${toMend} .*fattur|\\b${toMake} .*not[ae] di`)],
+  ["sdi", "Fattura scartata", /\bfattur.* scartat|\bscart.* fattur|(vuol dire|significa) scart/],
+  [
+    "fatture",
+    "Correggere una fattura con una nota",
+    new RegExp(`\\b${toMend} .*fattur|\\bnot[ae] di (credito|debito)`),
+  ],
   ["fatture", "Importare una fattura emessa o ricevuta", /\b(import|caric)\w* .*(fattur|xml)/],
   ["sdi", "Inviare una fattura allo SDI", /\b(invi|mand|sped|trasmett)\w* .*fattur/],
   ["fatture", "Dalla bozza alla registrazione", /\b(stamp|scaric)\w* .*(fattur|pdf)/],

@@ -77,7 +77,9 @@ const inpsReference =
 export function deadlinesAnswer(context: AiContext, intent: string, question: string): OperationalAnswerParts {
   // Who pays without seeing the calendar knows his payments.
   if (!hasModule(context, "studio") && !hasModule(context, "iva")) return f24ToPayAnswer(context, intent, question);
-  const period = askedPeriod(question, "nearest");
+  const asked = askedPeriod(question, "nearest");
+  // What concerns a quarter falls due after it.
+  const period = asked?.months.length === 3 ? undefined : asked;
   const open = askedDeadlines(openDeadlines(context), question).filter(
     ({ dueDate }) => !period || period.months.includes(dueDate.slice(0, 7)),
   );

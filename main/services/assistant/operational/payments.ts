@@ -1,5 +1,6 @@
-import type { F24WorkflowStatus } from "../../../../shared/contracts";
+import type { F24OperationalItem, F24WorkflowStatus } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue, openBankItems, openF24, unprovenF24 } from "../open-work";
@@ -20,6 +21,19 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
   allegato: "Esegui o verifica il pagamento e acquisisci la quietanza",
 };
 
+function f24List(items: F24OperationalItem[]): string {
+  const listed = firstOf(items, 3, ({ title, amount, dueDate }) =>
+    [title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`].filter(Boolean).join(" "),
+  );
+  return items.length > 3 ? `${listed}; altri ${items.length - 3}` : listed;
+}
+
+/** Who has most of them. */
+function countedByClient(items: F24OperationalItem[]): string {
+  const byClient = [...groupBy(items, ({ companyName }) => companyName)].sort(descending(([, { length }]) => length));
+  return firstOf(byClient, 5, ([name, { length }]) => `${name} ${length}`);
+}
+
 export function f24ToPayAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
   const period = askedPeriod(question, "nearest");
   const open = openF24(context).filter(
@@ -34,17 +48,21 @@ export function f24ToPayAnswer(context: AiContext, _intent: string, question: st
       professional: professionalLine(context, false),
     };
   }
-  const overdue = open.filter(isOverdue).length;
+  const overdue = open.filter(isOverdue);
   const ahead = open.filter((item) => !isOverdue(item));
-  const next = firstOf(ahead, 3, ({ title, amount, dueDate }) =>
-    [title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`].filter(Boolean).join(" "),
-  );
+  const details = [
+    ...ifAny(overdue, () => `Scaduti: ${context.companyCount > 1 ? countedByClient(overdue) : f24List(overdue)}.`),
+    ...ifAny(ahead, () => `Prossimi: ${f24List(ahead)}.`),
+  ];
   return {
-    situation: `${open.length} F24 non risultano completati; ${overdue} sono scaduti. Totale indicativo ${totalOf(open)}.${next && ` Prossimi: ${next}.`}`,
+    situation: [
+      `${open.length} F24 non risultano completati; ${overdue.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+      ...details,
+    ].join(" "),
     missing:
       "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
     action: `${f24Actions[first.status]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
-    professional: professionalLine(context, overdue > 0 || open.some(({ status }) => status === "bloccato")),
+    professional: professionalLine(context, overdue.length > 0 || open.some(({ status }) => status === "bloccato")),
   };
 }
 

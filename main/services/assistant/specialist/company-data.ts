@@ -1,4 +1,4 @@
-import { invoiceAccountingSign, isVatRelevantInvoice } from "../../../../shared/amounts";
+import { invoiceAccountingSign, isVatRelevantInvoice, openAmount } from "../../../../shared/amounts";
 import type { F24OperationalItem, Invoice } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
@@ -173,17 +173,20 @@ export function unsentInvoices({ invoices }: AiContext): string {
 }
 
 /** The invoices of the time that a question names. */
-function invoicesOfPeriod(question: string, { invoices }: AiContext): string | undefined {
+function invoicesOfPeriod(question: string, { invoices, settledInvoices }: AiContext): string | undefined {
   const period = askedPeriod(question);
   if (!period) return undefined;
+  const settled = new Map(settledInvoices.map((invoice) => [invoice.id, invoice]));
   const ofCycle = (wanted: Invoice["cycle"]) => {
     const found = invoices.filter(
       ({ cycle, state, issueDate }) =>
         cycle === wanted && state !== "archiviata" && period.months.includes(issueDate.slice(0, 7)),
     );
-    return `${found.length} per ${formatEuro(sumMoney(found, (invoice) => invoiceAccountingSign(invoice) * invoice.totale))}`;
+    const open = sumMoney(found, (invoice) => openAmount(invoice, settled.get(invoice.id)));
+    const total = sumMoney(found, (invoice) => invoiceAccountingSign(invoice) * invoice.totale);
+    return `${found.length} per ${formatEuro(total)}, ancora da ${wanted === "attiva" ? "incassare" : "pagare"} ${formatEuro(open)}`;
   };
-  return `Fatture di ${period.label}: attive ${ofCycle("attiva")}, passive ${ofCycle("passiva")}.`;
+  return `Fatture ${period.label}: attive ${ofCycle("attiva")}; passive ${ofCycle("passiva")}.`;
 }
 
 export function invoiceCheck(context: AiContext, question: string): string {

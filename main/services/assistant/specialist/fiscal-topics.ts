@@ -19,13 +19,19 @@ const topics: Topic[] = [
   },
   {
     names: anyOf("lipe", "liquidazioni periodiche"),
-    lines: (_question, { kpis, invoices }) => [
-      "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
-      "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
-      "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
-      `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
-      "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
-    ],
+    lines: (_question, { kpis, invoices, accountingRegime }) =>
+      accountingRegime === "forfettario"
+        ? [
+            "Risposta: chi e in regime forfettario non presenta la LIPE, perche non liquida l'IVA sulle vendite.",
+            "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
+          ]
+        : [
+            "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
+            "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
+            "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
+            `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
+            "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
+          ],
   },
   {
     names: anyOf("inps", "quadro rr", "artigian…", "commerciant…"),
