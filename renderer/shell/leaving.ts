@@ -13,7 +13,10 @@ const dialog = "[data-modal-overlay]";
 /** What leads to another view, or out. */
 const waysOut = [
   "[data-view]",
-  ...["logout", "navigate-back", "check-updates", "tutorial-start"].map((action) => `[data-action="${action}"]`),
+  '[data-action="logout"]',
+  '[data-action="navigate-back"]',
+  '[data-action="check-updates"]',
+  '[data-action="tutorial-start"]',
 ].join();
 
 /** The half-filled forms that a click takes from the page. */
