@@ -223,8 +223,8 @@ function renderInbox(messages: PecMessage[]): Markup {
   });
 }
 
-function messageType({ receiptType, direction }: PecMessage): string {
-  return humanizeCode(receiptType ?? direction);
+function messageType({ receiptType }: PecMessage): string {
+  return receiptType ? humanizeCode(receiptType) : "messaggio";
 }
 
 /** Refused is red; what else asks for attention is amber, and so are receipts that belong to no invoice yet. */
