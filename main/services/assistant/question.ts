@@ -187,7 +187,8 @@ export function namedCompany(
   customers: readonly Counterparty[],
 ): Company | undefined {
   for (const line of question.split("\n").reverse()) {
-    const text = normalizeQuestion(line);
+    // Cases have the colours of a traffic light, and clients too.
+    const text = normalizeQuestion(line).replace(/\b(casi|semafori|documenti|movimenti) (rossi|verdi)\b/g, "$1");
     const [found, ...others] = companies.filter(({ ragioneSociale }) => isNameOf(ragioneSociale, text));
     if (found)
       return others.length > 0 || customers.some(({ denominazione }) => isNameOf(denominazione, text))

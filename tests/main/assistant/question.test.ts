@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { askedPeriod, spellOut, withItsBeginning } from "../../../main/services/assistant/question";
+import { askedPeriod, namedCompany, spellOut, withItsBeginning } from "../../../main/services/assistant/question";
+import type { Company } from "../../../shared/contracts";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -73,6 +74,19 @@ test("who works for one client and asks about another is led to that one's conve
   expect(named).toMatchObject({ companyId: "beta", content: expect.stringContaining("ricavi 1.000,00 €") });
   const [hidden] = await conversation("manager", "alfa", "quanto ha fatturato beta?");
   expect(hidden).toMatchObject({ companyId: "alfa", actions: [{ view: "management" }] });
+});
+
+test.each([
+  ["quanto deve versare rossi?", "Rossi S.r.l."],
+  ["Coda Studio: mostrami i casi rossi da validare.", undefined],
+  ["come faccio una nuova fattura?", undefined],
+  ["fatture del servizio clienti", undefined],
+  ["bilancio di rossi\ne della edilnova?", "Edilnova Fatture S.p.A."],
+])("%j names %s", (question, name) => {
+  const companies = ["Rossi S.r.l.", "Nuova Servizi S.r.l.", "Edilnova Fatture S.p.A."].map(
+    (ragioneSociale) => ({ ragioneSociale }) as Company,
+  );
+  expect(namedCompany(question, companies, [])?.ragioneSociale).toBe(name);
 });
 
 test("a question on one invoice is answered for it, and leads to it", async () => {

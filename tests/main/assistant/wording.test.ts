@@ -57,6 +57,7 @@ test("without a usable text of the model the rules' answer stands, and says so",
   } as const;
   const app = application({ ...firmOn("2026-05-15"), aiSettings });
   const timeout = AbortSignal.timeout;
+  // Only a server that hangs is given up soon: a busy machine takes its time over the others.
   vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(server.reply === hang ? 100 : 10_000));
   const ask = async (reply: ModelReply) => {
     server.reply = reply;
