@@ -51,7 +51,9 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
   const vat = vatDeadlines(data, company, months).map((deadline) =>
     applyFiscalDeadlineApplicability(company, deadline),
   );
-  const computed = [...vat, ...calendarDeadlines(company, months)].map((deadline) =>
+  const known = firstEntry(data);
+  const calendar = calendarDeadlines(company, months).filter(({ dueDate }) => dueDate >= known);
+  const computed = [...vat, ...calendar].map((deadline) =>
     deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id)
       ? { ...deadline, status: "ok" as const }
       : deadline,
@@ -84,6 +86,15 @@ function activeMonths({ invoices, costRevenueItems }: Sources): string[] {
   const dates = [...invoices.map(({ issueDate }) => issueDate), ...costRevenueItems.map(({ date }) => date)];
   const months = [...new Set(dates.map((date) => date.slice(0, 7)))].filter(isValidPeriod).sort();
   return months.length > 0 ? months : [todayUtc().slice(0, 7)];
+}
+
+/**
+ * The day on which the client's first invoice was entered, empty without one. What was due before it is history, which
+ * somebody else saw to.
+ */
+function firstEntry({ invoices }: Sources): string {
+  const [first = ""] = invoices.flatMap(({ createdAt }) => createdAt || []).sort();
+  return first.slice(0, 10);
 }
 
 // The calendar
@@ -120,14 +131,9 @@ function vatDeadlines(data: Sources, company: Company, months: string[]): Comput
   });
 }
 
-/**
- * What was due before the client's first invoice was entered is history, which somebody else saw to. After a year the
- * annual return has taken up what was not paid.
- */
-function earliestOverdue({ invoices }: Sources): string {
-  const [firstEntry = ""] = invoices.flatMap(({ createdAt }) => createdAt || []).sort();
-  const yearAgo = addDaysIso(todayUtc(), -365);
-  return firstEntry > yearAgo ? firstEntry.slice(0, 10) : yearAgo;
+/** After a year the annual return has taken up what was not paid. */
+function earliestOverdue(data: Sources): string {
+  return [firstEntry(data), addDaysIso(todayUtc(), -365)].sort()[1]!;
 }
 
 function isVatPaid(data: Sources, company: Company, deadline: ComputedDeadline): boolean {

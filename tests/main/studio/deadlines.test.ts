@@ -72,6 +72,10 @@ test("overdue VAT is asked for until it is paid", () => {
     "2026-06",
     "2026-07",
   ]);
+  const calendar = deadlinesOf(since("2026-06-01T09:00:00.000Z"), "alfa").filter(
+    ({ source }) => source === "calendario",
+  );
+  expect(calendar[0]).toMatchObject({ title: "LIPE 1 trimestre", dueDate: "2026-06-01" });
 });
 
 test("a late document of a quarter does not reopen what is done for it", () => {
