@@ -113,10 +113,10 @@ function documentStatus(
   free: number,
 ): BankReconciliationStatus {
   if (!hasAttachment(document)) return "manca_allegato";
-  const isStatement = document.type === "estratto_conto";
-  if (!isStatement && !document.movementId) return "movimento_assente";
-  const isUsedUp = settlement && !(isStatement && exceeds(free, 0));
-  return isUsedUp ? "riconciliato" : "da_riconciliare";
+  if (document.type === "estratto_conto") return settlement && !exceeds(free, 0) ? "riconciliato" : "da_riconciliare";
+  if (!document.movementId) return "movimento_assente";
+  // Only bank statements are brought together with invoices. Others are settled by their own movement.
+  return settlement || document.paymentStatus === "pagato" ? "riconciliato" : "da_riconciliare";
 }
 
 function reconciliationDetail(status: BankReconciliationStatus, { paymentStatus }: CashLedgerDocument): string {

@@ -73,6 +73,7 @@ test("cash documents wait for their proof, their posting and their invoice, the 
     statement({ id: "half used", total: 500, date: "2026-05-02" }),
     statement({ id: "used up", total: 500 }),
     statement({ id: "receipt", type: "ricevuta", movementId: "m1", paymentStatus: "parziale", date: "2026-05-01" }),
+    statement({ id: "paid", type: "f24", movementId: "m2", paymentStatus: "pagato", date: "2026-04-30" }),
     statement({ id: "not posted", type: "scontrino" }),
     statement({ id: "no proof", type: "f24", attachmentName: undefined }),
   ];
@@ -85,6 +86,7 @@ test("cash documents wait for their proof, their posting and their invoice, the 
     ["half used", "da_riconciliare", "Riconciliazione parziale"],
     ["free", "da_riconciliare", "Da controllare con estra"],
     ["used up", "riconciliato", "Documento con allegato e"],
+    ["paid", "riconciliato", "Documento con allegato e"],
   ]);
 });
 
