@@ -61,12 +61,19 @@ function date(label: string, name: string, value = ""): Markup {
   return field({ label }, html`<input name="${name}" type="date" value="${value}">`);
 }
 
-export function openCashDocument({ cashDocumentType }: Arguments): undefined {
+export function openCashDocument({ cashDocumentType, description, dueDate, amount }: Arguments): undefined {
   appState.cashDocumentDraftType = cashDocumentType === "f24" ? "f24" : "scontrino";
+  appState.cashDocumentDue = { description, dueDate, amount: Number(amount) || undefined };
 }
 
 export function closeCashDocument(): void {
-  appState.cashDocumentDraftType = "scontrino";
+  openCashDocument({});
+}
+
+/** What was typed for one payment is not proposed for the next. */
+export function cashDocumentDraft(): string {
+  const { cashDocumentDraftType, cashDocumentDue } = appState;
+  return ["cash-document", cashDocumentDraftType, cashDocumentDue.description].filter(Boolean).join("-");
 }
 
 export function cashDocumentTitle(): string {
@@ -100,17 +107,21 @@ const documentGuidance = html`
 
 function renderDocumentFields(isF24: boolean): Markup {
   const customers = scopeToBooks(appState.customers);
+  const { description = isF24 && "Versamento tramite modello F24", dueDate = "" } = appState.cashDocumentDue;
+  const today = todayUtc();
+  // No form is younger than what it pays.
+  const issued = dueDate && dueDate < today ? dueDate : today;
   return formSection({
     title: "Documento",
     fields: html`
       ${isF24 && select("Cosa vuoi fare?", "f24Operation", options(f24Operations, "debt"))}
       ${select("Tipo documento", "type", options(types, isF24 ? "f24" : "scontrino"))}
       ${select("Direzione", "direction", options(directions, "uscita"))}
-      ${field({ label: "Data" }, html`<input name="date" type="date" required value="${todayUtc()}">`)}
+      ${field({ label: "Data" }, html`<input name="date" type="date" required value="${issued}">`)}
       ${isF24 && renderCategory("F24 tributi")}
       ${field(
         { label: "Descrizione", width: "wide", hint: booksHint() },
-        html`<input name="description" required placeholder="Descrizione operazione" value="${isF24 && "Versamento tramite modello F24"}">`,
+        html`<input name="description" required placeholder="Descrizione operazione" value="${description}">`,
       )}
       ${select("Tipo soggetto", "subjectType", options(subjectTypes, isF24 ? "altro" : "fornitore"))}
       ${searchable(
@@ -147,16 +158,17 @@ function renderCategory(usual = ""): Markup {
 }
 
 function renderPaymentFields(isF24: boolean): Markup {
+  const { dueDate, amount } = appState.cashDocumentDue;
   const rates = ["22", "10", "5", "4", "0"].map((rate): [string, string] => [rate, `${rate}%`]);
   return formSection({
     title: "Importo e pagamento",
     fields: html`
-      ${field({ label: "Imponibile/importo" }, amountInput("amount", undefined, html`min="0.01" required placeholder="0,00"`))}
+      ${field({ label: "Imponibile/importo" }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", options(rates, 22))}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, isF24 ? "non_pagato" : "pagato"))}
       ${date("Pagato il", "paidAt", isF24 ? "" : todayUtc())}
-      ${date("Scadenza", "dueDate")}
+      ${date("Scadenza", "dueDate", dueDate)}
       ${select("Documento F24", "f24DocumentType", options({ "": "Da classificare", ...f24DocumentTypes }, ""))}
       ${text("Protocollo quietanza", "f24Protocol", "Protocollo telematico")}
       ${select("Esito pagamento", "f24PaymentOutcome", options(f24Outcomes, "da_verificare"))}`,

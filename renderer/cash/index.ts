@@ -1,8 +1,13 @@
-import { appState } from "../records/state";
 import type { Area } from "../shell/registry";
 import { renderCashView } from "./cash-view";
 import { renderCashDocument } from "./document-detail";
-import { cashDocumentTitle, closeCashDocument, openCashDocument, renderCashDocumentForm } from "./document-form";
+import {
+  cashDocumentDraft,
+  cashDocumentTitle,
+  closeCashDocument,
+  openCashDocument,
+  renderCashDocumentForm,
+} from "./document-form";
 import { syncCashDocumentForm } from "./document-rules";
 import { submitCashDocument } from "./document-submit";
 import { openCash, openCashTab, showCashDocuments } from "./navigation";
@@ -27,7 +32,7 @@ export const cash: Area = {
     "cash-document": {
       submit: submitCashDocument,
       refresh: syncCashDocumentForm,
-      draft: () => `cash-document-${appState.cashDocumentDraftType}`,
+      draft: cashDocumentDraft,
       enterGoesOn: true,
     },
   },

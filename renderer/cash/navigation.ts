@@ -3,6 +3,7 @@ import { showInList } from "../records/list-places";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { openBooksOf } from "../shell/books";
+import { openModal } from "../shell/modals";
 import { navigateToView } from "../shell/navigation";
 import type { Arguments } from "../shell/registry";
 import { filteredCashDocuments } from "./documents";
@@ -27,12 +28,13 @@ function showInArchive(document: CashLedgerDocument): void {
   showInList("cash-documents", document.id);
 }
 
-/** A link may name a tab, the documents that it is about, or one of them. */
-export function openCash({ tab, filter, documentId }: Arguments): void {
+/** A link may name a tab, the documents that it is about, one of them, or a payment whose F24 form is missing. */
+export function openCash({ tab, filter, documentId, ...due }: Arguments): void {
   if (tab) openCashTab(tab);
   if (filter) showCashDocuments(filter);
   const document = documentId && recordById(appState.cashDocuments, documentId);
   if (document) showInArchive(document);
+  if (due["description"]) openModal("cashDocument", { ...due, cashDocumentType: "f24" });
 }
 
 /** Leads to a document that has just been saved. */

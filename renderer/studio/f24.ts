@@ -69,9 +69,13 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
   });
 }
 
-function renderNextStep({ id, companyId, status, cashDocumentId }: F24OperationalItem): Content {
+function renderNextStep(item: F24OperationalItem): Content {
+  const { id, companyId, status, cashDocumentId, title, dueDate, amount } = item;
   if (status === "confermato") return undefined;
-  if (!cashDocumentId) return clientViewButton("cash", companyId, "Prepara F24", html`data-filter="f24"`);
+  if (!cashDocumentId) {
+    const due = html`data-filter="f24" data-description="${title}" data-due-date="${dueDate}" data-amount="${amount}"`;
+    return clientViewButton("cash", companyId, "Prepara F24", due);
+  }
   if (status === "pagato") {
     return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">Valida pagamento</button>`;
   }

@@ -4,7 +4,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { settlesSamePeriod, vatPeriodMonths } from "../../shared/vat";
+import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
 import { lipeDeadline } from "../records/invoices";
 import { appState } from "../records/state";
@@ -47,6 +47,10 @@ export function renderVatDeadlines(company: Company): Markup {
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(balance, isPaid, isLate);
+  const payment =
+    balance > 0 &&
+    !isPaid &&
+    html`data-description="F24 IVA ${vatPeriodLabel(company, period)}" data-due-date="${due.date}" data-amount="${balance}"`;
   const reminders = [
     balance <= 0 ? "verificare credito IVA" : isPaid ? "F24 IVA versato" : "preparare F24 IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
@@ -59,7 +63,7 @@ export function renderVatDeadlines(company: Company): Markup {
       note: `Promemoria: ${reminders.join(", ")}.`,
       actions: html`
         ${pill(tone, text)}
-        <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24">Nuovo F24</button>
+        <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
         <button type="button" class="button small" data-modal="ravvedimento">Calcola ravvedimento</button>`,
     })}
     ${figures("Scadenze fiscali operative", [

@@ -5,6 +5,8 @@ export interface CashState {
   cashFilter: "all" | "income" | "expense" | "f24" | "bank" | "missing_file" | "unlinked" | "review";
   /** What kind of document the form is opened for; it may become another one there. */
   cashDocumentDraftType: Extract<CashLedgerPayload["type"], "scontrino" | "f24">;
+  /** The payment that the F24 form is opened for; empty when it is not known. */
+  cashDocumentDue: { description?: string; dueDate?: string; amount?: number };
 }
 
 export function cashState(): CashState {
@@ -12,5 +14,6 @@ export function cashState(): CashState {
     cashTab: "documents",
     cashFilter: "all",
     cashDocumentDraftType: "scontrino",
+    cashDocumentDue: {},
   };
 }
