@@ -12,7 +12,7 @@ import { type Content, html, type Markup } from "../ui/html";
 import { renderAging } from "./aging";
 import { isOpenDeadline, isOverdueDeadline, renderDeadlineList } from "./deadlines";
 import { isOpenF24, lacksReceipt, renderF24List } from "./f24";
-import { inPerimeter, studioClient, studioDeadlines } from "./perimeter";
+import { inPerimeter, studioClient, studioDeadlines, studioPeriod } from "./perimeter";
 import { isSerious, isToJudge, renderRadarList } from "./radar";
 import { isUnreconciled, renderReconciliationList } from "./reconciliation";
 import { renderReconciliationButtons } from "./reconciliation-form";
@@ -178,7 +178,7 @@ function renderTools(current: StudioTaxList): Content {
   if (current === "bank") return renderReconciliationButtons(client);
   return [
     clientViewButton("accounting", client.id, "1. Controlla prima nota"),
-    clientViewButton("vat", client.id, "2. Calcola IVA"),
+    clientViewButton("vat", client.id, "2. Calcola IVA", html`data-tab="liquidations" data-period="${studioPeriod()}"`),
     clientViewButton("cash", client.id, "3. Gestisci F24 e banca"),
     current.endsWith("Deadlines") &&
       html`<button type="button" class="button small" data-modal="fiscalDeadline">Nuova scadenza</button>`,

@@ -6,7 +6,7 @@ import type { Arguments } from "../shell/registry";
 import { emptyState, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderVatDeadlines } from "./deadlines";
-import { renderLiquidationsTab } from "./liquidations";
+import { chooseSettledPeriod, renderLiquidationsTab } from "./liquidations";
 import { renderRegistersTab } from "./registers";
 
 type Tab = typeof appState.vatTab;
@@ -22,9 +22,10 @@ export function openVatTab(tab: string): void {
   appState.vatTab = tab as Tab;
 }
 
-/** A link may name a tab. */
-export function openVat({ tab }: Arguments): void {
+/** A link may name a tab, and the month that is to be settled. */
+export function openVat({ tab, period }: Arguments): void {
   if (tab) openVatTab(tab);
+  if (period) chooseSettledPeriod(period);
 }
 
 export function renderVatView(): Markup {
