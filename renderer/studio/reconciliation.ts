@@ -8,7 +8,7 @@ import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
-import { ask, type Column, pill, type Tone, twoLines } from "../ui/components";
+import { askAll, type Column, pill, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { clientColumn } from "./links";
@@ -100,22 +100,21 @@ export async function confirmReconciliation(itemId: string): Promise<void> {
     throw new Error("La proposta di riconciliazione non contiene tutti i dati necessari. Ricarica e riprova.");
   }
   const { invoiceId, cashDocumentIds, matchedAmount = 0 } = item;
-  const typed = await ask({
+  const answers = await askAll({
     question: `${item.title}. ${noteOn(item)}`,
-    label: "Importo da riconciliare",
-    value: formatNumber(matchedAmount, 2),
-    yes: "Continua",
-  });
-  if (typed === undefined) return;
-  const amount = typedNumber(typed);
-  if (amount <= 0) throw new Error("Inserisci un importo di riconciliazione valido.");
-  const note = await ask({
-    question: `Riconciliare ${formatEuro(amount)}?`,
-    label: "Nota interna sulla verifica del movimento",
-    value: "Abbinamento verificato su importo, direzione e data",
+    fields: [
+      { label: "Importo da riconciliare", value: formatNumber(matchedAmount, 2) },
+      {
+        label: "Nota interna sulla verifica del movimento",
+        value: "Abbinamento verificato su importo, direzione e data",
+      },
+    ],
     yes: "Conferma abbinamento",
   });
-  if (note === undefined) return;
+  if (!answers) return;
+  const [typed = "", note] = answers;
+  const amount = typedNumber(typed);
+  if (amount <= 0) throw new Error("Inserisci un importo di riconciliazione valido.");
   await telvara.command("studio.confirmReconciliation", { invoiceId, cashDocumentIds, amount, note });
   appState.notice = `${formatEuro(amount)} riconciliati e registrati in prima nota.`;
   await loadAppData();

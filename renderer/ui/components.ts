@@ -21,7 +21,7 @@
  * - Forms: `field` in a `<div class="fields">`, `formSection`, `checkbox`, `options`, `formFoot`, `entries` for rows that
  *   the user adds and removes (`shell/entries` does it). `ask` and `confirmed` are short questions in a handler:
  *   `const reason = await ask({ ... })` gives nothing when the user turns away, and the text, also an empty one, if not.
- *   `told` shows what is to be read once.
+ *   `askAll` asks for several texts at once. `told` shows what is to be read once.
  *   `throw new WrongField(...)` leads to the field that keeps a form from being sent.
  * - `progressBar` shows how far long work has come.
  * - `pill` marks a state. Red is wrong, amber waits for the user; green and blue are plain text, so that the first two

@@ -71,21 +71,32 @@ export async function told({ title, content, close }: Message): Promise<void> {
     </dialog>`);
 }
 
-interface Question {
-  question: string;
+interface Field {
   /** What the field asks for. */
   label: string;
   /** What stands in it at first. */
   value?: string;
+}
+
+interface Question {
+  question: string;
   yes: string;
 }
 
 /** A text from the user, trimmed and maybe empty; nothing when he has turned away. */
-export async function ask({ question, label, value, yes }: Question): Promise<string | undefined> {
-  const field = html`
-    <label class="field"><span>${label}</span><input value="${value}" autocomplete="off" autofocus></label>`;
-  const { value: answer, dialog } = await answerTo(renderQuestion(question, field, yes, "Annulla"));
-  return answer === "yes" ? dialog.querySelector("input")!.value.trim() : undefined;
+export async function ask({ label, value, ...question }: Question & Field): Promise<string | undefined> {
+  const answers = await askAll({ ...question, fields: [{ label, value }] });
+  return answers?.[0];
+}
+
+/** Several texts at once, in the order of the fields. */
+export async function askAll({ question, fields, yes }: Question & { fields: Field[] }): Promise<string[] | undefined> {
+  const inputs = fields.map(
+    ({ label, value }, place) =>
+      html`<label class="field"><span>${label}</span><input value="${value}" autocomplete="off" ${place === 0 && "autofocus"}></label>`,
+  );
+  const { value: answer, dialog } = await answerTo(renderQuestion(question, inputs, yes, "Annulla"));
+  return answer === "yes" ? [...dialog.querySelectorAll("input")].map(({ value }) => value.trim()) : undefined;
 }
 
 /**

@@ -56,12 +56,10 @@ test("bank movements are reconciled with invoices, one by one and several at onc
   // Whoever turns away from a question has confirmed nothing.
   const confirm = () => row(page, "Incasso non riconciliato 1/2026").getByRole("button", { name: "Conferma" }).click();
   await confirm();
-  await answer(page, "Continua");
   await answer(page, "Annulla");
   expect(app.data.studioSettlements).toEqual([]);
   await confirm();
   await page.getByLabel("Importo da riconciliare").fill("1.000,50");
-  await answer(page, "Continua");
   await answer(page, "Conferma abbinamento");
   await page.getByText(`${formatEuro(1000.5)} riconciliati`).waitFor();
   expect(app.data.studioSettlements).toMatchObject([{ invoiceId: "alfa-attiva-1", amount: 1000.5 }]);
