@@ -6,11 +6,10 @@ import { studioClient, studioPeriod } from "./perimeter";
 
 // The firm closes and reports month by month.
 
-/** Without a choice the month that the client's invoices have reached; over all clients the last one that was begun. */
+/** Without a choice the month that the client's invoices have reached; over all clients the last one that is over. */
 export function closingPeriod(): string {
-  if (appState.closingPeriod) return appState.closingPeriod;
-  const begun = studioClient() ? [] : appState.studioClosureSummaries.map(({ period }) => period);
-  return begun.sort().at(-1) ?? studioPeriod();
+  const [, lastMonth] = yearUpTo(todayUtc().slice(0, 7));
+  return appState.closingPeriod ?? (studioClient() ? studioPeriod() : lastMonth!);
 }
 
 /** A month and those of the year before it. */

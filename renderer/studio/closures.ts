@@ -32,7 +32,9 @@ export const closureStatuses: Record<StudioClosureSummary["status"], [tone: Tone
 
 /** How far a client is with a month; nothing while its checklist has not been made. */
 export function closureOf(companyId: string, period: string): StudioClosureSummary | undefined {
-  return recordsOfCompany(appState.studioClosureSummaries, companyId).find((summary) => summary.period === period);
+  return recordsOfCompany(appState.studioClosureSummaries, companyId).find(
+    (summary) => summary.period === period && summary.status !== "non_avviata",
+  );
 }
 
 export async function generateChecklist(companyId: string, period: string): Promise<void> {

@@ -1,11 +1,12 @@
 import type { Company } from "../../shared/contracts";
-import { dateIso } from "../../shared/dates";
+import { dateIso, monthLabel } from "../../shared/dates";
 import { isFiscalDeadlineClosedStatus } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
 import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
 import { type Figure, figures } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { closureOf } from "./closures";
 import { studioDeadlines, studioDossier, studioPeriod } from "./perimeter";
 
 /** How far a client's month has come, in the order in which its work is done. Each step leads to where it goes on. */
@@ -22,6 +23,7 @@ export function renderClientPeriodProgress({ id, ragioneSociale }: Company): Mar
     ({ status, dueDate }) => status !== "confermato" && dueDate <= lastDay,
   );
   const isReported = recordsOfCompany(appState.studioClientReports, id).some((report) => report.period === period);
+  const isClosed = closureOf(id, period)?.status === "chiusa";
   const steps: [label: string, open: number, opens: Markup | false][] = [
     ["Documenti", dossier.openRequests + dossier.reviews, html`data-studio-tab="documents"`],
     [
@@ -30,12 +32,12 @@ export function renderClientPeriodProgress({ id, ragioneSociale }: Company): Mar
       canOpenView("accounting") && html`data-studio-open-view="accounting" data-company-id="${id}"`,
     ],
     ["IVA e F24", deadlines.length + payments.length, html`data-studio-tab="tax"`],
-    ["Chiusura", dossier.openClosures, html`data-studio-tab="vat_closing"`],
+    ["Chiusura", dossier.openClosures || (isClosed ? 0 : 1), html`data-studio-tab="vat_closing"`],
     ["Report", isReported ? 0 : 1, html`data-studio-tab="reports"`],
   ];
-  return figures(`${ragioneSociale} - ${period}`, [
+  return figures(`${ragioneSociale} - ${monthLabel(period)}`, [
     {
-      label: `Periodo ${period}`,
+      label: `Periodo ${monthLabel(period)}`,
       value: `score ${dossier.score}/100`,
       note: "Completa le fasi in ordine prima di consegnare il report.",
       tone: dossier.tone,

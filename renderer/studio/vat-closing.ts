@@ -153,8 +153,8 @@ function renderClientClosing(client: Company): ViewTab {
         label: "Filtri",
         fields: renderPeriodChoice(),
         end: [
-          clientViewButton("vat", client.id, "Liquidazioni", html`data-tab="liquidations"`),
-          clientViewButton("vat", client.id, "Registri", html`data-tab="registers"`),
+          clientViewButton("vat", client.id, "Liquidazioni", html`data-tab="liquidations" data-period="${period}"`),
+          clientViewButton("vat", client.id, "Registri", html`data-tab="registers" data-period="${period}"`),
           clientViewButton("balance", client.id, "Bilancio"),
           html`<button type="button" class="button small" data-detail="client-anomalies" data-id="${client.id}">Anomalie</button>`,
           closure && renderGenerateButton(client, period, "Aggiorna checklist"),
