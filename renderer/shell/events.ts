@@ -43,7 +43,7 @@ export async function dispatchButtonAction(button: HTMLElement): Promise<void> {
   const key = actionKey(button);
   if (!action || running.has(key)) return;
   running.add(key);
-  appState.error = undefined;
+  appState.error = appState.notice = undefined;
   try {
     await action({ ...button.dataset, id: button.dataset["id"] ?? "" }, button);
   } finally {

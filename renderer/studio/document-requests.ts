@@ -290,6 +290,6 @@ export async function submitDocumentRequest(form: HTMLFormElement): Promise<void
   });
   endModal();
   appState.studioDocumentList = "requests";
-  appState.notice = `Documento richiesto a ${companyDisplayName(companyId)}.`;
+  appState.notice = `${companyDisplayName(companyId)}: documento richiesto.`;
   await loadAppData();
 }

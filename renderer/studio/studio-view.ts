@@ -85,7 +85,8 @@ const tabIds = Object.keys(studioTabs) as StudioTab[];
 export async function openStudioTab(tab: string): Promise<void> {
   if (!(await mayLeaveView())) return;
   endModal();
-  appState.studioWorkspaceTab = tab as StudioTab;
+  // As with a view, what was said about one tab is no word on the next.
+  Object.assign(appState, { studioWorkspaceTab: tab as StudioTab, notice: undefined, error: undefined });
 }
 
 /** Each tab is scrolled by itself, for each client. */
