@@ -1,16 +1,11 @@
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { createSeedData } from "../../main/storage/seed";
 import type { Counterparty, Snapshot } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { invoice } from "../support/books";
-import { dataLoaded, enterAs, people } from "../support/page";
-import { readPdf } from "../support/pdf";
-import { startApplication } from "./application";
+import { dataLoaded, people } from "../support/page";
+import { choice, exported, field, press, shows, startWith, submit, tab, textOf } from "./steps";
 
 const today = todayUtc();
 const companyId = "company-initial";
@@ -58,42 +53,8 @@ async function archive(): Promise<Snapshot> {
   };
 }
 
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
-const submit = (page: Page, name: string) =>
-  page.getByRole("dialog").getByRole("button", { name, exact: true }).click();
-const choice = (page: Page, name: string) => page.getByRole("dialog").getByRole("combobox", { name, exact: true });
-const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
-const tab = (page: Page, name: string) => page.getByRole("tab", { name }).click();
-
-/** What a view says at a glance. */
-async function shows(page: Page, label: string, value: string | number): Promise<void> {
-  const text = typeof value === "number" ? formatEuro(value) : value;
-  await expect
-    .poll(() => page.locator(`.figures [data-key="${label}"] strong`).textContent(), { message: label })
-    .toBe(text);
-}
-
-/** Presses a button that writes a file, and reads what it wrote. */
-async function exported(page: Page, name: string): Promise<Buffer> {
-  await press(page, name);
-  const dialog = page.getByRole("dialog");
-  const content = await readFile((await dialog.locator("dd").first().textContent())!);
-  await page.keyboard.press("Escape");
-  return content;
-}
-
-const textOf = (pdf: Buffer) =>
-  readPdf(pdf)
-    .pages.flatMap(({ texts }) => texts)
-    .join(" ");
-
 test("from the first posting to the balance", async () => {
-  const userDataDir = await mkdtemp(join(tmpdir(), "telvara-books-"));
-  onTestFinished(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }));
-  await writeFile(join(userDataDir, "telvara-data.json"), JSON.stringify(await archive()));
-  const { page } = await startApplication({ userDataDir });
-  await enterAs(page, "studio");
-  await press(page, "Ho capito, entra nella demo");
+  const page = await startWith(await archive(), "studio");
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Officina Bellini S.r.l.");
   await dataLoaded(page);
 

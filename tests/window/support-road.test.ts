@@ -2,14 +2,13 @@ import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addUser, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
+import { press } from "./steps";
 
 const customer = { email: "paola@officina.example", password: "Provvisoria-Password-1" };
 const operator = { email: "carla@telvara.example", password: "Provvisoria-Password-1" };
 const chosen = "Definitiva-Password-2";
 
 const screenshot = { name: "schermata.png", mimeType: "image/png", buffer: Buffer.from("Errore 404") };
-
-const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
 
 /** Takes the place of whoever sits before the window; at the first time he chooses a password. */
 async function takeOver(page: Page, user: typeof customer, isFirst = false): Promise<void> {
