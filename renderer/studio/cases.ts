@@ -10,7 +10,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
-import { clientColumn } from "./links";
+import { clientColumn, placeData } from "./links";
 
 // What a professional has to judge, in lists and by itself.
 
@@ -39,9 +39,9 @@ function documentOf({ documentLabel, amount }: ProfessionalCase): string {
 
 /** Leads to where the case is worked on. */
 function continueButton(found: ProfessionalCase, label: string): Content {
-  const { actionView, companyId, entityId, cycle } = found;
+  const { actionView, companyId, entityId, cycle, period } = found;
   const place = html`
-    ${cycle && html`data-invoice-id="${entityId}" data-cycle="${cycle === "attiva" ? "active" : "passive"}"`}
+    ${placeData({ invoiceId: cycle && entityId, cycle, period })}
     ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}`;
   return clientViewButton(actionView, companyId, label, place);
 }

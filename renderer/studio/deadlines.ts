@@ -8,6 +8,7 @@ import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
+import { endModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
 import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -123,6 +124,7 @@ function renderStatusButton(deadline: FiscalDeadline): Content {
 export async function changeDeadlineStatus(deadlineId: string, status = "attenzione"): Promise<void> {
   const next = status as FiscalDeadlineStatus;
   await telvara.command("studio.updateDeadlineStatus", { deadlineId, status: next });
+  endModal();
   appState.notice = isFiscalDeadlineClosedStatus(next)
     ? "Scadenza completata e archiviata nello storico."
     : "Scadenza riaperta e rimessa tra le attivita da verificare.";
@@ -149,14 +151,20 @@ export function renderDeadline(id: string): Detail | undefined {
       <p>${deadline.detail}</p>
       ${missingText(deadline) && html`<p>${missingText(deadline)}</p>`}
       ${deadline.professionalNote && html`<p class="muted">${deadline.professionalNote}</p>`}
-      <div class="actions">
-        ${isOpenDeadline(deadline) && renderCompleteButton(deadline)}
-        ${renderNextSteps(deadline, deadline.actionView, "Crea o controlla attivita")}
-      </div>`,
+      <div class="actions">${renderNextSteps(deadline, deadline.actionView, "Crea o controlla attivita")}</div>
+      ${isOpenDeadline(deadline) && renderCompletion(deadline)}`,
   };
 }
 
-function renderCompleteButton(deadline: FiscalDeadline): Content {
-  if (deadline.source === "manuale") return renderStatusButton(deadline);
-  return html`<button type="button" class="button small" data-action="studio-complete-deadline" data-id="${deadline.id}">Completa</button>`;
+function renderCompletion(deadline: FiscalDeadline): Content {
+  const { id, source } = deadline;
+  if (source === "manuale" && !canChangeStatus(deadline)) return undefined;
+  const completes =
+    source === "manuale"
+      ? html`data-action="studio-deadline-status" data-status="completata"`
+      : html`data-action="studio-complete-deadline"`;
+  return html`
+    <footer class="form-foot">
+      <button type="button" class="button primary" ${completes} data-id="${id}">Completa</button>
+    </footer>`;
 }

@@ -1,4 +1,4 @@
-import type { CompanyItem } from "../../shared/contracts";
+import type { CompanyItem, InvoiceCycle } from "../../shared/contracts";
 import { companyDisplayName } from "../records/labels";
 import { clientViewButton } from "../shell/books";
 import type { Column } from "../ui/components";
@@ -22,10 +22,25 @@ export function clientLink({ companyId }: Owned, data?: Markup): Markup {
   return html`<button type="button" class="link-button" data-studio-client="${companyId}" ${data}>${companyDisplayName(companyId)}</button>`;
 }
 
+interface Place {
+  invoiceId?: string;
+  cycle?: InvoiceCycle;
+  period?: string;
+}
+
+/** What is looked at in the view that a button opens: an invoice, or a month. */
+export function placeData({ invoiceId, cycle, period }: Place): Markup {
+  return html`
+    ${invoiceId && html`data-invoice-id="${invoiceId}"`}
+    ${cycle && html`data-cycle="${cycle === "attiva" ? "active" : "passive"}"`}
+    ${period && html`data-period="${period}"`}`;
+}
+
 /** What can be done about a finding beyond closing it. */
-export function renderNextSteps({ companyId }: CompanyItem, actionView: string, tasks: string): Content {
+export function renderNextSteps(found: CompanyItem & Place, actionView: string, tasks: string): Content {
+  const { companyId } = found;
   return [
-    clientViewButton(actionView, companyId, "Apri area collegata"),
+    clientViewButton(actionView, companyId, "Apri area collegata", placeData(found)),
     clientViewButton("tasks", companyId, tasks),
     clientViewButton("ai", companyId, "Chiedi all AI"),
   ];

@@ -52,9 +52,18 @@ export function renderReviewList(id: string, reviews: StudioReviewDocument[], em
     ] satisfies Column<StudioReviewDocument>[],
     rows: reviews,
     key: ({ id }) => id,
-    opens: ({ id }) => html`data-detail="studio-review" data-id="${id}"`,
+    opens: openingOf,
     empty,
   });
+}
+
+const handedIn = /^request-/;
+
+/** What a client has handed in is judged where its file is. */
+function openingOf({ id }: StudioReviewDocument): Markup {
+  return handedIn.test(id)
+    ? html`data-detail="document-request" data-id="${id.replace(handedIn, "")}"`
+    : html`data-detail="studio-review" data-id="${id}"`;
 }
 
 export function renderReview(id: string): Detail | undefined {
@@ -70,9 +79,9 @@ export function renderReview(id: string): Detail | undefined {
         ${renderInfoField("Documento", areas[review.documentType])}
         ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
         ${renderInfoField("Motivo", review.reason)}`)}
-      <div class="actions">
-        <button type="button" class="button small" data-action="studio-complete-review" data-id="${id}">Verificato</button>
-        ${renderNextSteps(review, review.actionView, "Gestisci in Kanban")}
-      </div>`,
+      <div class="actions">${renderNextSteps(review, review.actionView, "Gestisci in Kanban")}</div>
+      <footer class="form-foot">
+        <button type="button" class="button primary" data-action="studio-complete-review" data-id="${id}">Verificato</button>
+      </footer>`,
   };
 }

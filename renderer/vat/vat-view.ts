@@ -1,4 +1,5 @@
 import type { Company } from "../../shared/contracts";
+import { isValidPeriod } from "../../shared/dates";
 import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { drawSafely } from "../shell/guidance";
@@ -25,7 +26,7 @@ export function openVatTab(tab: string): void {
 /** A link may name a tab, and the month that is to be settled. */
 export function openVat({ tab, period }: Arguments): void {
   if (tab) openVatTab(tab);
-  if (period) chooseSettledPeriod(period);
+  if (isValidPeriod(period)) chooseSettledPeriod(period);
 }
 
 export function renderVatView(): Markup {

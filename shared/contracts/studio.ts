@@ -200,6 +200,7 @@ export interface StudioDocumentRequest extends FileAttachment {
 export interface StudioReviewDocument extends CompanyItem {
   id: string;
   invoiceId?: string;
+  cycle?: InvoiceCycle;
   title: string;
   documentType: "fattura_attiva" | "fattura_passiva" | "contabilita" | "anagrafica" | "iva";
   priority: Priority;
@@ -438,6 +439,8 @@ export interface ProfessionalCase extends CompanyItem {
   entityId?: string;
   /** That of an invoice. */
   cycle?: InvoiceCycle;
+  /** What a deadline is about. */
+  period?: string;
   actionRequired: "invio" | "registrazione" | "validazione" | "integrazione" | "controllo";
 }
 

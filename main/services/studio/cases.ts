@@ -155,6 +155,7 @@ function deadlineCase({
   status,
   detail,
   dueDate,
+  period,
   actionView,
 }: FiscalDeadline): Case {
   const toPay = status === "da_versare";
@@ -168,6 +169,7 @@ function deadlineCase({
     reason: detail,
     impact: "Adempimento fiscale e rischio scadenza",
     dueDate,
+    period,
     actionView,
     actionRequired: toPay ? "validazione" : "controllo",
   };

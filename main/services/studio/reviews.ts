@@ -84,6 +84,7 @@ function reviewFromInvoice(
   return {
     id: `review-${invoice.id}-${documentType}-${priority}-${reason.slice(0, 16)}`,
     invoiceId: invoice.id,
+    cycle: invoice.cycle,
     title: `${invoice.cycle === "passiva" ? "Passiva" : "Attiva"} ${documentName(invoice)}`,
     documentType,
     priority,

@@ -130,6 +130,10 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
 
   await upload();
   await page.getByText("Manca la seconda pagina").waitFor();
+  await page.keyboard.press("Escape");
+  // Among all that is to be looked at it leads to the same place.
+  await page.locator("[data-studio-document-choice]").selectOption("reviews");
+  await request.getByText("Richiesta documenti: Estratto conto").click();
   await page.getByRole("button", { name: "Verifica documento" }).click();
   await page.getByText("Documento verificato.").waitFor();
   expect(await request.count()).toBe(0);
