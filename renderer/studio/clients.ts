@@ -60,6 +60,7 @@ const columns: Column<ClientDossier>[] = [
     cell: ({ companyId, companyName }) =>
       twoLines(companyName, recordById(visibleCompanies(), companyId)?.partitaIva || "P.IVA non disponibile"),
     order: ({ companyName }) => companyName,
+    wide: true,
   },
   {
     title: "Stato",

@@ -11,9 +11,10 @@ import { remembered } from "../../shared/remember";
 import { recordsOfCompany } from "../records/active-client";
 import { movementTotals } from "../records/movements";
 import { appState, ifLoaded } from "../records/state";
-import type { DossierTab } from "../records/state/studio";
+import type { DossierTab, StudioTab } from "../records/state/studio";
 import { clientViewButton } from "../shell/books";
 import { drawSafely } from "../shell/guidance";
+import { canOpenView } from "../shell/views";
 import { emptyState, type Figure, figures, panelBody, pill, type Tone, tabs, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { renderDeadlineList } from "./deadlines";
@@ -75,8 +76,12 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
     count: () => studioReviews().length + openRequests().length,
     tools: () => tabButton("documents", "Apri coda documenti"),
     draw: () => html`
-      ${renderDocumentRequestList("dossier-requests", openRequests(), noneOf("Nessuna richiesta aperta"))}
-      ${renderReviewList("dossier-reviews", studioReviews(), noneOf("Nessun documento da revisionare"))}`,
+      ${renderDocumentRequestList("dossier-requests", openRequests(), nothing)}
+      ${renderReviewList(
+        "dossier-reviews",
+        studioReviews(),
+        openRequests().length > 0 ? nothing : noneOf("Nessun documento da revisionare"),
+      )}`,
   },
   vat: {
     label: "IVA",
@@ -113,9 +118,13 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
   },
   history: {
     label: "Storico",
-    tools: () => tabButton("team", "Aggiungi nota"),
+    tools: () => html`<button type="button" class="button small" data-modal="professionalNote">Aggiungi nota</button>`,
     draw: () =>
-      renderNoteList("dossier-notes", inPerimeter(appState.professionalNotes), noneOf("Nessuna nota nello storico")),
+      renderNoteList(
+        "dossier-notes",
+        inPerimeter(appState.professionalNotes),
+        emptyState({ title: "Nessuna nota nello storico", text: "Una nota resta nel fascicolo del cliente." }),
+      ),
   },
 };
 
@@ -176,13 +185,37 @@ function renderOverview({ id }: Company): Markup {
         <span>Prossimo passo consigliato: <strong>${nextStep}</strong></span>${tabButton("today", "Apri lavorazioni")}
       </p>
       ${others.length > 0 && html`<p class="muted">Poi: ${others.join(", ")}.</p>`}
-      <ul class="checklist" aria-label="Controlli del dossier">${checklist.map(renderCheck)}</ul>`)}`;
+      <ul class="checklist" aria-label="Controlli del dossier">${checklist.map((check) => renderCheck(id, check))}</ul>`)}`;
 }
 
-function renderCheck({ label, status, detail }: DossierChecklistItem): Markup {
+const viewsOfChecks: Record<string, string> = {
+  "Fatture e SDI": "invoices",
+  "Prima nota": "accounting",
+  "PEC e ricevute": "pec",
+  Margine: "management",
+};
+
+const tabsOfChecks: Record<string, StudioTab> = {
+  "IVA e F24": "tax",
+  "Review documenti": "documents",
+  "Chiusura periodo": "vat_closing",
+};
+
+/** Leads to where the check is dealt with; nowhere for those who may not go there. */
+function renderCheckName(companyId: string, label: string): Content {
+  const [view = "", tab] = [viewsOfChecks[label], tabsOfChecks[label]];
+  if (!tab && !canOpenView(view)) return label;
+  const opens = tab
+    ? html`data-studio-tab="${tab}"`
+    : html`data-studio-open-view="${view}" data-company-id="${companyId}"`;
+  return html`<button type="button" class="link-button" ${opens}>${label}</button>`;
+}
+
+function renderCheck(companyId: string, { label, status, detail }: DossierChecklistItem): Markup {
   return html`
     <li data-key="${label}">
-      ${pill(checklistTones[status], checklistLabels[status])}<strong>${label}</strong><small>${detail}</small>
+      ${pill(checklistTones[status], checklistLabels[status])}
+      <strong>${renderCheckName(companyId, label)}</strong><small>${detail}</small>
     </li>`;
 }
 

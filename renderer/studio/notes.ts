@@ -57,7 +57,12 @@ export function renderNoteList(id: string, notes: ProfessionalNote[], empty: Mar
 }
 
 const columns: Column<ProfessionalNote>[] = [
-  { title: "Nota", cell: (note) => twoLines(note.title, withoutMarkers(note)), order: ({ title }) => title },
+  {
+    title: "Nota",
+    cell: (note) => twoLines(note.title, withoutMarkers(note)),
+    order: ({ title }) => title,
+    wide: true,
+  },
   {
     title: "Categoria",
     kind: "fit",

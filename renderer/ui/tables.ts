@@ -11,6 +11,8 @@ export interface Column<Row> {
   kind?: "fit" | "amount";
   /** It gives its room to the others where there is little. */
   spare?: boolean;
+  /** What it says is longer than its heading, by which the room is shared. */
+  wide?: boolean;
   /** What a `list` is sorted by when this heading is clicked; an amount begins with the largest. */
   order?: (row: Row) => string | number;
 }
@@ -63,8 +65,8 @@ export function table<Row>(
     </table>`;
 }
 
-function look<Row>({ kind, spare }: Column<Row>): Content {
-  return spare ? `${kind} spare` : kind;
+function look<Row>({ kind, spare, wide }: Column<Row>): Content {
+  return [kind, spare && "spare", wide && "wide"].filter(Boolean).join(" ");
 }
 
 function heading<Row>(column: Column<Row>): Markup {
