@@ -130,6 +130,7 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
 
   await upload();
   await page.getByText("Manca la seconda pagina").waitFor();
+  await page.getByText(/^Documento caricato nel fascicolo/).waitFor();
   await page.keyboard.press("Escape");
   // Among all that is to be looked at it leads to the same place.
   await page.locator("[data-studio-document-choice]").selectOption("reviews");
