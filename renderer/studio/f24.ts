@@ -47,6 +47,7 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
         title: "F24",
         cell: ({ title, attachmentName, detail }) => twoLines(title, attachmentName || detail),
         order: ({ title }) => title,
+        wide: true,
       },
       ...clientColumn<F24OperationalItem>(),
       {
