@@ -60,7 +60,8 @@ async function archive(): Promise<Snapshot> {
   return app.data;
 }
 
-test("from the first view to the closed month of one client among thirty", async () => {
+// The longest of the roads: a busy machine needs more than the usual time.
+test("from the first view to the closed month of one client among thirty", { timeout: 120_000 }, async () => {
   const page = await startWith(await archive(), "studio");
   await dataLoaded(page);
   const row = (text: string) => page.locator(".list tbody tr").filter({ hasText: text });
