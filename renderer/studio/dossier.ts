@@ -237,7 +237,7 @@ function renderManagement({ id }: Company): Markup {
   return figures("Controllo di gestione", [
     { label: "Ricavi", value: formatEuro(revenue) },
     { label: "Costi", value: formatEuro(costs) },
-    { label: "Margine", value: formatEuro(margin), tone: margin < 0 ? "red" : "green" },
+    { label: "Margine", value: formatEuro(margin), tone: revenue > 0 && margin < 0 ? "red" : "green" },
     { label: "Fatture passive", value: passiveInvoices },
   ]);
 }
