@@ -107,7 +107,7 @@ const rules: Rule[] = [
   },
   {
     code: "FORM_REQUIRED",
-    words: [["obbligatori", "obbligatorio", "mancante", "inserisci ", "seleziona ", "scrivi una domanda"]],
+    words: [["obbligatori", "obbligatorio", "mancante", "inserisci ", "seleziona ", "indica un", "scrivi una domanda"]],
     title: "Dati da completare",
     action:
       "Compila o correggi il campo indicato e ripeti l'operazione. I campi non validi restano evidenziati nel modulo.",
@@ -115,7 +115,17 @@ const rules: Rule[] = [
   {
     code: "FORM_FORMAT",
     words: [
-      ["non valido", "non valida", "non e valid", "formato errato", "deve avere", "deve contenere", "fuori intervallo"],
+      [
+        "non valido",
+        "non valida",
+        "non e valid",
+        "formato errato",
+        "deve avere",
+        "deve contenere",
+        "fuori intervallo",
+        "non puo precedere",
+        "supera il residuo",
+      ],
     ],
     title: "Formato da correggere",
     action: "Controlla il formato richiesto accanto al campo, correggi il valore e salva nuovamente.",

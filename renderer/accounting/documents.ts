@@ -75,7 +75,8 @@ function renderGroup({ title, invoices, most, end, empty }: Group): Markup {
       shown.map((invoice) => ({
         key: invoice.id,
         title: invoicePartyName(invoice),
-        note: `${invoiceTitle(invoice)} - ${formatDate(invoice.dueDate)} - ${formatEuro(invoice.totale)} - ${status(invoice)}`,
+        // Three groups share the width: what is cut off at its end can be done without.
+        note: `${formatEuro(invoice.totale)} - ${invoiceTitle(invoice)} - ${formatDate(invoice.dueDate)} - ${status(invoice)}`,
         opens: html`data-detail="invoice-document" data-id="${invoice.id}"`,
         end: end(invoice),
       })),

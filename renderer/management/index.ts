@@ -32,7 +32,11 @@ export const management: Area = {
   },
 
   forms: {
-    "management-item": { submit: submitManagementItem, refresh: alignManagementItem },
+    "management-item": {
+      submit: submitManagementItem,
+      refresh: alignManagementItem,
+      refusals: { date: /^Data voce/, category: /^Categoria/, description: /^Descrizione/, amount: /^Importo/ },
+    },
     "management-budget": { submit: submitManagementBudget },
   },
 

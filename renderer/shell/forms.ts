@@ -1,7 +1,7 @@
 import { appState } from "../records/state";
 import { numberEntries, pointOut, WrongField } from "../ui/components";
 import { html } from "../ui/html";
-import { checkNumbers } from "../ui/inputs";
+import { checkInputs } from "../ui/inputs";
 import { isEdited, parse } from "../ui/merge";
 import { failureMessage } from "./bridge";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
@@ -59,7 +59,7 @@ export function hasDirtyPersistedForm(): boolean {
 function alignForm(form: HTMLFormElement, changed?: string): void {
   numberEntries(form);
   definitionOf(form)?.refresh?.(form, changed);
-  checkNumbers(form);
+  checkInputs(form);
 }
 
 export function noteInput(form: HTMLFormElement, changed: string): void {
@@ -153,6 +153,14 @@ export function settleForms(): void {
   }
 }
 
+/** The field in sight that a refusal speaks of. */
+function refusedField(form: HTMLFormElement, message = ""): WrongField | undefined {
+  const refusals = Object.entries(definitionOf(form)?.refusals ?? {});
+  const name = refusals.find(([, words]) => words.test(message))?.[0];
+  const inSight = form.querySelector(`[name="${name}"]`)?.checkVisibility();
+  return name && inSight ? new WrongField(message, name) : undefined;
+}
+
 /**
  * Runs a form's submission: one at a time, the button busy meanwhile. A failure is shown at the top of the form, which
  * stays as it was typed and counts as unsaved; a success forgets its draft.
@@ -179,7 +187,7 @@ async function submitWithFeedback(
     status.unsaved = status.restored = false;
   } catch (failure) {
     status.failure = failureMessage(failure);
-    if (failure instanceof WrongField) wrong = failure;
+    wrong = failure instanceof WrongField ? failure : refusedField(form, status.failure);
   }
   status.running = undefined;
   renderApp();

@@ -53,9 +53,17 @@ function problemOf({ value, defaultValue, min, max }: HTMLInputElement): string 
   return isFine ? "Inserisci al massimo due decimali." : "";
 }
 
-/** Keeps the browser from submitting a form while one of its numbers is wrong. */
-export function checkNumbers(form: HTMLFormElement): void {
-  for (const field of form.elements) if (isNumberInput(field)) field.setCustomValidity(problemOf(field));
+/** The browser takes "26" for the year 26. */
+function dateProblemOf({ value }: HTMLInputElement): string {
+  return value.startsWith("0") ? "Scrivi l'anno con quattro cifre, per esempio 2026." : "";
+}
+
+/** Keeps the browser from submitting a form while one of its numbers or dates is wrong. */
+export function checkInputs(form: HTMLFormElement): void {
+  for (const field of form.elements) {
+    if (isNumberInput(field)) field.setCustomValidity(problemOf(field));
+    else if (field instanceof HTMLInputElement && field.type === "date") field.setCustomValidity(dateProblemOf(field));
+  }
 }
 
 /** Shows how the number that has been typed is understood. */

@@ -66,6 +66,30 @@ test("an expense is booked with its attachment, which can be had again", async (
   await page.getByRole("cell", { name: "1.525,61 €", exact: true }).waitFor();
 });
 
+test("whoever types a wrong date is led back to it and told why", async () => {
+  const { app, page } = await openCash();
+  await press(page, "Carica documento");
+  await describe(page);
+  await field(page, "Imponibile/importo").fill("10");
+  const complaint = () =>
+    page.evaluate(() => {
+      const { name, validationMessage } = document.activeElement as HTMLInputElement;
+      return `${name}: ${validationMessage}`;
+    });
+  for (const [paidOn, message] of [
+    ["0026-12-01", "Scrivi l'anno con quattro cifre, per esempio 2026."],
+    ["2020-01-31", "La data di pagamento non puo precedere la data del documento."],
+  ] as const) {
+    await field(page, "Pagato il").fill(paidOn);
+    await press(page, "Salva e sincronizza");
+    await expect.poll(complaint).toBe(`paidAt: ${message}`);
+  }
+  await field(page, "Pagato il").fill(todayUtc());
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  expect(app.data.cashLedgerDocuments).toHaveLength(1);
+});
+
 test("what was typed is found again until it is saved, and not once more", async () => {
   let load = Promise.resolve();
   const { page } = await openCash("accountant", { "cash.documents": (_, send) => load.then(send) });
