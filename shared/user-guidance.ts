@@ -123,6 +123,7 @@ const rules: Rule[] = [
         "deve avere",
         "deve contenere",
         "fuori intervallo",
+        "esiste gia ",
         "non puo precedere",
         "supera il residuo",
       ],

@@ -1,7 +1,7 @@
 import type { VatRegisterEntry } from "../../shared/contracts";
 import { type appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
-import { renderLatePaymentForm, submitRavvedimentoCalculation } from "./late-payment-form";
+import { alignLatePayment, renderLatePaymentForm, submitRavvedimentoCalculation } from "./late-payment-form";
 import { createF24, exportLatePayment } from "./late-payments";
 import { chooseSettledPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
@@ -17,7 +17,7 @@ export const vat: Area = {
 
   forms: {
     "vat-liquidation": { submit: submitVatLiquidation, busyLabel: "Calcolo in corso..." },
-    ravvedimento: { submit: submitRavvedimentoCalculation },
+    ravvedimento: { submit: submitRavvedimentoCalculation, refresh: alignLatePayment },
   },
 
   actions: {

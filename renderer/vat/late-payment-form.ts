@@ -1,5 +1,5 @@
 import type { RavvedimentoTaxType } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { isValidIsoDate, todayUtc } from "../../shared/dates";
 import { formatPercentPrecise } from "../../shared/format";
 import {
   calculateRavvedimentoOperoso2026,
@@ -7,6 +7,7 @@ import {
   RAVVEDIMENTO_LEGAL_INTEREST_RATES,
   RAVVEDIMENTO_TRIBUTE_TYPES,
 } from "../../shared/ravvedimento";
+import { companyOfBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
 import { appState } from "../records/state";
 import { typedTexts } from "../shell/forms";
@@ -14,6 +15,7 @@ import { navigateToView } from "../shell/navigation";
 import { checkbox, chosen, closeButton, field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, numberInput, typedNumber } from "../ui/inputs";
+import { vatPeriodDueOn } from "./periods";
 
 const taxTypes = Object.fromEntries(RAVVEDIMENTO_TRIBUTE_TYPES.map(({ value, label }) => [value, label])) as Record<
   RavvedimentoTaxType,
@@ -66,6 +68,19 @@ export function renderLatePaymentForm(): Markup {
       </p>
       ${formFoot("Calcola", closeButton())}
     </form>`;
+}
+
+/** The date that was missed tells for which period the tax was due, unless the user says it in his own words. */
+export function alignLatePayment(form: HTMLFormElement, changed?: string): void {
+  const typed = typedTexts(form);
+  const dueDate = typed("dueDate");
+  const isOwn = !/^(\d{4}(-\d{2}| Q[1-4]))?$/.test(typed("period"));
+  if ((changed !== "dueDate" && changed !== "taxType") || !isValidIsoDate(dueDate) || isOwn) return;
+  const company = companyOfBooks();
+  const vatPeriod = company && typed("taxType") === "iva_periodica" && vatPeriodDueOn(dueDate, company);
+  const period = vatPeriod || dueDate.slice(0, 7);
+  form.querySelector<HTMLInputElement>('[name="period"]')!.value = period;
+  form.querySelector<HTMLInputElement>('[name="taxYear"]')!.value = period.slice(0, 4);
 }
 
 /** Works it out in the page alone: nothing is stored before its F24 form or its statement is made. */

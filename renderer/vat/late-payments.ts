@@ -188,9 +188,10 @@ function calculatedInput() {
 
 export async function exportLatePayment(): Promise<void> {
   const { path } = await telvara.command("ravvedimento.exportPdf", calculatedInput());
+  // From now on it can be opened from the list, also where opening it fails here.
+  await loadAppData({ sync: false, silent: true });
   await telvara.command("file.openExport", { path });
   appState.notice = "Prospetto del ravvedimento corrente generato e aperto.";
-  await loadAppData({ sync: false, silent: true });
 }
 
 export async function createF24(): Promise<void> {

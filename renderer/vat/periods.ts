@@ -1,7 +1,7 @@
 import type { Company, DateRange } from "../../shared/contracts";
 import { dateIso, monthsRange, nextBusinessDate } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { vatPeriodMonths } from "../../shared/vat";
+import { vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { appState } from "../records/state";
 
 interface PeriodRange extends Required<DateRange> {
@@ -52,4 +52,12 @@ export function vatPaymentDueDate(period: string, { ivaPeriodicity }: Periodicit
   const quarter = quarterOf(period);
   const dates = [`${year}-05-16`, `${year}-08-20`, `${year}-11-16`, `${year + 1}-03-16`];
   return { label: `IVA trimestrale Q${quarter}`, date: nextBusinessDate(dates[quarter - 1]!) };
+}
+
+/** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
+export function vatPeriodDueOn(date: string, company: Periodicity): string | undefined {
+  const [year, month] = date.split("-").map(Number) as [number, number];
+  const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
+  const due = earlier.find((period) => vatPaymentDueDate(period, company).date.startsWith(date.slice(0, 7)));
+  return due && vatPeriodLabel(company, due);
 }

@@ -1,5 +1,5 @@
 import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry } from "../../../shared/contracts";
-import { ascending } from "../../../shared/lists";
+import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import type { AppServices } from "../app-services";
 import { onlyCompany, primaryCompany } from "../common/company-scope";
@@ -119,6 +119,7 @@ export async function exportVatRegistersPdf(
         entry.vatNature || `${entry.vatRate}%`,
       ]),
       totals: [
+        ...totalsByRegister(entries),
         `Imponibile ${formatPdfAmount(taxable)}`,
         `IVA ${formatPdfAmount(vat)}`,
         `Totale ${formatPdfAmount(roundMoney(taxable + vat))}`,
@@ -132,6 +133,17 @@ export async function exportVatRegistersPdf(
     message: `Registri IVA PDF esportati: ${entries.length} righe.`,
   });
   return { path, rows: entries.length };
+}
+
+/** What is owed and what is recovered add up to nothing that anybody could check: several registers have sums of their own. */
+function totalsByRegister(entries: VatRegisterEntry[]): string[] {
+  const registers = groupBy(entries, ({ registerType }) => registerType);
+  if (registers.size < 2) return [];
+  return [...registers].map(([type, own]) => {
+    const taxable = sumMoney(own, (entry) => entry.taxable);
+    const vat = sumMoney(own, (entry) => entry.vat);
+    return `Registro ${type}: imponibile ${formatPdfAmount(taxable)} | IVA ${formatPdfAmount(vat)}`;
+  });
 }
 
 /** The entries of one company that a request asks for, in a list of its own. */

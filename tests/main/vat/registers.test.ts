@@ -1,7 +1,9 @@
+import { readFile } from "node:fs/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { computeVatRegisters, entriesForVatPeriod, vatDueDate } from "../../../main/services/vat/registers";
 import type { CashLedgerDocument, Company, Counterparty, Snapshot } from "../../../shared/contracts";
 import { accountant, books, invoice } from "../../support/books";
+import { readPdf } from "../../support/pdf";
 import { application } from "../../support/requests";
 
 afterEach(() => vi.useRealTimers());
@@ -142,4 +144,14 @@ test("a quarterly company settles its quarter", () => {
     [monthly, "2026-12", "2027-01-16"],
   ];
   for (const [company, period, expected] of due) expect(vatDueDate(company, period)).toBe(expected);
+});
+
+test("printed registers add up each by itself", async () => {
+  const companyId = "company-initial";
+  const purchase = invoice({ id: "f2", companyId, cycle: "passiva" });
+  const app = application({ invoices: [invoice({ companyId }), purchase, { ...purchase, id: "f3" }] });
+  const { path } = await app.command("accountant", "vat.exportRegistersPdf", { period: "2026" });
+  const texts = readPdf(await readFile(path)).pages.flatMap((page) => page.texts);
+  expect(texts).toContain("Registro vendite: imponibile 1.000,00 | IVA 220,00");
+  expect(texts).toContain("Registro acquisti: imponibile 2.000,00 | IVA 440,00");
 });

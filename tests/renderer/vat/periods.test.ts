@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { lipeDeadline } from "../../../renderer/records/invoices";
 import { appState } from "../../../renderer/records/state";
-import { resolveVatPeriod, settledPeriodLabel, vatPaymentDueDate } from "../../../renderer/vat/periods";
+import { resolveVatPeriod, settledPeriodLabel, vatPaymentDueDate, vatPeriodDueOn } from "../../../renderer/vat/periods";
 
 test("VAT is due on the first working day from its own date on", () => {
   const cases: [string, "mensile" | "trimestrale", string, string][] = [
@@ -19,6 +19,12 @@ test("VAT is due on the first working day from its own date on", () => {
     ]);
   }
   expect(settledPeriodLabel({ ivaPeriodicity: "trimestrale" }, "2026-05")).toBe("2026 Q2");
+
+  const missed = ["2026-01-16", "2026-03-16", "2026-04-16", "2026-05-18", "2026-08-20"];
+  const periodsOf = (ivaPeriodicity: "mensile" | "trimestrale") =>
+    missed.map((date) => vatPeriodDueOn(date, { ivaPeriodicity }));
+  expect(periodsOf("mensile")).toEqual(["2025-12", "2026-02", "2026-03", "2026-04", "2026-07"]);
+  expect(periodsOf("trimestrale")).toEqual([undefined, "2025 Q4", undefined, "2026 Q1", "2026 Q2"]);
 });
 
 test("a period reaches from its first to its last day", () => {

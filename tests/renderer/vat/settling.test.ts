@@ -120,6 +120,8 @@ test("a late payment is worked out and becomes one F24 form and a statement, bot
   expect(app.data.cashLedgerDocuments).toMatchObject([
     { companyId: otherCompany.id, type: "f24", total: 1013.82, dueDate: "2026-04-15", paymentStatus: "non_pagato" },
   ]);
+  // What was due on 16 March is the VAT of February.
+  expect(app.data.cashLedgerDocuments[0]?.description).toMatch(/ - 2026-02$/);
   expect(app.data.ravvedimentoCalculations).toMatchObject([{ companyId: otherCompany.id, status: "f24_creato" }]);
 
   // Whoever has received an act goes to a professional.
