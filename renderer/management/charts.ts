@@ -58,8 +58,8 @@ export function renderManagementMonthlyChart(series: ManagementSeriesPoint[]): M
       const share = revenues > 0 ? (margin / revenues) * 100 : 0;
       return {
         label: month,
-        // Twelve of them stand side by side.
-        note: `${Math.round(share)}%`,
+        // Twelve of them stand side by side: a loss above the revenues has no room, and as a share says nothing.
+        note: share < -99 ? "n.s." : `${Math.round(share)}%`,
         hint: `Margine ${formatEuro(margin)} (${formatPercentOneDecimal(share)} sui ricavi)`,
         values: [value(revenues), value(costs), value(budget)],
         opens: html`data-detail="month" data-id="${month}"`,

@@ -1,4 +1,5 @@
 import { paysWhatIsDue } from "../../shared/cash";
+import { isFlatRate } from "../../shared/companies";
 import type { CashLedgerDocument, Company } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -27,14 +28,24 @@ function periodFigures(company: Company, period: string) {
   const { balance } = totalsOf(entries);
   const due = vatPaymentDueDate(period, company);
   const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
+  const late = scopeToBooks(appState.ravvedimentoHistory).filter(
+    (one) => one.taxType === "iva_periodica" && [...months, vatPeriodLabel(company, period)].includes(one.period),
+  );
   const isPaid = f24Forms(scopeToBooks(appState.cashDocuments)).some(
-    (form) => form.paymentStatus === "pagato" && paysWhatIsDue(form, { dueDate: due.date, amount: balance }),
+    (form) =>
+      form.paymentStatus === "pagato" &&
+      (paysWhatIsDue(form, { dueDate: due.date, amount: balance }) ||
+        late.some(({ linkedF24DocumentId }) => linkedF24DocumentId === form.id)),
   );
   const isLate = balance > 0 && !isPaid && due.date < todayUtc() && liquidation?.status !== "chiusa";
-  return { entries, balance, due, isPaid, isLate };
+  return { entries, balance, due, isPaid, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
 }
 
-function verdict(balance: number, isPaid: boolean, isLate: boolean): { tone: Tone; text: string } {
+function verdict({ balance, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): {
+  tone: Tone;
+  text: string;
+} {
+  if (flatRate) return { tone: "green", text: "regime forfettario" };
   if (isLate) return { tone: "red", text: "attenzione" };
   if (isPaid) return { tone: "green", text: "versata" };
   return balance > 0 ? { tone: "amber", text: "da versare" } : { tone: "green", text: "credito/ok" };
@@ -42,18 +53,22 @@ function verdict(balance: number, isPaid: boolean, isLate: boolean): { tone: Ton
 
 export function renderVatDeadlines(company: Company): Markup {
   const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
-  const { entries, balance, due, isPaid, isLate } = periodFigures(company, period);
+  const ofPeriod = periodFigures(company, period);
+  const { entries, balance, due, isPaid, isLate, flatRate } = ofPeriod;
   const forms = f24Forms(scopeToBooks(appState.cashDocuments));
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
-  const { tone, text } = verdict(balance, isPaid, isLate);
+  const { tone, text } = verdict(ofPeriod);
   const payment =
     balance > 0 &&
     !isPaid &&
     html`data-description="F24 IVA ${vatPeriodLabel(company, period)}" data-due-date="${due.date}" data-amount="${balance}"`;
-  const reminders = [
+  const ofVat = [
     balance <= 0 ? "verificare credito IVA" : isPaid ? "F24 IVA versato" : "preparare F24 IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
+  ];
+  const reminders = [
+    ...(flatRate ? ["verificare solo operazioni fuori regime"] : ofVat),
     open > 0 ? `${open} F24 da chiudere` : "F24 senza arretrati aperti",
     "confermare eventuale ravvedimento prima del pagamento tardivo",
   ];
@@ -69,8 +84,8 @@ export function renderVatDeadlines(company: Company): Markup {
     ${figures("Scadenze fiscali operative", [
       {
         label: `Liquidazione IVA ${settledPeriodLabel(company, period)}`,
-        value: `${balance > 0 ? formatEuro(balance) : "credito"} - ${formatDate(due.date)}`,
-        note: due.label,
+        value: flatRate ? "non prevista" : `${balance > 0 ? formatEuro(balance) : "credito"} - ${formatDate(due.date)}`,
+        note: flatRate ? "Regime forfettario" : due.label,
         tone,
         opens: html`data-vat-tab="liquidations"`,
       },
@@ -89,7 +104,7 @@ export function renderVatDeadlines(company: Company): Markup {
       },
       {
         label: "LIPE",
-        value: formatDate(lipeDeadline(period)),
+        value: flatRate ? "non prevista" : formatDate(lipeDeadline(period)),
         note: "Comunicazione liquidazioni periodiche: verifica dati trimestre",
       },
       {
