@@ -1,7 +1,7 @@
 import { showListsFromStart } from "../records/list-places";
 import { appState } from "../records/state";
 import { showCutText } from "../ui/cut-text";
-import { tidyNumber } from "../ui/inputs";
+import { hasUnfinishedYear, tidyNumber } from "../ui/inputs";
 import { failureMessage } from "./bridge";
 import { actOnEnter, noteInput, submitForm } from "./forms";
 import { askBeforeClosing, askBeforeLeaving } from "./leaving";
@@ -69,6 +69,7 @@ function currentValue(element: HTMLElement, attribute: Attr): string {
 
 /** Hands an event to the innermost element that has a handler for it, and to all handlers of that element. */
 function handleControlEvent(name: ControlEvent, event: Event): void {
+  if ((name === "input" || name === "change") && hasUnfinishedYear(event.target)) return;
   for (let element = event.target; element instanceof Element; element = element.parentElement) {
     const handlers = [...element.attributes].flatMap((attribute) => {
       const handler = (registry.controls as Record<string, Control>)[attribute.name]?.[name];

@@ -1,3 +1,4 @@
+import { isValidIsoDate } from "../../shared/dates";
 import { html, type Markup } from "./html";
 
 // Numbers in forms, written as Italians write them: the browser's own number field takes "1.250,00" for 1.25.
@@ -53,16 +54,18 @@ function problemOf({ value, defaultValue, min, max }: HTMLInputElement): string 
   return isFine ? "Inserisci al massimo due decimali." : "";
 }
 
-/** The browser takes "26" for the year 26. */
-function dateProblemOf({ value }: HTMLInputElement): string {
-  return value.startsWith("0") ? "Scrivi l'anno con quattro cifre, per esempio 2026." : "";
+/** While a year is typed, and when it is left at "26", the browser tells of the years 2, 20 and 26. */
+export function hasUnfinishedYear(element: unknown): boolean {
+  const isDate = element instanceof HTMLInputElement && element.type === "date";
+  return isDate && element.value !== "" && !isValidIsoDate(element.value);
 }
 
 /** Keeps the browser from submitting a form while one of its numbers or dates is wrong. */
 export function checkInputs(form: HTMLFormElement): void {
   for (const field of form.elements) {
     if (isNumberInput(field)) field.setCustomValidity(problemOf(field));
-    else if (field instanceof HTMLInputElement && field.type === "date") field.setCustomValidity(dateProblemOf(field));
+    if (!(field instanceof HTMLInputElement) || field.type !== "date") continue;
+    field.setCustomValidity(hasUnfinishedYear(field) ? "Scrivi l'anno con quattro cifre, per esempio 2026." : "");
   }
 }
 

@@ -80,6 +80,21 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await page.getByText("versata", { exact: true }).waitFor();
 });
 
+test("the days that registers are shown for can be typed", async () => {
+  const { page } = await openVat({ invoices: sales });
+  await press(page, "IVA e scadenze fiscali");
+  await choice(page, "Periodo").selectOption("custom");
+  for (const [label, digits] of [
+    ["Dal", "04042026"],
+    ["Al", "05052026"],
+  ] as const) {
+    await page.getByLabel(label, { exact: true }).focus();
+    await page.keyboard.type(digits, { delay: 20 });
+  }
+  await page.getByText(/^Movimenti IVA 4\/4\/2026 - 5\/5\/2026/).waitFor();
+  expect(await page.locator(".totals").textContent()).toContain(formatEuro(22));
+});
+
 test("a quarterly company settles the quarter of the chosen month, and no other company's VAT", async () => {
   const foreign = invoice({ id: "f3", companyId: otherCompany.id });
   const companies: Company[] = [{ ...company, ivaPeriodicity: "trimestrale" }, otherCompany];
