@@ -103,6 +103,10 @@ export async function submitManagementItem(form: HTMLFormElement): Promise<void>
     costCenterCode: typed("costCenterCode"),
     projectCode: typed("projectCode"),
   });
-  navigateToView(typed("returnView") || "management");
+  const view = typed("returnView") || "management";
+  navigateToView(view);
+  // The balance stays as it was, which would look like a failure.
+  if (view === "balance")
+    appState.notice = "Voce salvata in Costi e ricavi. Il bilancio cambia solo con la prima nota.";
   await loadAppData();
 }
