@@ -83,7 +83,14 @@ const rules: Rule[] = [
   {
     code: "INVOICE_WORKFLOW",
     words: [
-      ["solo una fattura in bozza", "prima dell'invio", "prima della registrazione", "non registrabile", "non_inviata"],
+      [
+        "solo una fattura in bozza",
+        "prima dell'invio",
+        "prima della registrazione",
+        "non registrabile",
+        "non chiudibile",
+        "non_inviata",
+      ],
     ],
     title: "Passaggio precedente da completare",
     action:

@@ -1,5 +1,6 @@
 import { cashDocumentTypeLabel } from "../../shared/cash";
 import type { CashLedgerDocument, CashLedgerPayload, LedgerAccount } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -200,6 +201,10 @@ export function paymentOf({ paymentStatus, paidAt, dueDate }: CashLedgerDocument
   return [paymentStatus === "parziale" ? "Parziale" : "Non pagato", dueDate ? `scad. ${formatDate(dueDate)}` : ""];
 }
 
+function isOverdue({ paymentStatus, dueDate }: CashLedgerDocument): boolean {
+  return paymentStatus !== "pagato" && dueDate !== undefined && dueDate < todayUtc();
+}
+
 export function deductibilityLabel(deductible: CashLedgerPayload["deductible"]): string {
   const labels: Partial<Record<typeof deductible, string>> = {
     si: "Deducibile",
@@ -249,7 +254,10 @@ const columns: Column<CashLedgerDocument>[] = [
   {
     title: "Pagamento",
     kind: "fit",
-    cell: (document) => twoLines(...paymentOf(document)),
+    cell: (document) => {
+      const [state, day] = paymentOf(document);
+      return twoLines(isOverdue(document) ? pill("red", state) : state, day);
+    },
     order: ({ paymentStatus, paidAt, dueDate }) => `${paymentStatus} ${paidAt ?? dueDate}`,
   },
   { title: "Controlli", kind: "fit", cell: (document) => twoLines(renderVerdict(document), gaps(document)) },
