@@ -4,6 +4,7 @@ import type { CashLedgerDocument, Company } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
+import { cents } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
@@ -28,6 +29,7 @@ function periodFigures(company: Company, period: string) {
   const { balance } = totalsOf(entries);
   const due = vatPaymentDueDate(period, company);
   const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
+  // With penalty and interest it was another amount, and another month.
   const late = scopeToBooks(appState.ravvedimentoHistory).filter(
     (one) => one.taxType === "iva_periodica" && [...months, vatPeriodLabel(company, period)].includes(one.period),
   );
@@ -35,7 +37,7 @@ function periodFigures(company: Company, period: string) {
     (form) =>
       form.paymentStatus === "pagato" &&
       (paysWhatIsDue(form, { dueDate: due.date, amount: balance }) ||
-        late.some(({ linkedF24DocumentId }) => linkedF24DocumentId === form.id)),
+        late.some(({ totalAmount }) => cents(totalAmount) === cents(form.total))),
   );
   const isLate = balance > 0 && !isPaid && due.date < todayUtc() && liquidation?.status !== "chiusa";
   return { entries, balance, due, isPaid, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { lipeDeadline } from "../../../renderer/records/invoices";
-import { appState } from "../../../renderer/records/state";
+import { appState, resetAppState } from "../../../renderer/records/state";
+import { renderVatDeadlines } from "../../../renderer/vat/deadlines";
 import { resolveVatPeriod, settledPeriodLabel, vatPaymentDueDate, vatPeriodDueOn } from "../../../renderer/vat/periods";
+import type { CashLedgerDocument, Company, RavvedimentoCalculation, VatRegisterEntry } from "../../../shared/contracts";
 
 test("VAT is due on the first working day from its own date on", () => {
   const cases: [string, "mensile" | "trimestrale", string, string][] = [
@@ -40,4 +42,32 @@ test("a period reaches from its first to its last day", () => {
     "2028: 2028-01-01 2028-12-31",
     "15/1/2028 - 31/12/2028: 2028-01-15 2028-12-31",
   ]);
+});
+
+test("VAT that was paid late is paid, and under the flat rate none is due", () => {
+  const companyId = "alfa";
+  const company = { id: companyId, ivaPeriodicity: "mensile", accountingRegime: "ordinaria" } as Company;
+  const sale = { companyId, date: "2025-02-10", registerType: "vendite", vat: 1000 } as VatRegisterEntry;
+  const late = {
+    companyId,
+    taxType: "iva_periodica",
+    period: "2025-02",
+    totalAmount: 1013.82,
+  } as RavvedimentoCalculation;
+  const form = { companyId, type: "f24", paymentStatus: "pagato", date: "2025-04-15", total: 1013.82 };
+  const verdict = (shown: Company, ravvedimentoHistory: RavvedimentoCalculation[]) => {
+    const cashDocuments = [form as CashLedgerDocument];
+    resetAppState({
+      companies: [shown],
+      vatRegisters: [sale],
+      vatLiquidations: [],
+      cashDocuments,
+      ravvedimentoHistory,
+    });
+    Object.assign(appState, { vatPeriodMode: "month", vatYear: 2025, vatMonth: 2 });
+    return /attenzione|versata|regime forfettario/.exec(renderVatDeadlines(shown).text)?.[0];
+  };
+  expect(verdict(company, [])).toBe("attenzione");
+  expect(verdict(company, [late])).toBe("versata");
+  expect(verdict({ ...company, accountingRegime: "forfettario" }, [])).toBe("regime forfettario");
 });
