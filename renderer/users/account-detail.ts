@@ -41,7 +41,7 @@ function renderPlatformUserDetail(account: UserAccount): Markup {
     ${
       isOfCompany
         ? renderAccountEditForm(account, renderAccess(account), renderActions(account))
-        : html`${renderAccess(account)}<div class="actions">${renderActions(account)}</div>`
+        : html`${renderAccess(account)}<footer class="form-foot">${renderActions(account)}</footer>`
     }`;
 }
 

@@ -3,7 +3,7 @@ import { companyDisplayName, userRoleNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changesTo, typedTexts } from "../shell/forms";
+import { changesTo, noteInput, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
@@ -136,19 +136,37 @@ function renderCompanyChoice(form: string, chosenIds: string[]): Markup {
   const isChosen = (id: string) => chosenIds.includes(id);
   const unknown = chosenIds.filter((id) => !recordById(companies, id));
   const ids = [...unknown, ...companies.map(({ id }) => id)];
+  const isFound = (id: string) => companyDisplayName(id).toLowerCase().includes(query);
   return html`
     <fieldset class="form">
       <legend>Aziende collegate</legend>
-      ${companies.length > fewCompanies && searchBox("Cerca azienda", html`form="none" data-company-search="${form}" value="${text}"`)}
+      ${
+        companies.length > fewCompanies &&
+        html`
+          <div class="actions">
+            ${searchBox("Cerca azienda", html`form="none" data-company-search="${form}" value="${text}"`)}
+            <button type="button" class="button small" data-action="user-all-companies">Tutte o nessuna</button>
+          </div>`
+      }
       <div class="choices">
         ${[...ids.filter(isChosen), ...ids.filter((id) => !isChosen(id))].map(
           (id) => html`
-            <label class="check" data-key="${id}" ${!companyDisplayName(id).toLowerCase().includes(query) && "hidden"}>
+            <label class="check" data-key="${id}" ${!isFound(id) && "hidden"}>
               <input type="checkbox" name="companyIds" value="${id}" ${isChosen(id) && "checked"}><span>${companyDisplayName(id)}</span>
             </label>`,
         )}
+        ${!ids.some(isFound) && html`<p class="muted">Nessuna azienda trovata.</p>`}
       </div>
     </fieldset>`;
+}
+
+/** Ticks what the search has left; once all of it is ticked, takes the ticks away. */
+export function chooseAllCompanies(button: HTMLElement): void {
+  const { form } = button as HTMLButtonElement;
+  const boxes = [...form!.querySelectorAll<HTMLInputElement>('label:not([hidden]) > [name="companyIds"]')];
+  const all = boxes.every(({ checked }) => checked);
+  for (const box of boxes) box.checked = !all;
+  noteInput(form!, "companyIds");
 }
 
 export function searchCompanies(text: string, input: HTMLElement): void {

@@ -2,6 +2,7 @@ import { appState } from "../records/state";
 import type { Area } from "../shell/registry";
 import { deleteAccount, renderPlatformUser, resetPassword, toggleAccount } from "./account-detail";
 import {
+  chooseAllCompanies,
   openAccountForm,
   renderAccountForm,
   searchCompanies,
@@ -36,6 +37,7 @@ export const users: Area = {
     "user-reset-password": ({ id }) => resetPassword(id),
     "user-toggle-active": ({ id, active }) => toggleAccount(id, active === "true"),
     "user-delete": ({ id }) => deleteAccount(id),
+    "user-all-companies": (_data, button) => chooseAllCompanies(button),
   },
 
   controls: {
