@@ -15,6 +15,8 @@ interface FormStatus {
   unsaved?: boolean;
   /** The text of the submit button while a submission runs. */
   running?: string;
+  /** Its user has gone on writing meanwhile. */
+  writtenOn?: boolean;
   failure?: string;
   draftKey?: string;
   restored?: boolean;
@@ -64,7 +66,7 @@ function alignForm(form: HTMLFormElement, changed?: string): void {
 
 export function noteInput(form: HTMLFormElement, changed: string): void {
   const status = statusOf(form);
-  status.unsaved = true;
+  status.unsaved = status.writtenOn = true;
   alignForm(form, changed);
   if (status.draftKey) saveFormDraft(form, status.draftKey);
 }
@@ -175,7 +177,7 @@ async function submitWithFeedback(
   let wrong: WrongField | undefined;
   const focused = document.activeElement;
   status.running = busyLabel;
-  status.failure = undefined;
+  status.failure = status.writtenOn = undefined;
   appState.error = undefined;
   const outcome = (async () => action())();
   // What the form sends is on its way while the page draws.
@@ -184,7 +186,8 @@ async function submitWithFeedback(
   try {
     await outcome;
     if (status.draftKey) removeDraft(status.draftKey);
-    status.unsaved = status.restored = false;
+    status.unsaved = status.writtenOn;
+    status.restored = false;
   } catch (failure) {
     status.failure = failureMessage(failure);
     wrong = failure instanceof WrongField ? failure : refusedField(form, status.failure);

@@ -1,10 +1,10 @@
 import type { Commands, SupportCommands, SupportTicket } from "../../shared/contracts";
+import { isSupportManager } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { telvara } from "../shell/bridge";
+import { failureMessage, telvara } from "../shell/bridge";
 import { mayLeaveView } from "../shell/leaving";
 import { loadAppData } from "../shell/loader";
-import { unreadCounter } from "./tickets";
 
 type DeskCommand = Exclude<keyof SupportCommands, "support.createPreloginTicket">;
 
@@ -14,10 +14,24 @@ export async function runSupportCommand<Name extends DeskCommand>(
   payload: Commands[Name]["payload"],
   notice: string,
 ): Promise<void> {
+  const before = appState.supportSelectedTicketId;
   const result = (await telvara.command(name, payload as never)) as Commands[Name]["result"];
-  appState.supportSelectedTicketId = "ticketId" in result ? result.ticketId : result.id;
+  // Whoever has gone on to another ticket meanwhile stays there.
+  if (appState.supportSelectedTicketId === before) {
+    appState.supportSelectedTicketId = "ticketId" in result ? result.ticketId : result.id;
+  }
   appState.notice = notice;
   await loadAppData({ silent: true });
+}
+
+/** Empties a form that has been sent, but for what its user has gone on to write meanwhile. */
+export async function sendAndEmpty(form: HTMLFormElement, name: string, send: () => Promise<void>): Promise<void> {
+  const field = form.querySelector<HTMLTextAreaElement | HTMLInputElement>(`[name="${name}"]`)!;
+  const sent = field.value;
+  await send();
+  const written = field.value;
+  form.reset();
+  if (written !== sent) field.value = written.startsWith(sent) ? written.slice(sent.length).trimStart() : written;
 }
 
 export function updateTicket(
@@ -47,7 +61,26 @@ export async function openTicket(ticketId: string): Promise<void> {
     supportWorkspaceTab: tab === "board" ? "inbox" : tab,
   });
   await loadAppData({ sync: false });
-  if (!loadedTicket(ticketId)[unreadCounter()]) return;
+  const { unreadBySupport } = loadedTicket(ticketId);
+  if (isSupportManager() && unreadBySupport > 0) await markRead(ticketId);
+}
+
+async function markRead(ticketId: string): Promise<void> {
   await telvara.command("support.markRead", { ticketId });
   await loadAppData({ sync: false, silent: true });
+}
+
+let lastRead: SupportTicket | undefined;
+
+/**
+ * Whatever is said in the conversation before him, a customer has read. Operators share one counter: for them it counts
+ * when one opens the ticket or answers.
+ */
+export function readShownConversation(): void {
+  if (appState.view !== "support" || isSupportManager() || !document.querySelector(".view .conversation")) return;
+  const ticket = recordById(appState.supportTickets, appState.supportSelectedTicketId);
+  if (!ticket?.unreadByCustomer || ticket === lastRead) return;
+  lastRead = ticket;
+  // It stays marked when this fails, until something else is said.
+  markRead(ticket.id).catch((failure) => failureMessage(failure) && console.warn(failure));
 }

@@ -1,10 +1,4 @@
-import type {
-  FileAttachment,
-  SupportAccessGrant,
-  SupportMessage,
-  SupportStatus,
-  SupportTicket,
-} from "../../shared/contracts";
+import type { FileAttachment, SupportMessage, SupportStatus, SupportTicket } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { isSupportManager } from "../records/access";
 import { appState } from "../records/state";
@@ -16,21 +10,21 @@ import { formFoot, options, pill } from "../ui/components";
 import { conversation, said } from "../ui/conversation";
 import { type Content, escapeHtmlWithBreaks, html, type Markup } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
-import { runSupportCommand } from "./commands";
-import { grantStatus, isOpen, statusNames, supportCompanyName } from "./tickets";
+import { runSupportCommand, sendAndEmpty } from "./commands";
+import { grantStatus, hasReader, isOpen, statusNames, supportCompanyName } from "./tickets";
 
 // What a customer and the customer care have written to each other about one ticket.
 
 export function renderSupportConversation(ticket: SupportTicket): Markup {
-  const { id, code, companyId, subject, status, accessGrant } = ticket;
+  const { id, code, companyId, subject, status } = ticket;
   const isOperator = isSupportManager();
   return html`
     <header class="pane-head" data-key="${id}">
       <div><small>${code} - ${supportCompanyName(companyId)}</small><h2>${subject}</h2></div>
       ${pill(isOpen(ticket) ? "blue" : "green", statusNames[status])}
     </header>
-    ${!isOperator && renderSupportNextAction(status)}
-    ${!isOperator && renderSupportConsentBanner(id, accessGrant)}
+    ${isOperator ? !hasReader(ticket) && nobodyReads : renderSupportNextAction(status)}
+    ${!isOperator && renderSupportConsentBanner(ticket)}
     ${conversation({
       id: `support-talk-${id}`,
       label: "Conversazione",
@@ -74,7 +68,6 @@ const visibilities: Record<SupportMessage["visibility"], string> = {
   interna: "Nota interna",
 };
 
-/** A ticket that is resolved while somebody still writes leaves him what he has written. */
 function renderReplyForm(ticket: SupportTicket): Markup {
   const isOperator = isSupportManager();
   const hint = isOperator
@@ -100,6 +93,12 @@ function renderReplyForm(ticket: SupportTicket): Markup {
     </form>`;
 }
 
+/** A ticket that is resolved while somebody still writes leaves him what he has begun. */
+export function alignReply(form: HTMLFormElement): void {
+  const fields = form.querySelectorAll<HTMLTextAreaElement | HTMLInputElement>("textarea, [type=file]");
+  form.hidden = form.classList.contains("closed") && ![...fields].some(({ value }) => value);
+}
+
 function renderResolved(): Markup {
   return html`
     <p class="notice">
@@ -112,17 +111,15 @@ function renderResolved(): Markup {
 
 export async function submitMessage(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
-  await runSupportCommand(
-    "support.addMessage",
-    {
-      ticketId: form.dataset["ticket"] ?? "",
-      body: text("body"),
-      visibility: text("visibility") === "interna" ? "interna" : "cliente",
-      ...(await readAttachment(form)),
-    },
-    "Messaggio inviato nella conversazione.",
+  const message = {
+    ticketId: form.dataset["ticket"] ?? "",
+    body: text("body"),
+    visibility: text("visibility") === "interna" ? ("interna" as const) : ("cliente" as const),
+    ...(await readAttachment(form)),
+  };
+  await sendAndEmpty(form, "body", () =>
+    runSupportCommand("support.addMessage", message, "Messaggio inviato nella conversazione."),
   );
-  form.reset();
   // Whoever has gone on to something else stays there.
   if (document.activeElement === document.body) form.querySelector("textarea")?.focus();
 }
@@ -152,16 +149,26 @@ function banner(name: IconName, title: string, text: string, waits: boolean, act
     </div>`;
 }
 
+const nobodyReads = banner(
+  "message-square-warning",
+  "Il cliente non legge qui.",
+  "Rispondi per email o per telefono.",
+  false,
+);
+
 function renderSupportNextAction(status: SupportStatus): Markup {
   return banner("route", ...nextActions[status], status === "attesa_cliente");
 }
 
-function renderSupportConsentBanner(ticketId: string, grant: SupportAccessGrant): Content {
+/** Nobody is asked any more once the request is closed; what he has allowed he can still take back. */
+function renderSupportConsentBanner(ticket: SupportTicket): Content {
+  const { id: ticketId, accessGrant: grant } = ticket;
   const scopes = grant.scopes.join(", ");
   const revoke = (label: string) =>
     html`<button type="button" class="button small" data-action="support-revoke-access" data-id="${ticketId}">${label}</button>`;
   switch (grantStatus(grant)) {
     case "richiesto":
+      if (!isOpen(ticket)) return undefined;
       return banner(
         "shield-alert",
         "Richiesta di accesso temporaneo",

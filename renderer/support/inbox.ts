@@ -1,4 +1,4 @@
-import type { SupportTicket } from "../../shared/contracts";
+import type { SupportStatus, SupportTicket } from "../../shared/contracts";
 import { isSupportManager } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -67,28 +67,28 @@ export function renderSupportInbox(): Markup {
   const { supportTickets, supportSelectedTicketId, supportNewRequest } = appState;
   // What is being written takes the place of the conversation.
   const selected = supportNewRequest ? undefined : recordById(supportTickets, supportSelectedTicketId);
+  if (!selected && !supportNewRequest) return html`${renderTicketFilters(tickets)}${nothingYet}`;
   return html`
     ${renderTicketFilters(tickets)}
     ${panes({
       list: longList("support-tickets", tickets, (rows) => renderTicketList(rows, selected)),
-      detail: selected
-        ? renderSupportConversation(selected)
-        : supportNewRequest
-          ? renderSupportNewTicketForm()
-          : nothingYet,
+      detail: selected ? renderSupportConversation(selected) : renderSupportNewTicketForm(),
       aside: selected && isSupportManager() && renderSupportInspector(selected),
     })}`;
 }
 
-const nothingYet = emptyState({
-  title: "Seleziona una richiesta",
-  text: "Le richieste dei clienti compaiono nell'elenco a sinistra.",
-});
+const nothingYet = emptyState({ title: "Nessuna richiesta", text: "Le richieste dei clienti compaiono qui." });
 
 function renderTicketList(tickets: SupportTicket[], selected: SupportTicket | undefined): Markup {
   const none = appState.supportTickets.length > 0 && "Nessun ticket corrisponde ai filtri.";
   const rows = tickets.map((ticket) => renderTicketRow(ticket, ticket === selected));
   return html`${items("Elenco ticket", rows, panelBody(none))}`;
+}
+
+/** A row has no room for two marks: the state turns red, and says why under the pointer. */
+function lateStatus(status: SupportStatus): Markup {
+  const late = "SLA scaduto";
+  return html`<span title="${late}">${pill("red", statusNames[status])}<span class="sr-only">${late}</span></span>`;
 }
 
 function renderTicketRow(ticket: SupportTicket, current: boolean): Item {
@@ -103,7 +103,7 @@ function renderTicketRow(ticket: SupportTicket, current: boolean): Item {
     ),
     note: bothEnds(
       isOperator ? `${supportCompanyName(companyId)} - ${requesterName} ${code}` : code,
-      isOperator && isLate(ticket) ? pill("red", "SLA scaduto") : statusNames[status],
+      isOperator && isLate(ticket) ? lateStatus(status) : statusNames[status],
     ),
     opens: html`data-support-ticket="${id}"`,
     current,

@@ -3,12 +3,13 @@ import { recordById } from "../records/records";
 import { appState, awaitField, sets } from "../records/state";
 import type { Area } from "../shell/registry";
 import { moveTicket } from "./board";
-import { openTicket } from "./commands";
-import { grantAccess, revokeAccess, submitMessage } from "./conversation";
+import { openTicket, readShownConversation } from "./commands";
+import { alignReply, grantAccess, revokeAccess, submitMessage } from "./conversation";
 import { quickActions, submitCheck, submitTicketUpdate, toggleCheck } from "./inspector";
 import { showClient } from "./overview";
 import { closeRequest, startRequest, submitRequest } from "./request-form";
 import { openSupport, openTab, renderSupportView } from "./support-view";
+import { shownTickets } from "./tickets";
 
 /** The support desk: customers ask for help, and the customer care answers. */
 export const support: Area = {
@@ -16,7 +17,7 @@ export const support: Area = {
 
   forms: {
     "support-new-ticket": { submit: submitRequest, busyLabel: "Invio in corso..." },
-    "support-message": { submit: submitMessage, busyLabel: "Invio in corso..." },
+    "support-message": { submit: submitMessage, refresh: alignReply, busyLabel: "Invio in corso..." },
     "support-ticket-update": { submit: submitTicketUpdate },
     "support-checklist": { submit: submitCheck },
   },
@@ -42,13 +43,14 @@ export const support: Area = {
   },
 
   loaded: { supportTickets: keepSelectedTicket },
+  drawn: { readShownConversation },
 };
 
-/** The conversation of a ticket is loaded with it: that of the first one, when the selected one is gone. */
+/** The conversation of a ticket is loaded with it: that of the first in sight, when the selected one is gone. */
 function keepSelectedTicket(): void {
   const { supportTickets, supportSelectedTicketId } = appState;
   if (recordById(supportTickets, supportSelectedTicketId)) return;
-  const [first] = supportTickets;
+  const first = shownTickets()[0] ?? supportTickets[0];
   appState.supportSelectedTicketId = first?.id;
   if (!first) return;
   awaitField(appState, "supportMessages");

@@ -10,8 +10,8 @@ import type { Action } from "../shell/registry";
 import { field, formFoot, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
-import { loadedTicket, runSupportCommand, updateTicket } from "./commands";
-import { categoryNames, grantStatus, isLate, priorityNames, statusNames } from "./tickets";
+import { loadedTicket, runSupportCommand, sendAndEmpty, updateTicket } from "./commands";
+import { categoryNames, grantStatus, hasReader, isLate, isOpen, priorityNames, statusNames } from "./tickets";
 
 // What operators do with the ticket whose conversation they read.
 
@@ -62,13 +62,17 @@ export const quickActions = {
   },
 } satisfies Record<string, Action>;
 
+/** Who waits for an answer, until when, and from whom. */
 function renderDue(ticket: SupportTicket): Markup {
-  const { slaDueAt, assignedUserName } = ticket;
+  const { requesterName, requesterEmail, slaDueAt, assignedUserName } = ticket;
   return html`
-    <p class="two-lines">
-      <span>SLA risposta <strong class="${isLate(ticket) && "wrong"}">${formatDateTime(slaDueAt)}</strong></span>
-      <small>${assignedUserName ? `In carico a ${assignedUserName}` : "In attesa di assegnazione"}</small>
-    </p>`;
+    <div>
+      <p class="two-lines"><span>${requesterName}</span><small>${requesterEmail}</small></p>
+      <p class="two-lines">
+        <span>SLA risposta <strong class="${isLate(ticket) && "wrong"}">${formatDateTime(slaDueAt)}</strong></span>
+        <small>${assignedUserName ? `In carico a ${assignedUserName}` : "In attesa di assegnazione"}</small>
+      </p>
+    </div>`;
 }
 
 // Sorting it
@@ -157,8 +161,9 @@ export async function toggleCheck(_value: string, element: HTMLElement): Promise
 
 export async function submitCheck(form: HTMLFormElement): Promise<void> {
   const check = { ticketId: form.dataset["ticket"] ?? "", label: typedTexts(form)("label") };
-  await runSupportCommand("support.toggleChecklist", check, "Controllo aggiunto alla checklist.");
-  form.reset();
+  await sendAndEmpty(form, "label", () =>
+    runSupportCommand("support.toggleChecklist", check, "Controllo aggiunto alla checklist."),
+  );
 }
 
 // The customer's data
@@ -178,9 +183,10 @@ function supportAccessGrantText(status: SupportAccessGrant["status"], expiresAt:
   }
 }
 
-function renderAccess({ id, accessGrant }: SupportTicket): Markup {
+function renderAccess(ticket: SupportTicket): Markup {
+  const { id, accessGrant } = ticket;
   const status = grantStatus(accessGrant);
-  const canAsk = status !== "richiesto" && status !== "concesso";
+  const canAsk = status !== "richiesto" && status !== "concesso" && isOpen(ticket) && hasReader(ticket);
   return html`
     <section class="stack" aria-label="Accesso ai dati">
       <h3>Accesso ai dati</h3>

@@ -1,13 +1,13 @@
 import { isSupportManager, namedCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { readAttachment } from "../shell/files";
-import { typedTexts } from "../shell/forms";
+import { forgetInput, noteInput, typedTexts } from "../shell/forms";
 import { mayLeaveView } from "../shell/leaving";
 import { renderApp } from "../shell/render";
 import { chosen, field, formFoot, iconButton, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { runSupportCommand } from "./commands";
-import { categoryNames, priorityNames } from "./tickets";
+import { categoryNames, chosenCompany, priorityNames } from "./tickets";
 
 // A new request. Customers tell what has happened; everything else the customer care decides.
 
@@ -70,17 +70,30 @@ function renderOperatorFields(): Markup {
   return html`
     ${field(
       { label: "Azienda", whole: true },
-      html`<select name="companyId" required>${options(companies, undefined)}</select>`,
+      html`<select name="companyId" required>${options(companies, chosenCompany())}</select>`,
     )}
     ${field({ label: "Categoria" }, html`<select name="category">${options(categoryNames, "accesso")}</select>`)}
     ${field({ label: "Priorita" }, html`<select name="priority">${options({ media, ...others }, "media")}</select>`)}`;
 }
 
+/** What its user could no longer send with a resolved request goes into the new one. */
 export async function startRequest(mode: string | undefined): Promise<void> {
+  const unsent = document.querySelector<HTMLFormElement>(".reply.closed");
+  if (unsent) forgetInput(unsent);
   if (!(await mayLeaveView())) return;
   Object.assign(appState, { supportNewRequest: mode === "chat" ? "chat" : "ticket", supportWorkspaceTab: "inbox" });
   renderApp();
-  document.querySelector<HTMLElement>('#support-request [name="subject"]')?.focus();
+  const form = document.querySelector<HTMLFormElement>("#support-request");
+  form?.querySelector<HTMLElement>('[name="subject"]')?.focus();
+  if (form && unsent && !unsent.hidden) takeOver(form, unsent);
+}
+
+function takeOver(form: HTMLFormElement, unsent: HTMLFormElement): void {
+  const description = form.querySelector("textarea")!;
+  description.value = unsent.querySelector("textarea")!.value;
+  form.querySelector<HTMLInputElement>("[type=file]")!.files =
+    unsent.querySelector<HTMLInputElement>("[type=file]")!.files;
+  noteInput(form, description.name);
 }
 
 export async function closeRequest(): Promise<void> {

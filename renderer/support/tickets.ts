@@ -1,3 +1,5 @@
+import { createSessionUser } from "../../shared/auth";
+import { sessionHasPermission } from "../../shared/authorization";
 import {
   type Company,
   PRELOGIN_SUPPORT_COMPANY_ID,
@@ -65,6 +67,13 @@ export function unreadCounter(): "unreadBySupport" | "unreadByCustomer" {
 /** A consent ends by itself when its time is over. */
 export function grantStatus({ status, expiresAt = "" }: SupportAccessGrant): SupportAccessGrant["status"] {
   return status === "concesso" && Date.parse(expiresAt) <= Date.now() ? "scaduto" : status;
+}
+
+/** Whether somebody reads the answers: nobody does when a request came from outside, or an operator wrote it down. */
+export function hasReader({ requesterUserId }: SupportTicket): boolean {
+  const requester = recordById(appState.users, requesterUserId);
+  if (!requester?.active) return false;
+  return !sessionHasPermission(createSessionUser(appState, requester), "support:manage");
 }
 
 export function supportCompanyName(companyId: string): string {

@@ -88,6 +88,7 @@ test("a customer asks for help, and an operator gives it", async () => {
   await write(page, "La numero 12");
 
   await takeOver(page, operator);
+  await press(page, /Fattura non consegnata/);
   await page.getByText(/^Accesso temporaneo concesso fino al/).waitFor();
   await conversation.getByText("La numero 12").waitFor();
 

@@ -142,18 +142,69 @@ test("a customer is told of an answer until he has read it, and keeps what he wr
   await app.command("support", "support.addMessage", { ticketId: "b", body: "Quale fattura?" });
   await app.command("support", "support.addMessage", { ticketId: "a", body: "Fatto" });
   await signInAs(page, "admin");
-  await page.getByRole("button", { name: /^Chat e ticket/ }).click();
   const unread = page.getByLabel(/rispost. non lett./);
   expect(await unread.textContent()).toBe("2");
-
+  await page.getByRole("button", { name: /^Chat e ticket/ }).click();
+  await page.getByRole("log").getByText("Fatto").waitFor();
+  await expect.poll(() => unread.textContent()).toBe("1");
   await page.getByRole("button", { name: /Richiesta b/ }).click();
   await page.getByRole("log").getByText("Quale fattura?").waitFor();
-  await expect.poll(() => unread.textContent()).toBe("1");
+  await unread.waitFor({ state: "detached" });
 
-  const reply = page.getByRole("textbox", { name: "Messaggio" });
-  await reply.fill("La numero 12");
+  const file = page.getByLabel("Allegato");
+  await file.setInputFiles({ name: "fattura-12.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF") });
   await app.command("support", "support.updateTicket", { ticketId: "b", status: "risolto" });
   await page.getByRole("button", { name: "Ricarica dati" }).click();
   await page.getByText("Richiesta risolta.").waitFor();
-  expect(await reply.inputValue()).toBe("La numero 12");
+  expect(await file.isVisible()).toBe(true);
+  await page.getByRole("textbox", { name: "Messaggio" }).fill("La numero 12");
+  await page.getByRole("button", { name: "Ho ancora bisogno di aiuto" }).click();
+  expect(await page.getByLabel("Descrizione").inputValue()).toBe("La numero 12");
+  expect(await file.inputValue()).toContain("fattura-12.pdf");
+});
+
+test("while something is on its way, its writer goes on with the next", async () => {
+  let arrive = () => {};
+  const delayed: Answers[string] = async (_payload, send) => {
+    await new Promise<void>((resolve) => {
+      arrive = resolve;
+    });
+    return send();
+  };
+  const { page } = await desk([ticket("a"), ticket("b")], {
+    "support.addMessage": delayed,
+    "support.updateTicket": delayed,
+  });
+  await signInAs(page, "support");
+  const reply = page.getByRole("textbox", { name: "Messaggio" });
+  await reply.fill("Buongiorno");
+  await page.keyboard.press("Control+Enter");
+  await reply.pressSequentially(" Le mando la guida");
+  arrive();
+  await page.getByRole("log").getByText("Buongiorno").waitFor();
+  await expect.poll(() => reply.inputValue()).toBe("Le mando la guida");
+  await page.getByRole("button", { name: /Richiesta b/ }).click();
+  await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
+
+  await page.getByRole("button", { name: "Risolvi" }).click();
+  await page.getByRole("button", { name: /Richiesta a/ }).click();
+  await page.getByRole("log").getByText("Buongiorno").waitFor();
+  arrive();
+  await page.getByText("Ticket risolto e archiviato nella cronologia.").waitFor();
+  expect(await page.getByRole("heading", { name: "Richiesta a" }).isVisible()).toBe(true);
+});
+
+test("an operator sees where to answer a request that no customer follows", async () => {
+  const { page } = await desk([
+    ticket("a", { requesterUserId: undefined, requesterEmail: "marta@studio.example", companyId: "__prelogin__" }),
+    ticket("b"),
+  ]);
+  await signInAs(page, "support");
+  const askForAccess = page.getByRole("button", { name: "Richiedi accesso temporaneo" });
+  const warning = page.getByText("Il cliente non legge qui.");
+  await page.getByText("marta@studio.example").waitFor();
+  expect([await warning.count(), await askForAccess.count()]).toEqual([1, 0]);
+  await page.getByRole("button", { name: /Richiesta b/ }).click();
+  await askForAccess.waitFor();
+  expect(await warning.count()).toBe(0);
 });
