@@ -39,7 +39,7 @@ function renderCard(ticket: SupportTicket): Markup {
   return boardCard({
     key: id,
     title: subject,
-    note: `${supportCompanyName(companyId)} ${code}`,
+    note: `${code} ${supportCompanyName(companyId)}`,
     opens: html`data-support-ticket="${id}"`,
     marks: html`
       ${pill(priorityTones[priority] ?? "blue", priorityNames[priority])}

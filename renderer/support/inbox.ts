@@ -67,17 +67,22 @@ export function renderSupportInbox(): Markup {
   const { supportTickets, supportSelectedTicketId, supportNewRequest } = appState;
   // What is being written takes the place of the conversation.
   const selected = supportNewRequest ? undefined : recordById(supportTickets, supportSelectedTicketId);
-  if (!selected && !supportNewRequest) return html`${renderTicketFilters(tickets)}${nothingYet}`;
+  if (supportTickets.length === 0 && !supportNewRequest) return html`${renderTicketFilters(tickets)}${nothingYet}`;
   return html`
     ${renderTicketFilters(tickets)}
     ${panes({
       list: longList("support-tickets", tickets, (rows) => renderTicketList(rows, selected)),
-      detail: selected ? renderSupportConversation(selected) : renderSupportNewTicketForm(),
+      detail: selected
+        ? renderSupportConversation(selected)
+        : supportNewRequest
+          ? renderSupportNewTicketForm()
+          : nothingChosen,
       aside: selected && isSupportManager() && renderSupportInspector(selected),
     })}`;
 }
 
 const nothingYet = emptyState({ title: "Nessuna richiesta", text: "Le richieste dei clienti compaiono qui." });
+const nothingChosen = emptyState({ title: "Seleziona una richiesta", text: "Cambia i filtri per vederne altre." });
 
 function renderTicketList(tickets: SupportTicket[], selected: SupportTicket | undefined): Markup {
   const none = appState.supportTickets.length > 0 && "Nessun ticket corrisponde ai filtri.";

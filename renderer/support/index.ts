@@ -50,7 +50,7 @@ export const support: Area = {
 function keepSelectedTicket(): void {
   const { supportTickets, supportSelectedTicketId } = appState;
   if (recordById(supportTickets, supportSelectedTicketId)) return;
-  const first = shownTickets()[0] ?? supportTickets[0];
+  const [first] = shownTickets();
   appState.supportSelectedTicketId = first?.id;
   if (!first) return;
   awaitField(appState, "supportMessages");

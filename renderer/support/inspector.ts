@@ -11,7 +11,16 @@ import { field, formFoot, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { loadedTicket, runSupportCommand, sendAndEmpty, updateTicket } from "./commands";
-import { categoryNames, grantStatus, hasReader, isLate, isOpen, priorityNames, statusNames } from "./tickets";
+import {
+  categoryNames,
+  grantStatus,
+  hasReader,
+  isLate,
+  isOpen,
+  priorityNames,
+  requesterOf,
+  statusNames,
+} from "./tickets";
 
 // What operators do with the ticket whose conversation they read.
 
@@ -64,10 +73,11 @@ export const quickActions = {
 
 /** Who waits for an answer, until when, and from whom. */
 function renderDue(ticket: SupportTicket): Markup {
-  const { requesterName, requesterEmail, slaDueAt, assignedUserName } = ticket;
+  const { slaDueAt, assignedUserName } = ticket;
+  const [name, address] = requesterOf(ticket);
   return html`
     <div>
-      <p class="two-lines"><span>${requesterName}</span><small>${requesterEmail}</small></p>
+      <p class="two-lines"><span>${name}</span><small>${address}</small></p>
       <p class="two-lines">
         <span>SLA risposta <strong class="${isLate(ticket) && "wrong"}">${formatDateTime(slaDueAt)}</strong></span>
         <small>${assignedUserName ? `In carico a ${assignedUserName}` : "In attesa di assegnazione"}</small>

@@ -4,9 +4,10 @@ import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
+import { loadAppData } from "../shell/loader";
 import { bars, emptyState, figures, panel, panelBody } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { categoryNames, formatElapsedShort, isLate, isOpen } from "./tickets";
+import { categoryNames, formatElapsedShort, isLate, isOpen, shownTickets } from "./tickets";
 
 // How the customer care stands with each client, and as a whole.
 
@@ -77,14 +78,16 @@ export function renderSupportClientGrid(): Markup {
   });
 }
 
-/** The client's tickets and no others. */
-export function showClient(companyId: string): void {
+/** The client's tickets and no others: nobody must answer one client in the belief that he writes to another. */
+export function showClient(companyId: string): Promise<void> {
   Object.assign(appState, {
     supportCompanyFilterId: companyId,
     supportStatusFilter: "all",
     supportSearch: "",
     supportWorkspaceTab: "inbox",
   });
+  appState.supportSelectedTicketId = shownTickets()[0]?.id;
+  return loadAppData({ sync: false });
 }
 
 // Reports

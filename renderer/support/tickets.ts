@@ -8,6 +8,7 @@ import {
   type SupportPriority,
   type SupportStatus,
   type SupportTicket,
+  type UserAccount,
 } from "../../shared/contracts";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
@@ -69,11 +70,22 @@ export function grantStatus({ status, expiresAt = "" }: SupportAccessGrant): Sup
   return status === "concesso" && Date.parse(expiresAt) <= Date.now() ? "scaduto" : status;
 }
 
+function isOperator(user: UserAccount | undefined): boolean {
+  return user !== undefined && sessionHasPermission(createSessionUser(appState, user), "support:manage");
+}
+
 /** Whether somebody reads the answers: nobody does when a request came from outside, or an operator wrote it down. */
 export function hasReader({ requesterUserId }: SupportTicket): boolean {
   const requester = recordById(appState.users, requesterUserId);
-  if (!requester?.active) return false;
-  return !sessionHasPermission(createSessionUser(appState, requester), "support:manage");
+  return requester?.active === true && !isOperator(requester);
+}
+
+/** Who waits for an answer, and where he is reached: the company, when an operator wrote its request down. */
+export function requesterOf({ requesterUserId, requesterName, requesterEmail, companyId }: SupportTicket): string[] {
+  if (!isOperator(recordById(appState.users, requesterUserId))) return [requesterName, requesterEmail];
+  const { ragioneSociale, email, pec, telefono } = recordById(appState.companies, companyId) ?? {};
+  const addresses = [telefono, email?.trim() || pec].filter((address) => address?.trim());
+  return [ragioneSociale ?? requesterName, addresses.join(" · ") || "Contatto non disponibile"];
 }
 
 export function supportCompanyName(companyId: string): string {
