@@ -105,6 +105,26 @@ test("a correction sends what was corrected, and an address belongs to one accou
     .toEqual({ id: "operator", companyIds: ["company-initial", "company-other"], roleIds: ["role-admin"] });
 });
 
+test("the companies that a search finds are linked at once", async () => {
+  const [company] = office().companies;
+  const companies = Array.from({ length: 12 }, (_, place) => ({
+    ...company!,
+    id: place === 0 ? company!.id : `company-${place}`,
+    ragioneSociale: `${place % 4 === 3 ? "Bar" : "Officina"} ${place}`,
+  }));
+  const app = application({ users: await people(), companies });
+  const page = await openPage(app);
+  await signInAs(page, "platform");
+  await page.getByRole("tab", { name: "Account" }).click();
+  await page.getByText("support@telvara.test").click();
+  await page.getByLabel("Cerca azienda").fill("bar");
+  await page.getByRole("button", { name: "Tutte o nessuna" }).click();
+  await page.getByRole("button", { name: "Aggiorna ruolo/account" }).click();
+  await page.getByText("Account aggiornato.").waitFor();
+  const { companyIds } = app.data.users.find(({ id }) => id === "support")!;
+  expect(companyIds).toEqual([company!.id, "company-3", "company-7", "company-11"]);
+});
+
 test.each<[role: string, scope: UserAccount["scope"], areas: string]>([
   ["role-platform", "platform", "Aziende Fatture Spese Prima Studio Customer Controllo Sicurezza"],
   ["role-admin", "company", "Aziende Fatture Spese Controllo Sicurezza"],
