@@ -55,11 +55,12 @@ export function renderSecurityEvent(id: string): Detail | undefined {
   if (!event) return undefined;
   return {
     title: `Audit: ${event.action}`,
-    body: facts(html`
-      ${renderInfoField("Data", formatDateTime(event.occurredAt))}
-      ${renderInfoField("Azione", event.action)}
-      ${renderInfoField("Utente", userOf(event))}
-      ${renderInfoField("Stato", renderStatus(event))}
-      ${renderInfoField("Messaggio", event.message)}`),
+    body: html`
+      ${facts(html`
+        ${renderInfoField("Data", formatDateTime(event.occurredAt))}
+        ${renderInfoField("Azione", event.action)}
+        ${renderInfoField("Utente", userOf(event))}
+        ${renderInfoField("Stato", renderStatus(event))}`)}
+      ${facts(renderInfoField("Messaggio", event.message))}`,
   };
 }

@@ -52,7 +52,7 @@ function renderLegalDocument(document: LegalDocument): Markup {
     <article class="legal-document" data-key="${id}">
       <header>
         <div><strong>${title}</strong><small>Versione ${version}</small></div>
-        ${required ? pill("amber", "Obbligatorio") : pill("blue", "Informativo")}
+        ${required ? pill(isAccepted(document) ? "green" : "amber", "Obbligatorio") : pill("blue", "Informativo")}
       </header>
       <p>${summary}</p>
       <details><summary>Leggi il documento</summary><div class="legal-text" tabindex="0">${content}</div></details>

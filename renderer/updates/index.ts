@@ -34,6 +34,7 @@ async function pollUpdateStatus(): Promise<void> {
 async function checkUpdates(): Promise<void> {
   if (appState.view !== "updates" && !(await mayLeaveView())) return;
   showPlace("updates");
+  renderApp();
   appState.updateStatus = await telvara.command("app.checkUpdates");
   await loadAppData();
 }

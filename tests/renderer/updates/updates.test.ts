@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { releaseNotes } from "../../../renderer/updates/release-notes";
 import type { UpdateStatus } from "../../../shared/contracts";
@@ -21,14 +22,22 @@ async function open(user: string, answers: Answers) {
   return page;
 }
 
-test.each(["operator", "support"])("whoever asks for updates sees the result (%s)", async (user) => {
+test.each(["operator", "support"])("whoever asks for updates waits where he sees the result (%s)", async (user) => {
+  let status: UpdateStatus = { ...ready, state: "idle", message: "Controllo aggiornamenti automatico pronto." };
   const message = "Nessun aggiornamento disponibile.";
-  const status: UpdateStatus = { ...ready, state: "not-available", message };
-  const page = await open(user, { "app.checkUpdates": () => status, "app.updateStatus": () => status });
+  const page: Page = await open(user, {
+    "app.updateStatus": () => status,
+    "app.checkUpdates": async () => {
+      await heading.waitFor();
+      status = { ...ready, state: "not-available", message };
+      return status;
+    },
+  });
+  const heading = page.getByRole("heading", { name: "Aggiornamenti Telvara" });
   await page.getByRole("button", { name: "Controlla aggiornamenti" }).first().click();
   await page.getByRole("main").getByText(message).waitFor();
   await page.locator("#shell[aria-busy=false]").waitFor();
-  expect(await page.getByRole("heading", { name: "Aggiornamenti Telvara" }).isVisible()).toBe(true);
+  expect(await heading.isVisible()).toBe(true);
 });
 
 test("the newest release notes are those of this version", () => {
