@@ -24,14 +24,17 @@ export async function runSupportCommand<Name extends DeskCommand>(
   await loadAppData({ silent: true });
 }
 
-/** Empties a form that has been sent, but for what its user has gone on to write meanwhile. */
+/** Empties a form that has been sent, but for what its user has gone on to write meanwhile, to whom he was writing. */
 export async function sendAndEmpty(form: HTMLFormElement, name: string, send: () => Promise<void>): Promise<void> {
   const field = form.querySelector<HTMLTextAreaElement | HTMLInputElement>(`[name="${name}"]`)!;
   const sent = field.value;
   await send();
-  const written = field.value;
+  const rest = field.value.startsWith(sent) ? field.value.slice(sent.length).trimStart() : field.value;
+  const choices = [...form.querySelectorAll("select")].map((choice) => ({ choice, value: choice.value }));
   form.reset();
-  if (written !== sent) field.value = written.startsWith(sent) ? written.slice(sent.length).trimStart() : written;
+  if (!rest) return;
+  field.value = rest;
+  for (const { choice, value } of choices) choice.value = value;
 }
 
 export function updateTicket(

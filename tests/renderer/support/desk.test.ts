@@ -177,18 +177,20 @@ test("while something is on its way, its writer goes on with the next", async ()
   });
   await signInAs(page, "support");
   const reply = page.getByRole("textbox", { name: "Messaggio" });
-  await reply.fill("Buongiorno");
+  await page.getByLabel("Destinatario").selectOption("Nota interna");
+  await reply.fill("Sentire il reparto");
   await page.keyboard.press("Control+Enter");
-  await reply.pressSequentially(" Le mando la guida");
+  await reply.pressSequentially(" Il cliente non lo sa");
   arrive();
-  await page.getByRole("log").getByText("Buongiorno").waitFor();
-  await expect.poll(() => reply.inputValue()).toBe("Le mando la guida");
+  await page.getByRole("log").getByText("Sentire il reparto").waitFor();
+  await expect.poll(() => reply.inputValue()).toBe("Il cliente non lo sa");
+  expect(await page.getByLabel("Destinatario").inputValue()).toBe("interna");
   await page.getByRole("button", { name: /Richiesta b/ }).click();
   await page.getByRole("button", { name: "Chiudi senza salvare" }).click();
 
   await page.getByRole("button", { name: "Risolvi" }).click();
   await page.getByRole("button", { name: /Richiesta a/ }).click();
-  await page.getByRole("log").getByText("Buongiorno").waitFor();
+  await page.getByRole("log").getByText("Sentire il reparto").waitFor();
   arrive();
   await page.getByText("Ticket risolto e archiviato nella cronologia.").waitFor();
   expect(await page.getByRole("heading", { name: "Richiesta a" }).isVisible()).toBe(true);
