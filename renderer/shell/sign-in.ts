@@ -4,7 +4,7 @@ import { PASSWORD_POLICY_MESSAGE, validateNewPassword } from "../../shared/passw
 import { normalizePreloginSupportPayload } from "../../shared/prelogin-support";
 import { readRememberedLoginEmail, rememberLoginEmail } from "../records/preferences";
 import { appState, resetAppState } from "../records/state";
-import { facts, field, renderInfoField } from "../ui/components";
+import { field } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";
@@ -93,7 +93,7 @@ function renderSupportReceipt({ code, message }: PreloginSupportReceipt): Markup
       ${icon("circle-check")}
       <strong>Richiesta inviata</strong>
       <p>${message}</p>
-      ${facts(renderInfoField("Codice pratica", code))}
+      <p class="two-lines"><small>Codice pratica</small><strong>${code}</strong></p>
       <p class="muted">Conserva il codice: il Customer Care userà l'email indicata per ricontattarti.</p>
       <button type="button" class="button" data-login-support-new>Invia un'altra richiesta</button>
     </div>`;
