@@ -24,7 +24,7 @@ export async function runSupportCommand<Name extends DeskCommand>(
   await loadAppData({ silent: true });
 }
 
-/** Empties a form that has been sent, but for what its user has gone on to write meanwhile, to whom he was writing. */
+/** Empties a form that has been sent, but for what its user has gone on to write meanwhile, and for whom. */
 export async function sendAndEmpty(form: HTMLFormElement, name: string, send: () => Promise<void>): Promise<void> {
   const field = form.querySelector<HTMLTextAreaElement | HTMLInputElement>(`[name="${name}"]`)!;
   const sent = field.value;

@@ -74,15 +74,23 @@ function isOperator(user: UserAccount | undefined): boolean {
   return user !== undefined && sessionHasPermission(createSessionUser(appState, user), "support:manage");
 }
 
-/** Whether somebody reads the answers: nobody does when a request came from outside, or an operator wrote it down. */
-export function hasReader({ requesterUserId }: SupportTicket): boolean {
-  const requester = recordById(appState.users, requesterUserId);
-  return requester?.active === true && !isOperator(requester);
+/** Asked on the sign-in page, by somebody who could not get in. */
+function isFromOutside({ code }: SupportTicket): boolean {
+  return code.startsWith("TLR-ACCESS-");
+}
+
+/** Whether the customer reads the answers: not when an operator wrote his request down, nor before he is in again. */
+export function hasReader(ticket: SupportTicket): boolean {
+  const requester = recordById(appState.users, ticket.requesterUserId);
+  if (!requester?.active || isOperator(requester)) return false;
+  return !isFromOutside(ticket) || (requester.lastLoginAt ?? "") > ticket.createdAt;
 }
 
 /** Who waits for an answer, and where he is reached: the company, when an operator wrote its request down. */
-export function requesterOf({ requesterUserId, requesterName, requesterEmail, companyId }: SupportTicket): string[] {
-  if (!isOperator(recordById(appState.users, requesterUserId))) return [requesterName, requesterEmail];
+export function requesterOf(ticket: SupportTicket): string[] {
+  const { requesterUserId, requesterName, requesterEmail, companyId } = ticket;
+  const isWrittenDown = isOperator(recordById(appState.users, requesterUserId)) && !isFromOutside(ticket);
+  if (!isWrittenDown) return [requesterName, requesterEmail];
   const { ragioneSociale, email, pec, telefono } = recordById(appState.companies, companyId) ?? {};
   const addresses = [telefono, email?.trim() || pec].filter((address) => address?.trim());
   return [ragioneSociale ?? requesterName, addresses.join(" · ") || "Contatto non disponibile"];

@@ -196,17 +196,24 @@ test("while something is on its way, its writer goes on with the next", async ()
   expect(await page.getByRole("heading", { name: "Richiesta a" }).isVisible()).toBe(true);
 });
 
-test("an operator sees where to answer a request that no customer follows", async () => {
-  const { page } = await desk([
-    ticket("a", { requesterUserId: undefined, requesterEmail: "marta@studio.example", companyId: "__prelogin__" }),
-    ticket("b"),
+test("an operator sees where to answer a request that its customer can't follow", async () => {
+  const { app, page } = await desk([
+    ticket("a"),
+    ticket("b", { requesterUserId: undefined, requesterEmail: "marta@studio.example", companyId: "__prelogin__" }),
+    ticket("c", { requesterUserId: "support" }),
+    ticket("d", { code: "TLR-ACCESS-20260105-A1B2C3", requesterEmail: "anna@casa.example" }),
   ]);
+  const { telefono } = app.data.companies[0]!;
   await signInAs(page, "support");
   const askForAccess = page.getByRole("button", { name: "Richiedi accesso temporaneo" });
-  const warning = page.getByText("Il cliente non legge qui.");
-  await page.getByText("marta@studio.example").waitFor();
-  expect([await warning.count(), await askForAccess.count()]).toEqual([1, 0]);
-  await page.getByRole("button", { name: /Richiesta b/ }).click();
   await askForAccess.waitFor();
-  expect(await warning.count()).toBe(0);
+  expect(await page.getByText("Il cliente non legge qui.").count()).toBe(0);
+
+  const addresses = { b: "marta@studio.example", c: telefono, d: "anna@casa.example" };
+  for (const [id, address] of Object.entries(addresses)) {
+    await page.getByRole("button", { name: `Richiesta ${id}` }).click();
+    await page.getByText(address).waitFor();
+    await page.getByText("Il cliente non legge qui.").waitFor();
+    expect(await askForAccess.count()).toBe(0);
+  }
 });
