@@ -27,12 +27,17 @@ export function renderSupportBoard(): Markup {
       key: status,
       title,
       count: ofStatus.length,
-      cards: longList(`support-board-${status}`, ofStatus, (rows) => html`<ul>${rows.map(renderCard)}</ul>`),
+      cards: longList(`support-board-${status}`, ofStatus, drawCards, longestColumn),
       empty: "Nessun ticket",
     };
   });
   return html`${renderTicketFilters(tickets)}${board("Bacheca", columns)}`;
 }
+
+/** So many cards are drawn at first: seven columns stand side by side. */
+const longestColumn = 20;
+
+const drawCards = (tickets: SupportTicket[]) => html`<ul>${tickets.map(renderCard)}</ul>`;
 
 function renderCard(ticket: SupportTicket): Markup {
   const { id, priority, subject, companyId, code, slaDueAt, status } = ticket;

@@ -149,19 +149,19 @@ const inOrder = remembered((tickets: SupportTicket[], forOperators: boolean): Su
   );
 });
 
+const textOf = remembered(({ code, subject, requesterName, companyId }: SupportTicket, _companies: Company[]) =>
+  [code, subject, requesterName, supportCompanyName(companyId)].join(" ").toLowerCase(),
+);
+
 const filtered = remembered(
-  (tickets: SupportTicket[], _companies: Company[], companyId: string, status: string, query: string) =>
+  (tickets: SupportTicket[], companies: Company[], companyId: string, status: string, query: string) =>
     tickets.filter(
       (ticket) =>
         (companyId === "all" || ticket.companyId === companyId) &&
         (status === "all" || ticket.status === status) &&
-        (!query || textOf(ticket).includes(query)),
+        (!query || textOf(ticket, companies).includes(query)),
     ),
 );
-
-function textOf({ code, subject, requesterName, companyId }: SupportTicket): string {
-  return [code, subject, requesterName, supportCompanyName(companyId)].join(" ").toLowerCase();
-}
 
 export function shownTickets(): SupportTicket[] {
   const { supportTickets, companies, supportStatusFilter, supportSearch } = appState;
