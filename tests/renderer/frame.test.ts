@@ -93,7 +93,7 @@ test("a refused save says why in the form, keeps what was typed, and closing ask
   await page.keyboard.press("Escape");
   await question.waitFor({ state: "detached" });
   expect(await dialog.getByLabel("Nome").inputValue()).toBe("Rossi");
-  await page.keyboard.press("Escape");
+  await dialog.getByRole("button", { name: "Chiudi", exact: true }).click();
   await question.getByRole("button", { name: "Chiudi senza salvare" }).click();
   await dialog.waitFor({ state: "detached" });
 });
