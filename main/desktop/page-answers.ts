@@ -85,6 +85,8 @@ const sent = {
   unfinished: new Map<number, Unfinished>(),
 };
 let lastAnswer = 0;
+/** Never given twice: a list of an earlier session must not pass for one of this. */
+let lastEdition = 0;
 
 async function answerTo(channel: IpcChannel, handle: RequestHandler, envelope: IpcEnvelope): Promise<Unfinished> {
   const { authToken, rest } = envelope;
@@ -128,7 +130,8 @@ function listAnswer({ name, payload, edition: known }: IpcEnvelope, answer: obje
   const query = JSON.stringify([name, payload]);
   const last = sent.lists.get(query);
   const from = last?.edition === known ? known : undefined;
-  const edition = (last?.edition ?? 0) + 1;
+  lastEdition += 1;
+  const edition = lastEdition;
   const [field, list] = Array.isArray(answer) ? [undefined, answer] : longestList(answer);
   sent.lists.set(query, { answer, list, edition });
 
