@@ -10,8 +10,10 @@ const open = pageOpener();
 const hour = 3_600_000;
 const inHours = (hours: number) => new Date(Date.now() + hours * hour).toISOString();
 
+// The same for all: otherwise a millisecond would decide which of them comes first.
+const [createdAt, slaDueAt] = [inHours(-1), inHours(23)];
+
 function ticket(id: string, parts: Partial<SupportTicket> = {}): SupportTicket {
-  const [createdAt, slaDueAt] = [inHours(-1), inHours(23)];
   return {
     id,
     code: `TLR-2026-${id}`,
