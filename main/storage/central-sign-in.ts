@@ -93,14 +93,7 @@ export class CentralSignIn {
 
   /** Runs a change on the document and sends what it did. */
   change<Result>(change: (draft: Snapshot) => Result): Promise<Result> {
-    return this.inTurn(async () => {
-      try {
-        return await this.sendChange(change, attemptsPerChange);
-      } catch (error) {
-        if (!isRefusal(error, 409)) this.held = undefined;
-        throw error;
-      }
-    });
+    return this.inTurn(() => this.sendChange(change, attemptsPerChange));
   }
 
   /** Sends the whole document. What the server has after that is loaded again. */
@@ -203,6 +196,8 @@ export class CentralSignIn {
       this.hold(confirmDocument(held, next, answer));
       return result;
     } catch (error) {
+      // Nobody knows what the server has made of it. Until it is reached again, its document as it was can be read.
+      this.hold({ ...held, revision: undefined, isServed: false });
       if (!isRefusal(error, 409)) throw error;
       const newer = await this.fetchDocument();
       if (isStored(delta, newer)) return result;

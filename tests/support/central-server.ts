@@ -86,12 +86,20 @@ export class CentralServer {
 
   static async start(snapshot: Snapshot): Promise<CentralServer> {
     const central = new CentralServer(structuredClone(snapshot));
-    await new Promise<void>((resolve) => central.server.listen(0, "127.0.0.1", resolve));
+    await central.open();
     return central;
   }
 
+  private port = 0;
+
+  /** Once closed, it comes back with all that it had, at the same address. */
+  async open(): Promise<void> {
+    await new Promise<void>((resolve) => this.server.listen(this.port, "127.0.0.1", resolve));
+    this.port = (this.server.address() as AddressInfo).port;
+  }
+
   get baseUrl(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    return `http://127.0.0.1:${this.port}`;
   }
 
   /** How often each of these was asked for, in this order. */

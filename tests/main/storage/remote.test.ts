@@ -119,8 +119,9 @@ describe("document", () => {
     expect(storedName()).toBe("Terza");
   });
 
-  test("a change that fails leaves the server's document, which is then loaded again", async () => {
+  test("a change that fails leaves the server's document, which can be read without it and is then loaded again", async () => {
     const store = await workstation();
+    const before = await store.load();
     await expect(
       store.mutate((draft) => {
         rename("Mai")(draft);
@@ -129,8 +130,10 @@ describe("document", () => {
     ).rejects.toThrow("Rifiutata.");
     server.next(routes.change, () => ({ status: 500, body: { error: "Disco pieno." } }));
     await expect(store.mutate(rename("Mai"))).rejects.toThrow("Disco pieno.");
-    expect((await store.load()).companies[0]!.ragioneSociale).toBe(storedName());
-    expect(server.count(routes.snapshot, routes.change)).toEqual([3, 1]);
+    expect(await store.load()).toBe(before);
+    expect(server.count(routes.snapshot, routes.change)).toEqual([1, 1]);
+    await store.refreshSession(true);
+    expect(server.count(routes.snapshot)).toEqual([2]);
   });
 
   test("the whole document can be sent too", async () => {
