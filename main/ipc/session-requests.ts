@@ -69,10 +69,8 @@ export async function refresh(
   { token }: SessionUser,
   payload: NonNullable<Queries["sync.refresh"]["payload"]>,
 ): Promise<Queries["sync.refresh"]["result"]> {
-  let changed = false;
-  if (isCentralStore(store)) {
-    await refreshRemoteSession(sessions, store, token, payload.force !== false);
-    changed = reportRevision(sessions, store, token);
-  }
-  return { syncedAt: new Date().toISOString(), changed };
+  const syncedAt = new Date().toISOString();
+  if (!isCentralStore(store)) return { syncedAt, changed: false };
+  const session = await refreshRemoteSession(sessions, store, token, payload.force !== false);
+  return reportRevision(sessions, store, token) ? { syncedAt, changed: true, session } : { syncedAt, changed: false };
 }

@@ -1,10 +1,9 @@
 import { appState } from "../records/state";
 import { installIcons } from "../ui/icons";
-import { telvara } from "./bridge";
 import { listenToPage } from "./events";
 import { hasDirtyPersistedForm } from "./forms";
 import { closeLegalNotice } from "./legal-notice";
-import { loadAppData } from "./loader";
+import { hasNews, loadAppData } from "./loader";
 import { endModal } from "./modals";
 import { drawPage, preparePage, settlePage } from "./page";
 import { registry } from "./registry";
@@ -13,18 +12,14 @@ import { closeSearch } from "./search";
 import { findFirstPassword } from "./sign-in";
 
 let remotePollInFlight = false;
-let remoteChangePending = false;
 
 /** Loads what others have changed, but not beneath a modal or a long form that holds unsaved input. */
 async function refreshIfRemoteChanged(): Promise<void> {
   if (!appState.session || appState.busy || remotePollInFlight) return;
   remotePollInFlight = true;
   try {
-    const { changed } = await telvara.query("sync.refresh", { force: false });
-    remoteChangePending ||= changed;
-    if (remoteChangePending && !appState.activeModal && !hasDirtyPersistedForm()) {
+    if ((await hasNews(false)) && !appState.activeModal && !hasDirtyPersistedForm()) {
       await loadAppData({ sync: false, silent: true });
-      remoteChangePending = false;
     }
   } catch {
     // The next tick tries again.

@@ -115,15 +115,33 @@ function settleData(requests: Requests): void {
 
 let loadsStarted = 0;
 
-async function goOn(load: Load): Promise<void> {
+async function goOn(load: Load, failure?: string): Promise<void> {
   const isFirst = load.asked.size === 0;
   const requests = nextRequests(load);
-  const message = await fill(requests, load);
+  const message = (await fill(requests, load)) ?? failure;
   if (message ? !load.silent : isFirst) appState.error = message;
   if (isFirst && !load.silent) appState.busy = false;
   settleData(requests);
   if (load.number === loadsStarted) appState.loading = openRequests(load).length > 0;
   renderApp();
+}
+
+/** Whether others have changed something. Asked a moment ago, the server is asked again only by `force`. */
+export async function hasNews(force: boolean): Promise<boolean> {
+  const { session } = await telvara.query("sync.refresh", { force });
+  if (session) appState.news = session;
+  return appState.news !== undefined;
+}
+
+/** Without the server, what is here can still be read; gives the reason. */
+async function synchronise(): Promise<string | undefined> {
+  try {
+    await hasNews(true);
+  } catch (failure) {
+    const message = failureMessage(failure);
+    if (!message) throw failure;
+    return message;
+  }
 }
 
 async function loadRest(load: Load): Promise<void> {
@@ -161,8 +179,9 @@ export async function loadAppData({ sync = true, silent = false }: LoadOptions =
   // What is there soon needs no word that it is coming.
   const patience = silent ? undefined : setTimeout(renderApp, 100);
   try {
-    if (sync) await telvara.query("sync.refresh", { force: true });
-    await goOn(load);
+    const failure = sync ? await synchronise() : undefined;
+    if (appState.news) Object.assign(appState, { session: appState.news, news: undefined });
+    await goOn(load, failure);
     // Nobody waits for the rest. The end of the session stops it.
     loadRest(load).catch((failure) => failureMessage(failure) && console.error(failure));
   } catch (failure) {

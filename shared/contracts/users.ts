@@ -111,7 +111,11 @@ export interface UserReference {
 export interface UsersQueries {
   /** Needs no session: the file that tells the administrator's first password, as long as it exists. */
   "auth.firstPasswordFile": Request<undefined, string | undefined>;
-  "sync.refresh": Request<{ force?: boolean } | undefined, { syncedAt: string; changed: boolean }>;
+  /** When others have changed something, it comes with the user's rights as they are now. */
+  "sync.refresh": Request<
+    { force?: boolean } | undefined,
+    { syncedAt: string; changed: boolean; session?: SessionUser }
+  >;
   "users.list": Request<undefined, UserAccount[]>;
   "roles.list": Request<undefined, Role[]>;
   "permissions.list": Request<undefined, Permission[]>;

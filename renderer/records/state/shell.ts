@@ -18,6 +18,8 @@ export interface ListPlace {
 
 export interface ShellState {
   session?: SessionUser;
+  /** The session as it came with changes of others that the page doesn't show yet. */
+  news?: SessionUser;
   view: ViewId;
   /** Earlier views, oldest first. */
   viewHistory: ViewId[];
