@@ -18,8 +18,25 @@ interface Rule extends Omit<UserGuidance, "message" | "severity"> {
 /** The first rule that fits decides. */
 const rules: Rule[] = [
   {
+    // Before all others: the message quotes what somebody has written.
+    code: "SYNC_COLLEAGUE",
+    words: [["un collega ha cambiato gli stessi dati", "un collega ha eliminato quello che stavi modificando"]],
+    title: "Modificato anche da un collega",
+    action: "Quello che hai scritto e ancora qui: salva di nuovo per tenerlo, oppure correggilo prima.",
+    severity: "warning",
+  },
+  {
     code: "AUTH_SESSION",
-    words: [["sessione scaduta", "accesso non effettuato", "token scaduto", "non autenticato"]],
+    words: [
+      [
+        "sessione scaduta",
+        "accesso non effettuato",
+        "token scaduto",
+        "non autenticato",
+        "sessione server non inizializzata",
+        "accedi per caricare i dati",
+      ],
+    ],
     title: "Accesso da rinnovare",
     action: "Esci e accedi nuovamente. I dati gia salvati non vengono cancellati.",
   },

@@ -29,6 +29,7 @@ import {
   applyCause,
   closeMovement,
   describeLine,
+  editedMovement,
   openMovement,
   renderMovementForm,
   showMovementTotals,
@@ -72,7 +73,7 @@ export const accounting: Area = {
   loaded: { customers: keepParty, costCenters: keepCenter },
 
   forms: {
-    movement: { submit: submitMovementForm, refresh: showMovementTotals, enterGoesOn: true },
+    movement: { submit: submitMovementForm, edits: editedMovement, refresh: showMovementTotals, enterGoesOn: true },
     settlement: {
       submit: submitSettlement,
       refusals: { date: /^La data del regolamento/, amount: /^L'importo supera/ },

@@ -49,7 +49,7 @@ const usualLines: MovementLine[] = [
 ];
 
 /** A new one needs no journal. */
-function editedMovement(): AccountingMovement | undefined {
+export function editedMovement(): AccountingMovement | undefined {
   const { editingMovementId } = appState;
   return editingMovementId ? recordById(appState.movements, editingMovementId) : undefined;
 }

@@ -58,7 +58,7 @@ export function closeCardForm(): void {
   appState.kanbanFormCompanyId = undefined;
 }
 
-function editedCard(): KanbanCard | undefined {
+export function editedCard(): KanbanCard | undefined {
   return recordById(appState.kanbanCards, appState.editingKanbanCardId);
 }
 

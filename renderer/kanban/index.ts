@@ -6,7 +6,15 @@ import { dragCard, droppedCard, markColumn, unmarkColumn } from "./board";
 import { renderKanbanBoardModal } from "./board-modal";
 import { deleteCard, moveCard, showMoves, takeCard } from "./changes";
 import { filterControls } from "./filters";
-import { cardDraftKey, cardFormTitle, closeCardForm, openCardForm, renderCardForm, submitCard } from "./form";
+import {
+  cardDraftKey,
+  cardFormTitle,
+  closeCardForm,
+  editedCard,
+  openCardForm,
+  renderCardForm,
+  submitCard,
+} from "./form";
 import { addAttachment, addCheck, addComment, removeAttachment, removeCheck, renderCard, tickCheck } from "./sheet";
 import { openTasks, renderTasksView } from "./tasks-view";
 
@@ -22,7 +30,7 @@ export const kanban: Area = {
   details: { "kanban-card": renderCard },
 
   forms: {
-    "kanban-card": { submit: submitCard, draft: cardDraftKey },
+    "kanban-card": { submit: submitCard, edits: editedCard, draft: cardDraftKey },
     "kanban-comment": { submit: addComment },
     "kanban-checklist": { submit: addCheck },
     "kanban-attachment": { submit: addAttachment },

@@ -56,7 +56,7 @@ export const registries: Area = {
   },
 
   forms: {
-    company: { submit: submitCompanyForm, refresh: refreshCompanyForm },
+    company: { submit: submitCompanyForm, edits: companyBeingEdited, refresh: refreshCompanyForm },
     customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
     product: { submit: submitProductForm, refresh: alignVatNature },
     "import-xml": { submit: submitXmlImport },

@@ -4,6 +4,7 @@ import { html } from "../ui/html";
 import { checkInputs } from "../ui/inputs";
 import { isEdited, parse } from "../ui/merge";
 import { failureMessage } from "./bridge";
+import { takeOverNews } from "./colleagues";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
 import { renderFailure } from "./guidance";
 import { type Form, registry } from "./registry";
@@ -204,5 +205,8 @@ async function submitWithFeedback(
 
 export async function submitForm(form: HTMLFormElement): Promise<void> {
   const definition = definitionOf(form);
-  if (definition) await submitWithFeedback(form, () => definition.submit(form), definition.busyLabel);
+  if (!definition) return;
+  const { submit, edits, busyLabel } = definition;
+  const save = edits ? () => takeOverNews(form, () => edits(form)).then(() => submit(form)) : () => submit(form);
+  await submitWithFeedback(form, save, busyLabel);
 }

@@ -84,6 +84,8 @@ export type Action = (data: Arguments & { id: string }, button: HTMLElement) => 
 
 export interface Form {
   submit: (form: HTMLFormElement) => Result;
+  /** The stored record that the form changes: what a colleague has written there meanwhile is not replaced unseen. */
+  edits?: (form: HTMLFormElement) => object | undefined;
   /**
    * Brings fields that depend on others into line: hides, disables, adds up. Runs whenever the form has been drawn and
    * after each input or change in it, then with the name of the control.

@@ -3,7 +3,7 @@ import { recordById } from "../records/records";
 import { appState, awaitField, sets } from "../records/state";
 import type { Area } from "../shell/registry";
 import { moveTicket } from "./board";
-import { openTicket, readShownConversation } from "./commands";
+import { loadedTicket, openTicket, readShownConversation } from "./commands";
 import { alignReply, grantAccess, revokeAccess, submitMessage } from "./conversation";
 import { quickActions, submitCheck, submitTicketUpdate, toggleCheck } from "./inspector";
 import { showClient } from "./overview";
@@ -18,7 +18,10 @@ export const support: Area = {
   forms: {
     "support-new-ticket": { submit: submitRequest, busyLabel: "Invio in corso..." },
     "support-message": { submit: submitMessage, refresh: alignReply, busyLabel: "Invio in corso..." },
-    "support-ticket-update": { submit: submitTicketUpdate },
+    "support-ticket-update": {
+      submit: submitTicketUpdate,
+      edits: ({ dataset }) => loadedTicket(dataset["ticket"] ?? ""),
+    },
     "support-checklist": { submit: submitCheck },
   },
 

@@ -101,10 +101,14 @@ export function renderAccountEditForm(account: UserAccount, access: Markup, acti
     </form>`;
 }
 
+export function editedAccount(form: HTMLFormElement): UserAccount | undefined {
+  return recordById(appState.users, typedTexts(form)("userId"));
+}
+
 /** Sends what was changed and nothing else: who corrects an address leaves all roles as they are. */
 export async function submitPlatformUserEdit(form: HTMLFormElement): Promise<void> {
   const typed = typedTexts(form);
-  const account = recordById(appState.users, typed("userId"));
+  const account = editedAccount(form);
   if (!account) return;
   const { id, email, roleIds } = account;
   const companyIds = selectedCompanyIds(form);

@@ -3,6 +3,7 @@ import type { Area } from "../shell/registry";
 import { deleteAccount, renderPlatformUser, resetPassword, toggleAccount } from "./account-detail";
 import {
   chooseAllCompanies,
+  editedAccount,
   openAccountForm,
   renderAccountForm,
   searchCompanies,
@@ -30,7 +31,7 @@ export const users: Area = {
 
   forms: {
     "platform-user": { submit: submitPlatformUserCreate },
-    "platform-user-edit": { submit: submitPlatformUserEdit },
+    "platform-user-edit": { submit: submitPlatformUserEdit, edits: editedAccount },
   },
 
   actions: {

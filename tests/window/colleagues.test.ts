@@ -1,0 +1,130 @@
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Snapshot } from "../../shared/contracts";
+import { invoice } from "../support/books";
+import { CentralServer, centralPassword } from "../support/central-server";
+import { people } from "../support/page";
+import { office } from "../support/requests";
+import { enter, startApplication } from "./application";
+
+const clients = ["nardi", "gallo"];
+const colleagues = ["paola", "sara"];
+
+/** A firm of two, whose clients have credit notes that somebody has to judge. */
+async function archive(): Promise<Snapshot> {
+  const data = office();
+  const member = (await people()).find(({ id }) => id === "studio")!;
+  return {
+    ...data,
+    companies: clients.map((id) => ({ ...data.companies[0]!, id, ragioneSociale: `Ditta ${id}` })),
+    users: colleagues.map((id) => ({ ...member, id, email: `${id}@telvara.test`, fullName: id, companyIds: clients })),
+    invoices: ["1", "2", "3"].map((number) =>
+      invoice({ id: number, companyId: "nardi", type: "TD04", number, sdiState: "consegnata" }),
+    ),
+  };
+}
+
+let central: CentralServer;
+let paola: Page;
+let sara: Page;
+
+async function open(user: string): Promise<Page> {
+  const { page } = await startApplication({ env: { TELVARA_API_URL: central.baseUrl } });
+  await enter(page, { email: `${user}@telvara.test`, password: centralPassword });
+  await page.getByRole("button", { name: "Ho capito, entra nella demo" }).click();
+  return page;
+}
+
+beforeAll(async () => {
+  central = await CentralServer.start(await archive());
+  [paola, sara] = await Promise.all([open("paola"), open("sara")]);
+});
+
+afterAll(() => central.close());
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const creditNote = (page: Page, number: number) => page.getByRole("row", { name: `Nota di credito ${number}/2026` });
+const settle = (number: number) => creditNote(paola, number).getByRole("button", { name: "Non rilevante" }).click();
+const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
+
+/** What a field holds, and what of it is selected while it has the focus. */
+const typing = (field: Locator) =>
+  field.evaluate((input: HTMLInputElement) => [
+    input.value,
+    document.activeElement === input && input.value.slice(input.selectionStart!, input.selectionEnd!),
+  ]);
+
+test("what one settles leaves the other's list, and disturbs nothing that he is doing", async () => {
+  const search = sara.getByLabel("Ricerca globale");
+  await search.fill("nota di credito");
+  await search.evaluate((input: HTMLInputElement) => input.setSelectionRange(5, 7));
+  const view = sara.getByRole("main");
+  await view.evaluate((element) => element.scrollTo(0, 60));
+  await settle(1);
+  await creditNote(sara, 1).waitFor({ state: "detached" });
+  expect(await typing(search)).toEqual(["nota di credito", "di"]);
+  expect(await sara.locator(".search-results").isVisible()).toBe(true);
+  expect(await view.evaluate((element) => element.scrollTop)).toBe(60);
+  await search.fill("");
+});
+
+test("of a card that both change, the second keeps his text and learns what the first has written", async () => {
+  for (const page of [paola, sara]) {
+    await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Ditta nardi");
+    await press(page, "Attivita da fare");
+  }
+  await press(paola, "+ Nuova scheda");
+  await field(paola, "Titolo").fill("Delega");
+  await press(paola, "Salva scheda");
+  for (const page of [paola, sara]) {
+    await page.getByRole("row", { name: "Delega" }).getByText("Delega").click();
+    await press(page, "Modifica");
+  }
+  await field(paola, "Titolo").fill("Delega F24");
+  await field(paola, "Descrizione").fill("Manca la firma");
+  await press(paola, "Aggiorna scheda");
+  await paola.getByText("Scheda salvata nella bacheca.").waitFor();
+
+  await field(sara, "Titolo").fill("Delega INPS");
+  await press(sara, "Aggiorna scheda");
+  await sara.getByText('Un collega ha cambiato gli stessi dati mentre scrivevi. Titolo: "Delega F24".').waitFor();
+  expect(await field(sara, "Titolo").inputValue()).toBe("Delega INPS");
+  await press(sara, "Aggiorna scheda");
+  await sara.getByText("Scheda salvata nella bacheca.").waitFor();
+  expect(central.snapshot.kanbanCards).toMatchObject([{ title: "Delega INPS", description: "Manca la firma" }]);
+  for (const page of [paola, sara]) await page.keyboard.press("Escape");
+});
+
+test("while the server is away everything can be read, and what was typed is saved once it is back", async () => {
+  await press(sara, "Studio professionale");
+  await sara.getByRole("tab", { name: "Team" }).click();
+  await press(sara, "Nuova nota");
+  await field(sara, "Titolo").fill("Telefonata");
+  await field(sara, "Nota").fill("Chiede una proroga");
+  await central.close();
+  await press(sara, "Salva nota");
+  await sara.getByText("Server momentaneamente non raggiungibile").waitFor();
+  await press(paola, "Fatture e documenti");
+  await paola.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Ditta gallo");
+  await paola.getByText("Server momentaneamente non raggiungibile").waitFor();
+  await paola.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Ditta nardi");
+  await paola.getByRole("row", { name: "Nota di credito 2/2026" }).waitFor();
+
+  await central.open();
+  await press(sara, "Salva nota");
+  await sara.getByText("Nota salvata nel fascicolo del cliente.").waitFor();
+  expect(central.snapshot.professionalNotes.at(-1)).toMatchObject({
+    title: "Telefonata",
+    content: "Chiede una proroga",
+  });
+});
+
+test("the data of a client that somebody no longer works for leave his screen", async () => {
+  await press(sara, "Fatture e documenti");
+  await sara.getByRole("row", { name: "Nota di credito 2/2026" }).waitFor();
+  central.edit(({ users }) => {
+    users.find(({ id }) => id === "sara")!.companyIds = ["gallo"];
+  });
+  await sara.getByText("Seleziona un cliente per continuare").waitFor();
+  expect(await sara.getByLabel("Seleziona il cliente su cui lavorare").textContent()).not.toContain("Ditta nardi");
+});
