@@ -6,11 +6,12 @@ import { ascending } from "../../shared/lists";
 import { storeCard } from "../kanban/changes";
 import { isProfessionalUser, showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { kanbanRoles } from "../records/labels";
+import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { openEntityDetail } from "../shell/detail";
 import { canOpenView } from "../shell/views";
 import { emptyState, type Item, items, pill } from "../ui/components";
-import { type Content, html } from "../ui/html";
+import { type Content, html, type Markup } from "../ui/html";
 import { buildDailyPriorities, type DailyPriority, recordsOf } from "./priorities";
 
 /** A priority of one company that a user can turn into a card of the activity board. */
@@ -58,16 +59,20 @@ export function renderPlan(): Content {
   );
 }
 
+/** What leads to a view with the books of a company, as attributes. */
+export function opensFor(companyId: string, view: ViewId): Markup | false {
+  if (!canOpenView(view)) return false;
+  if (!showsSeveralCompanies()) return html`data-view="${view}"`;
+  return html`data-studio-open-view="${view}" data-company-id="${companyId}"`;
+}
+
 function renderProposal(proposal: AutopilotProposal): Item {
   const { id, title, detail, impact, company, view, tone, dueDate, card } = proposal;
-  const several = showsSeveralCompanies();
   return {
     key: id,
     title,
-    note: html`${several && `${company.ragioneSociale}: `}${detail} ${impact}`,
-    opens:
-      canOpenView(view) &&
-      (several ? html`data-studio-open-view="${view}" data-company-id="${company.id}"` : html`data-view="${view}"`),
+    note: html`${showsSeveralCompanies() && `${company.ragioneSociale}: `}${detail} ${impact}`,
+    opens: opensFor(company.id, view),
     end: html`${card ? undefined : pill(tone, `entro ${formatDate(dueDate)}`)}${renderDecision(proposal)}`,
   };
 }

@@ -92,13 +92,17 @@ function renderMonth(): Markup {
     ebitda = 0,
     draftRevenue = 0,
   } = appState.dashboard ?? {};
-  const month = periodLabel && `Nel periodo: ${periodLabel}.`;
   const drafts = draftRevenue !== 0 && `Bozze o SDI da inviare: ${formatEuro(draftRevenue)}`;
   const urgent = visibleWorkQueueItems().filter(isUrgent);
   return figures("Il mese", [
-    { label: "Ricavi", value: formatEuro(revenueMonth), note: [month, drafts].filter(Boolean).join(" ") },
-    { label: "Costi", value: formatEuro(costMonth), note: month },
-    { label: "Margine", value: formatEuro(grossMargin), note: month, tone: grossMargin < 0 ? "red" : undefined },
+    // It may be long past: the first figure says for all three which month it is.
+    {
+      label: ["Ricavi", periodLabel].filter(Boolean).join(" - "),
+      value: formatEuro(revenueMonth),
+      note: drafts,
+    },
+    { label: "Costi", value: formatEuro(costMonth) },
+    { label: "Margine", value: formatEuro(grossMargin), tone: grossMargin < 0 ? "red" : undefined },
     { label: "EBITDA YTD", value: formatEuro(ebitda), tone: ebitda < 0 ? "red" : undefined },
     {
       label: "Priorita alte",

@@ -1,4 +1,4 @@
-import type { AuditIssue } from "../../shared/contracts";
+import type { AuditDomain, AuditIssue } from "../../shared/contracts";
 import { isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
 import {
   canEditCompanyData,
@@ -8,6 +8,7 @@ import {
   isProfessionalUser,
   visibleCompanies,
 } from "../records/access";
+import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { buildCompanyOperationalChecklist } from "../registries/company-checklists";
 import { missingRequiredSetupItems } from "../shell/company-setup";
@@ -17,7 +18,7 @@ import { canOpenView } from "../shell/views";
 import { emptyState, type Figure, figures, items, panel, panelBody, pill, type Tone } from "../ui/components";
 import { counted } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
-import { renderPlan } from "./autopilot";
+import { opensFor, renderPlan } from "./autopilot";
 import { allRecords, buildDailyPriorities, buildReconciliationChecks } from "./priorities";
 
 // The short, verifiable plan of the day, and whether the data hold together.
@@ -201,10 +202,10 @@ function renderCompanySetupPanel(): Markup {
       description: mayEdit
         ? "I dati principali risultano compilati. Puoi riaprire la scheda azienda per aggiornare anagrafiche, contatti e parametri fiscali."
         : "I dati principali risultano compilati e sono disponibili come riferimento fiscale e contabile in sola lettura.",
-      tools: pill("green", `${checklist.length}/${checklist.length} pronti`),
-      content: panelBody(html`
-        <p><strong>${company.ragioneSociale}</strong> Configurazione operativa pronta per fatture, controlli, IVA e gestione.</p>
-        ${mayEdit ? openCompany : readCompany}`),
+      tools: html`${pill("green", `${checklist.length}/${checklist.length} pronti`)}${mayEdit ? openCompany : readCompany}`,
+      content: panelBody(
+        html`<p><strong>${company.ragioneSociale}</strong> Configurazione operativa pronta per fatture, controlli, IVA e gestione.</p>`,
+      ),
     });
   }
   if (!mayEdit) {
@@ -212,22 +213,22 @@ function renderCompanySetupPanel(): Markup {
       title: "Dati azienda da completare",
       description:
         "Alcuni dati fiscali o contabili non sono ancora disponibili. Il contabile puo verificarli e segnalarli, mentre la modifica resta al cliente amministratore.",
-      tools: pill("amber", `${open.length} da segnalare`),
-      content: panelBody(html`
-        <p><strong>Dati mancanti</strong> ${open.map(({ label }) => label).join(", ")}</p>
-        ${readCompany}`),
+      tools: html`${pill("amber", `${open.length} da segnalare`)}${readCompany}`,
+      content: panelBody(html`<p><strong>Dati mancanti</strong> ${open.map(({ label }) => label).join(", ")}</p>`),
     });
   }
   return panel({
     title: "Prima configurazione azienda",
     description:
       "Compila prima i dati aziendali obbligatori: servono per fatture, PEC/SDI, IVA, PDF, conti e controlli automatici.",
-    tools:
-      missing.length > 0
-        ? pill("red", `${missing.length} obbligatori`)
-        : pill("amber", `${checklist.length - open.length}/${checklist.length} pronti`),
+    tools: html`
+      ${
+        missing.length > 0
+          ? pill("red", `${missing.length} obbligatori`)
+          : pill("amber", `${checklist.length - open.length}/${checklist.length} pronti`)
+      }
+      ${openCompany}`,
     content: html`
-      ${missing.length > 0 && panelBody(openCompany)}
       ${checklistItems("Obbligatori", required, ["red", "obbligatorio"])}
       ${checklistItems(
         "Consigliati",
@@ -236,6 +237,19 @@ function renderCompanySetupPanel(): Markup {
       )}`,
   });
 }
+
+/** Where what an audit finds is put right. */
+const auditedIn: Record<AuditDomain, ViewId> = {
+  contabilita: "accounting",
+  iva: "vat",
+  fatturapa: "invoices",
+  pec: "pec",
+  studio: "studio",
+  controllo: "management",
+  bilancio: "balance",
+  conservazione: "security",
+  ai: "ai",
+};
 
 const longestAudit = 6;
 
@@ -266,10 +280,11 @@ function renderDataAuditPanel(): Markup {
       ])}
       ${items(
         "Audit dati",
-        issues.slice(0, longestAudit).map(({ id, title, action, companyName, severity }) => ({
+        issues.slice(0, longestAudit).map(({ id, title, action, companyId, companyName, domain, severity }) => ({
           key: id,
           title,
           note: html`${companyName} · ${action}`,
+          opens: opensFor(companyId, auditedIn[domain]),
           end: severity === "critical" ? pill("red", "Critico") : pill("amber", "Attenzione"),
         })),
         emptyState({
@@ -295,6 +310,7 @@ export function renderOperationsCenterBody(): Markup {
       ),
     )}
     <div class="halves">
-      ${[renderDailyPrioritiesPanel, renderReconciliationPanel, renderCompanySetupPanel, renderDataAuditPanel].map(drawSafely)}
+      <div class="stack">${[renderDailyPrioritiesPanel, renderCompanySetupPanel].map(drawSafely)}</div>
+      <div class="stack">${[renderReconciliationPanel, renderDataAuditPanel].map(drawSafely)}</div>
     </div>`;
 }

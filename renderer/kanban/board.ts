@@ -3,7 +3,7 @@ import { formatDate } from "../../shared/format";
 import { groupBy } from "../../shared/lists";
 import { isUrgent } from "../../shared/studio";
 import { isStudioStaff } from "../records/access";
-import { kanbanStatuses, priorityLabel, priorityTone } from "../records/labels";
+import { kanbanStatuses } from "../records/labels";
 import { longList } from "../shell/long-list";
 import { board, boardCard, iconButton, pill } from "../ui/components";
 import { personInitials } from "../ui/format";
@@ -16,6 +16,7 @@ import {
   isOverdue,
   nextKanbanStatus,
   previousKanbanStatus,
+  priorityPill,
   readableTags,
   userFullName,
   waitsFor,
@@ -68,12 +69,12 @@ function renderKanbanCard(card: KanbanCard, note: (card: KanbanCard) => string):
 }
 
 function renderMarks(card: KanbanCard): Content {
-  const { priority, dueDate, checklist, comments, attachments, assignedUserId } = card;
+  const { dueDate, checklist, comments, attachments, assignedUserId } = card;
   const tags = readableTags(card);
   const done = checklist.filter((item) => item.done).length;
   const person = assignedUserId && userFullName(assignedUserId);
   return [
-    isUrgent(card) && pill(priorityTone(priority), priorityLabel(priority)),
+    isUrgent(card) && priorityPill(card),
     dueDate && pill(isOverdue(card) ? "red" : isDue(card) ? "amber" : "green", formatDate(dueDate)),
     checklist.length > 0 && html`<small title="Checklist">${icon("list-todo")}${done}/${checklist.length}</small>`,
     comments.length > 0 && html`<small title="Commenti">${icon("messages-square")}${comments.length}</small>`,

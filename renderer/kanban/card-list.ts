@@ -2,11 +2,21 @@ import type { KanbanCard, KanbanStatus } from "../../shared/contracts";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { isKanbanClosed, priorityWeight } from "../../shared/studio";
-import { kanbanDepartments, kanbanStatuses, priorityLabel, priorityTone } from "../records/labels";
+import { kanbanDepartments, kanbanStatuses } from "../records/labels";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
-import { canConfirmCompletion, canTake, concludedAt, holder, isDue, isOverdue, leadTime, waitsFor } from "./cards";
+import {
+  canConfirmCompletion,
+  canTake,
+  concludedAt,
+  holder,
+  isDue,
+  isOverdue,
+  leadTime,
+  priorityPill,
+  waitsFor,
+} from "./cards";
 
 const places = Object.keys(kanbanStatuses) as KanbanStatus[];
 
@@ -15,6 +25,10 @@ const card: Column<KanbanCard> = {
   cell: ({ title, code, description }) => twoLines(title, [code, description].filter(Boolean).join(" - ")),
   order: ({ title }) => title,
 };
+
+function turn(one: KanbanCard): string | false {
+  return !isKanbanClosed(one.status) && `deve agire: ${waitsFor(one)}`;
+}
 
 const columns: Column<KanbanCard>[] = [
   {
@@ -27,13 +41,13 @@ const columns: Column<KanbanCard>[] = [
   {
     title: "Priorita",
     kind: "fit",
-    cell: ({ priority }) => pill(priorityTone(priority), priorityLabel(priority)),
+    cell: priorityPill,
     order: ({ priority }) => -priorityWeight(priority),
   },
   {
     title: "Stato",
     kind: "fit",
-    cell: (one) => twoLines(kanbanStatuses[one.status], one.takenInChargeByName || `deve agire: ${waitsFor(one)}`),
+    cell: (one) => twoLines(kanbanStatuses[one.status], one.takenInChargeByName || turn(one)),
     order: ({ status }) => places.indexOf(status),
   },
   { title: "Scadenza", kind: "fit", cell: renderDueDate, order: ({ dueDate }) => dueDate || "9999-12-31" },
@@ -79,7 +93,7 @@ export function renderCardList(
 const registerColumns: Column<KanbanCard>[] = [
   card,
   { title: "Esito", kind: "fit", cell: ({ status }) => kanbanStatuses[status], order: ({ status }) => status },
-  { title: "Responsabile", cell: holder, order: holder },
+  { title: "Responsabile", kind: "fit", cell: holder, order: holder },
   { title: "Durata", kind: "amount", cell: leadTime },
   { title: "Conclusa", kind: "fit", cell: (one) => formatDateTime(concludedAt(one)), order: concludedAt },
 ];

@@ -3,9 +3,11 @@ import { todayUtc } from "../../shared/dates";
 import { isKanbanClosed } from "../../shared/studio";
 import { isStudioStaff } from "../records/access";
 import { companyOfBooks, recordsOfCompany } from "../records/active-client";
-import { kanbanLinks, kanbanRoles } from "../records/labels";
+import { kanbanLinks, kanbanRoles, priorityLabel, priorityTone } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { pill } from "../ui/components";
+import type { Markup } from "../ui/html";
 
 // What follows from a card, and who may do what with it. The main process refuses the rest anyway.
 
@@ -46,6 +48,11 @@ export function previousKanbanStatus(status: KanbanStatus): KanbanStatus | undef
 /** Whose turn it is. */
 export function waitsFor({ actionRequiredTo, assignee }: KanbanCard): string {
   return kanbanRoles[actionRequiredTo || assignee] ?? kanbanRoles.nessuno;
+}
+
+/** What its priority looks like: one that is closed urges nobody. */
+export function priorityPill({ priority, status }: KanbanCard): Markup {
+  return pill(isKanbanClosed(status) ? "blue" : priorityTone(priority), priorityLabel(priority));
 }
 
 /** Who works on it: the one who has taken it, else a role. */

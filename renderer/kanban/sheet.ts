@@ -9,25 +9,26 @@ import { formatDate, formatDateTime } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { isKanbanClosed } from "../../shared/studio";
 import { isStudioStaff, visibleCompanies } from "../records/access";
-import {
-  companyDisplayName,
-  kanbanDepartments,
-  kanbanRoles,
-  kanbanStatuses,
-  priorityLabel,
-  priorityTone,
-} from "../records/labels";
+import { companyDisplayName, kanbanDepartments, kanbanRoles, kanbanStatuses } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { picture, readAttachment, renderAttachmentLink } from "../shell/files";
 import { typedTexts } from "../shell/forms";
 import { longList } from "../shell/long-list";
 import type { Detail } from "../shell/registry";
-import { confirmed, facts, formFoot, iconButton, pill, progressBar, renderInfoField } from "../ui/components";
+import { confirmed, facts, formFoot, iconButton, progressBar, renderInfoField } from "../ui/components";
 import { type Content, escapeHtmlWithBreaks, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { renderDueDate } from "./card-list";
-import { canConfirmCompletion, canTake, linkedObject, readableTags, userFullName, waitsFor } from "./cards";
+import {
+  canConfirmCompletion,
+  canTake,
+  linkedObject,
+  priorityPill,
+  readableTags,
+  userFullName,
+  waitsFor,
+} from "./cards";
 import { storeCard } from "./changes";
 
 // One card with all that stands on it, and what can be done with it.
@@ -64,7 +65,7 @@ function renderFacts(card: KanbanCard): Markup {
     ${visibleCompanies().length > 1 && renderInfoField("Azienda", companyDisplayName(card.companyId))}
     ${renderInfoField("Codice", card.code)}
     ${renderInfoField("Stato", kanbanStatuses[card.status] ?? card.status)}
-    ${renderInfoField("Priorita", pill(priorityTone(card.priority), priorityLabel(card.priority)))}
+    ${renderInfoField("Priorita", priorityPill(card))}
     ${renderInfoField("Azione richiesta a", waitsFor(card))}
     ${renderInfoField("Scadenza", renderDueDate(card))}
     ${renderInfoField("Assegnata a", [kanbanRoles[card.assignee], person].filter(Boolean).join(" - "))}
@@ -253,7 +254,7 @@ function renderActivity(card: KanbanCard): Markup {
     <aside class="stack" aria-label="Commenti e attivita">
       <h3>Commenti e attivita</h3>
       <form id="kanban-comment-${card.id}" class="form" data-form="kanban-comment" data-card="${card.id}">
-        <textarea name="content" rows="2" required aria-label="Commento" placeholder="Scrivi un commento..."></textarea>
+        <textarea name="content" rows="2" required autofocus aria-label="Commento" placeholder="Scrivi un commento..."></textarea>
         ${formFoot("Commenta")}
       </form>
       ${longList(`kanban-activity-${card.id}`, happenings(card), (rows) => html`<ul class="events">${rows.map(happening)}</ul>`)}
