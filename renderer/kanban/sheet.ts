@@ -268,7 +268,7 @@ function renderActions(card: KanbanCard): Content {
   const isClosed = isKanbanClosed(status);
   const move = (to: KanbanStatus, label: string, when: boolean, look = "") =>
     when &&
-    html`<button type="button" class="button ${look}" data-action="move-kanban" data-id="${id}" data-status="${to}">${label}</button>`;
+    html`<button type="button" class="button ${look}" data-key="${to}" data-action="move-kanban" data-id="${id}" data-status="${to}">${label}</button>`;
   if (!isStudioStaff()) {
     const confirm = move("done", "Conferma completamento", canConfirmCompletion(card), "primary");
     return confirm && html`<div class="actions action-bar">${confirm}</div>`;

@@ -92,13 +92,16 @@ function clickOnEnter({ key, target }: KeyboardEvent): void {
   if (!target.matches("a, button, input, select, textarea, summary")) target.click();
 }
 
-/** What got the first click of a quick series. */
-let firstClicked: EventTarget | null = null;
+/** What got the first click of a quick series, and what it did then. */
+let firstClicked: { target?: EventTarget | null; does?: string } = {};
 
-/** The second half of a double click never reaches what the first half has brought up beneath the pointer. */
+/** The second half of a double click never reaches what the first half has brought up, or made of the same button. */
 function dropStrayClick(event: MouseEvent): void {
-  if (event.detail < 2) firstClicked = event.target;
-  if (event.target === firstClicked) return;
+  const { target } = event;
+  const button = (target as Element).closest<HTMLElement>("[data-action]");
+  const does = button ? actionKey(button) : undefined;
+  if (event.detail < 2) firstClicked = { target, does };
+  if (target === firstClicked.target && does === firstClicked.does) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }

@@ -57,8 +57,12 @@ test("a field that nobody has touched follows the data", async () => {
   expect(await page.getByLabel("Nome").inputValue()).toBe("Nuovo nome");
 });
 
-test("a double click does not press what its first half has brought up", async () => {
+test("a double click does not press what its first half has brought up, or made of the same button", async () => {
   const { page } = await open("admin");
+  const button = page.getByRole("button", { name: "Chiudi" });
+  const year = Number((await button.textContent())!.replace("Chiudi ", ""));
+  await button.dblclick();
+  expect(await button.textContent()).toBe(`Chiudi ${year + 1}`);
   await page.getByRole("button", { name: "Nuovo cliente" }).dblclick();
   expect(await page.getByRole("dialog", { name: "Nuovo cliente" }).isVisible()).toBe(true);
 });
@@ -165,11 +169,16 @@ test("leaving a view or loading the page anew asks about what was typed there", 
 
 test("changes of colleagues wait for an open modal, then appear by themselves", async () => {
   let news = false;
+  let session: unknown;
   const { app, page } = await open("admin", {
+    "auth.login": async (_, send) => {
+      session = await send();
+      return session;
+    },
     "sync.refresh": (payload) => {
       const changed = news && !(payload as { force: boolean }).force;
       if (changed) news = false;
-      return { syncedAt: "", changed };
+      return changed ? { syncedAt: "", changed, session } : { syncedAt: "", changed };
     },
   });
   await page.getByRole("button", { name: "Nuovo cliente" }).click();

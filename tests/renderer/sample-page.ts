@@ -48,6 +48,7 @@ const sample: Area = {
       body: () => html`
       ${appState.companies.map(({ ragioneSociale }) => html`<p class="company">${ragioneSociale}</p>`)}
       <button class="button" data-modal="customer">Nuovo cliente</button>
+      <button class="button" data-action="close-year" data-year="${appState.managementYear}">Chiudi ${appState.managementYear}</button>
       <details><summary>Altro</summary><p>Dettagli</p></details>`,
     },
     platform: { body: () => html`<p>Piattaforma</p>` },
@@ -64,6 +65,11 @@ const sample: Area = {
       title: () => "Spesa",
       body: () =>
         html`<form id="cash" data-form="cash"><input name="amount"><input name="amount">${formFoot("Salva")}</form>`,
+    },
+  },
+  actions: {
+    "close-year": ({ year }) => {
+      appState.managementYear = Number(year) + 1;
     },
   },
   forms: {
