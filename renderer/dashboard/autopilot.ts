@@ -3,6 +3,7 @@ import type { Company, KanbanCard, OperationalRole } from "../../shared/contract
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { ascending } from "../../shared/lists";
+import { remembered } from "../../shared/remember";
 import { storeCard } from "../kanban/changes";
 import { isProfessionalUser, showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { kanbanRoles } from "../records/labels";
@@ -24,17 +25,29 @@ interface AutopilotProposal extends DailyPriority {
 
 const longestPlan = 5;
 
-/** The most urgent first. Each counts and names one company. */
+const cardsByTag = remembered(
+  (cards: KanbanCard[]) =>
+    new Map(cards.toReversed().flatMap((card) => card.tags.map((tag): [string, KanbanCard] => [tag, card]))),
+);
+
+/** What nobody has decided on yet, the most urgent first; then what is on the board already. Each names one company. */
 function buildAutopilotProposals(): AutopilotProposal[] {
-  return visibleCompanies()
-    .flatMap((company) => buildDailyPriorities(recordsOf(company)).map((priority) => ({ ...priority, company })))
-    .sort(ascending(({ rank }) => rank))
-    .slice(0, longestPlan)
-    .map((priority) => {
-      const id = `${priority.company.id}:${priority.id}`;
+  const cards = cardsByTag(appState.kanbanCards);
+  const proposals = visibleCompanies().flatMap((company) =>
+    buildDailyPriorities(recordsOf(company)).map((priority) => {
+      const id = `${company.id}:${priority.id}`;
       const dueDate = addDaysIso(todayUtc(), priority.tone === "red" ? 1 : 3);
-      return { ...priority, id, dueDate, card: appState.kanbanCards.find(({ tags }) => tags.includes(tagOf(id))) };
-    });
+      return { ...priority, id, company, dueDate, card: cards.get(tagOf(id)) };
+    }),
+  );
+  return proposals
+    .sort(
+      ascending(
+        ({ card }) => (card ? 1 : 0),
+        ({ rank }) => rank,
+      ),
+    )
+    .slice(0, longestPlan);
 }
 
 function tagOf(proposalId: string): string {

@@ -24,7 +24,8 @@ test("a proposal speaks of one company and becomes one card, however often it is
     companies.map(({ ragioneSociale }) => expect.stringContaining(`${ragioneSociale}: 1 fattura consegnata`)),
   );
   await proposals.first().getByRole("button", { name: "Approva attivita" }).dblclick();
-  await proposals.first().getByText("Approvata").waitFor();
+  // What waits for a decision stays on top.
+  await proposals.last().getByText("Approvata").waitFor();
   await page.getByText("Attivita approvata e tracciata nella bacheca.").waitFor();
 
   expect(app.data.kanbanCards).toMatchObject([
