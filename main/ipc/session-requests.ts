@@ -72,5 +72,5 @@ export async function refresh(
   const syncedAt = new Date().toISOString();
   if (!isCentralStore(store)) return { syncedAt, changed: false };
   const session = await refreshRemoteSession(sessions, store, token, payload.force !== false);
-  return reportRevision(sessions, store, token) ? { syncedAt, changed: true, session } : { syncedAt, changed: false };
+  return { syncedAt, changed: reportRevision(sessions, store, token), session };
 }

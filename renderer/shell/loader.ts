@@ -128,8 +128,8 @@ async function goOn(load: Load, failure?: string): Promise<void> {
 
 /** Whether others have changed something. Asked a moment ago, the server is asked again only by `force`. */
 export async function hasNews(force: boolean): Promise<boolean> {
-  const { session } = await telvara.query("sync.refresh", { force });
-  if (session) appState.news = session;
+  const { changed, session } = await telvara.query("sync.refresh", { force });
+  if (changed || appState.news) appState.news = session;
   return appState.news !== undefined;
 }
 

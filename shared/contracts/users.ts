@@ -111,7 +111,7 @@ export interface UserReference {
 export interface UsersQueries {
   /** Needs no session: the file that tells the administrator's first password, as long as it exists. */
   "auth.firstPasswordFile": Request<undefined, string | undefined>;
-  /** When others have changed something, it comes with the user's rights as they are now. */
+  /** A central server also tells what the user may do now. */
   "sync.refresh": Request<
     { force?: boolean } | undefined,
     { syncedAt: string; changed: boolean; session?: SessionUser }

@@ -178,7 +178,7 @@ test("changes of colleagues wait for an open modal, then appear by themselves", 
     "sync.refresh": (payload) => {
       const changed = news && !(payload as { force: boolean }).force;
       if (changed) news = false;
-      return changed ? { syncedAt: "", changed, session } : { syncedAt: "", changed };
+      return { syncedAt: "", changed, session };
     },
   });
   await page.getByRole("button", { name: "Nuovo cliente" }).click();
