@@ -26,6 +26,13 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    code: "WORK_TAKEN",
+    words: [["presa in carico da"]],
+    title: "Se ne occupa gia un collega",
+    action: "Passa a un'altra attivita, oppure accordati con chi l'ha presa in carico.",
+    severity: "warning",
+  },
+  {
     code: "AUTH_SESSION",
     words: [
       [

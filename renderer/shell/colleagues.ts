@@ -1,5 +1,5 @@
 import { drawnValue, isEdited } from "../ui/merge";
-import { hasNews, loadAppData } from "./loader";
+import { loadNews } from "./loader";
 
 /**
  * Before a record is saved, its form takes over what a colleague has made of it meanwhile. Where both have typed, the
@@ -7,10 +7,10 @@ import { hasNews, loadAppData } from "./loader";
  */
 export async function takeOverNews(form: HTMLFormElement, record: () => object | undefined): Promise<void> {
   const known = record();
-  if (!known || !(await hasNews(true))) return;
+  if (!known) return;
   const edited = ([...form.elements] as HTMLInputElement[]).filter(isEdited);
   const before = edited.map(drawnValue);
-  await loadAppData({ sync: false, silent: true });
+  await loadNews();
   const current = record();
   if (current === known) return;
   if (!current) throw new Error("Un collega ha eliminato quello che stavi modificando.");

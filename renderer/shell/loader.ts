@@ -148,6 +148,11 @@ async function loadRest(load: Load): Promise<void> {
   while (appState.loading && load.number === loadsStarted) await goOn(load);
 }
 
+/** For what must happen once, or to a record as it is now: whether a colleague was first is known from the newest data. */
+export async function loadNews(): Promise<void> {
+  if (await hasNews(true)) await loadAppData({ sync: false, silent: true });
+}
+
 interface LoadOptions {
   /** Without it, the newest data of the central server are fetched first. */
   sync?: boolean;

@@ -6,7 +6,7 @@ import { defaultAssigneeForCompany } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { loadAppData } from "../shell/loader";
+import { loadAppData, loadNews } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import { caseKind, findProfessionalCase } from "./cases";
 import { openViewForClient } from "./client-choice";
@@ -76,6 +76,7 @@ export async function noteProfessionalCase(id: string): Promise<void> {
 
 /** Asks the client for what is missing, once: whoever asks again is led to the card that still waits. */
 export async function requestProfessionalCaseDocument(id: string): Promise<void> {
+  await loadNews();
   const found = requireCase(id);
   const { companyId, source, riskLevel, dueDate, reason, entityId = "" } = found;
   const title = `Documento richiesto: ${found.title}`;

@@ -19,6 +19,7 @@ test.each([
   ["La password deve contenere almeno 12 caratteri.", "FORM_FORMAT"],
   ["Il record invoices/1 e stato aggiornato da un'altra postazione.", "SYNC_CONFLICT"],
   ['Un collega ha cambiato gli stessi dati mentre scrivevi. Titolo: "Sessione scaduta".', "SYNC_COLLEAGUE"],
+  ["Scheda presa in carico da Bruno Serra. L'assegnazione e bloccata.", "WORK_TAKEN"],
   ["Qualcosa si e rotto mandando il documento.", "GENERIC_OPERATION"],
 ])("%s gives %s", (message, code) => {
   expect(userGuidanceFromError(new Error(message))).toMatchObject({ message, code });
