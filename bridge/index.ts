@@ -48,11 +48,17 @@ async function dispatch(channel: string): Promise<void> {
   try {
     const body = JSON.stringify(group.map(({ envelope }) => ({ ...envelope, authToken })));
     const response = await fetch(`/${channel}`, { method: "POST", body });
-    const lines = (await response.text()).split("\n");
+    const lines = (await textOf(response)).split("\n");
     for (const [place, { take }] of group.entries()) take([JSON.parse(lines[2 * place]!), lines[2 * place + 1]!]);
   } catch (failure) {
     for (const { fail } of group) fail(failure);
   }
+}
+
+/** Long answers come packed. */
+function textOf(response: Response): Promise<string> {
+  if (response.headers.get("content-type") !== "application/gzip") return response.text();
+  return new Response(response.body!.pipeThrough(new DecompressionStream("gzip"))).text();
 }
 
 interface Answer {

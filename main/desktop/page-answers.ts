@@ -1,5 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
+import { promisify } from "node:util";
+import { constants, gzip } from "node:zlib";
 import { type IpcEnvelope, ipcChannels } from "../../shared/contracts";
 import { describeList } from "../../shared/list-changes";
 import { messageOf } from "../../shared/text";
@@ -68,7 +70,15 @@ async function answerChannel(channel: IpcChannel, handle: RequestHandler, body: 
   const answers = await Promise.all(envelopes.map((envelope) => answerTo(channel, handle, envelope)));
   let messages = "";
   for (const answer of answers) messages += `${messages.length < longestText ? nextMessage(answer) : later(answer)}\n`;
-  return { status: 200, type: "text/plain; charset=utf-8", body: Buffer.from(messages) };
+  return textAnswer(Buffer.from(messages));
+}
+
+const packed = promisify(gzip);
+
+/** Long texts are packed: the pipe to the browser takes far longer for them than packing does. */
+async function textAnswer(text: Buffer): Promise<PageAnswer> {
+  if (text.length < 100_000) return { status: 200, type: "text/plain; charset=utf-8", body: text };
+  return { status: 200, type: "application/gzip", body: await packed(text, { level: constants.Z_BEST_SPEED }) };
 }
 
 /** An answer of which the page has still to get messages. */

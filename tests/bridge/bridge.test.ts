@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { createContext, runInContext } from "node:vm";
+import { gunzipSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { answerPage, type RequestHandler } from "../../main/desktop/page-answers";
 import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
@@ -9,7 +10,8 @@ const bridgeScript = readFileSync("dist/bridge.js", "utf8");
 /** A page with its bridge, whose requests are answered by `fetch`. */
 function pageWith(fetch: object, bridgeArguments: string[] = []): DesktopBridge {
   const addEventListener = () => {};
-  const page = createContext({ bridgeArguments, fetch, addEventListener, navigation: { addEventListener } });
+  const browser = { fetch, addEventListener, navigation: { addEventListener }, Response, DecompressionStream };
+  const page = createContext({ bridgeArguments, ...browser });
   runInContext(bridgeScript, page);
   return page["telvara"];
 }
@@ -26,7 +28,7 @@ function openPage(answers: Record<string, Answer>, bridgeArguments: string[] = [
     const [{ name, authToken }]: [IpcEnvelope] = JSON.parse(body);
     tokens.push(authToken);
     const { error, result } = answers[name]!;
-    return { text: async () => `${JSON.stringify({ error })}\n${JSON.stringify(result)}` };
+    return new Response(`${JSON.stringify({ error })}\n${JSON.stringify(result)}`);
   };
   return { telvara: pageWith(fetch, bridgeArguments), tokens };
 }
@@ -64,8 +66,10 @@ function connected(handle: RequestHandler) {
   const fetch = async (channel: string, { body }: { body: string }) => {
     const request = { method: "POST", url: `https://telvara${channel}`, isNavigation: false, body: Buffer.from(body) };
     const answer = await answerPage({ home: "https://telvara/" }, handle, request);
-    sizes.push(answer!.body!.length);
-    return { text: async () => answer!.body!.toString() };
+    const { type = "", body: sent = Buffer.of() } = answer!;
+    // Not every text gets shorter when it is packed.
+    sizes.push((type === "application/gzip" ? gunzipSync(sent) : sent).length);
+    return new Response(new Uint8Array(sent), { headers: { "content-type": type } });
   };
   return { telvara: pageWith(fetch), sizes };
 }
