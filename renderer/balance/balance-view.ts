@@ -3,12 +3,16 @@ import { formatDateTime, formatEuro } from "../../shared/format";
 import { hasPermissionCode } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
+import { today } from "../records/state/today";
+import { loadAppData } from "../shell/loader";
 import { canOpenView } from "../shell/views";
 import {
   actionLine,
   type Column,
   emptyState,
   figures,
+  filter,
+  options,
   panel,
   panelBody,
   pill,
@@ -38,6 +42,17 @@ const renderTab: Record<Tab, (report: BalanceReport, totals: BalanceTotals) => V
 
 export function openBalanceTab(tab: string): void {
   appState.balanceTab = tab as Tab;
+}
+
+export function showYear(year: string): void {
+  appState.balanceYear = Number(year);
+  void loadAppData({ sync: false, silent: true });
+}
+
+/** This year and those that may still have to be closed. */
+function offeredYears(): [string, string][] {
+  const { year } = today();
+  return Array.from({ length: 5 }, (_, back) => [String(year - back), String(year - back)]);
 }
 
 export function renderBalanceView(): Markup {
@@ -73,6 +88,7 @@ function renderActions({ year, savedAt }: BalanceReport): Markup {
     title: `Bilancio e conto economico ${year}`,
     note: "Prospetto gestionale riclassificato dalle registrazioni disponibili; apri le fonti per verificare origine e completezza.",
     actions: html`
+      ${filter("Anno", html`<select data-balance-year>${options(offeredYears(), year)}</select>`)}
       ${savedAt ? pill("green", `salvato ${formatDateTime(savedAt)}`) : pill("blue", "visuale guidata")}
       ${
         mayExport() &&

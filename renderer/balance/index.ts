@@ -1,5 +1,5 @@
 import type { Area } from "../shell/registry";
-import { openBalanceTab, renderBalanceView } from "./balance-view";
+import { openBalanceTab, renderBalanceView, showYear } from "./balance-view";
 import { exportBalance, saveClosing } from "./closing";
 import { renderBalanceLine, renderProfitLossLine } from "./details";
 
@@ -8,5 +8,8 @@ export const balance: Area = {
   views: { balance: { body: renderBalanceView } },
   details: { "balance-line": renderBalanceLine, "pl-line": renderProfitLossLine },
   actions: { "balance-export": exportBalance, "balance-save-closing": saveClosing },
-  controls: { "data-balance-tab": { click: openBalanceTab } },
+  controls: {
+    "data-balance-tab": { click: openBalanceTab },
+    "data-balance-year": { change: showYear },
+  },
 };

@@ -41,7 +41,8 @@ export interface BalanceReport {
 
 export interface BalanceQueries {
   "balance.current": Request<CompanySelection | undefined, BalanceReport | undefined>;
-  "balance.calculated": Request<CompanySelection | undefined, BalanceReport>;
+  /** Without a year that of the present one. */
+  "balance.calculated": Request<(CompanySelection & { year?: number }) | undefined, BalanceReport>;
 }
 
 export interface BalanceCommands {

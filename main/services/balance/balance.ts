@@ -20,9 +20,9 @@ import { buildRegimeControls } from "./regime-controls";
 export function calculateBalanceFromMovements(
   data: Snapshot,
   scope: Scope,
-  { companyId }: CompanySelection,
+  { companyId, year = new Date().getFullYear() }: CompanySelection & { year?: number },
 ): BalanceReport {
-  return computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), new Date().getFullYear());
+  return computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), year);
 }
 
 /** The newest saved closing that the scope reaches, of any year. */

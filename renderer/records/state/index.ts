@@ -58,7 +58,7 @@ function initialState(): AppState {
     ...cashState(),
     ...managementState(day),
     ...vatState(day),
-    ...balanceState(),
+    ...balanceState(day),
     ...invoicingState(),
     ...registriesState(),
     ...securityState(),

@@ -1,4 +1,5 @@
 import type { Queries, QueryName } from "../../../shared/contracts";
+import type { BalanceState } from "./balance";
 import type { ManagementState } from "./management";
 import type { SupportState } from "./support";
 
@@ -98,7 +99,10 @@ const records = {
   workQueue: from("work.today", { client: "optional", long: true }),
   auditReport: from("audit.report", { client: "optional", long: true }),
   catalogs: from("catalogs.fiscal"),
-  balance: from("balance.calculated", ofBooks),
+  balance: from("balance.calculated", {
+    client: "books",
+    about: ({ balanceYear: year }: BalanceState) => ({ year }),
+  }),
   sdiProvider: from("sdi.provider"),
   aiSettings: from("ai.settings"),
   securityStatus: from("security.status"),

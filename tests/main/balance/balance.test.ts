@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
-import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { calculateBalanceFromMovements, computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { saveBalanceClosing } from "../../../main/services/balance/closing";
 import type { AccountingMovement, BalanceLine } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
@@ -50,6 +50,14 @@ test("accounts that stand against their nature change sides, earlier years keep 
     { code: "999.001", label: "Conto 999.001", amount: 40 },
   ]);
   expect(balance.profitAndLoss).toEqual([]);
+});
+
+test("last year's balance can be asked for once the year has ended", () => {
+  const thisYear = new Date().getFullYear();
+  const movements = [movement(`${thisYear - 1}-05-05`, { "100.001": 40, "700.001": -40 })];
+  const resultOf = (year?: number) =>
+    amounts(calculateBalanceFromMovements(books({ movements }), accountant, { year }).profitAndLoss)["RIS"];
+  expect([resultOf(thisYear - 1), resultOf()]).toEqual([40, undefined]);
 });
 
 test("both sides of the balance agree for any balanced journal", () => {
