@@ -84,7 +84,7 @@ const normativeReferences: Record<Regime, string> = {
   ante_2024_09:
     "Violazione anteriore al 1 settembre 2024: disciplina previgente del D.Lgs. 472/1997, art. 13, e sanzioni previgenti.",
   dal_2024_09:
-    "Violazione dal 1 settembre 2024: sanzioni riformate dal D.Lgs. 87/2024; dal 1 gennaio 2026 il ravvedimento e raccolto nel D.Lgs. 173/2024, art. 14.",
+    "Violazione dal 1 settembre 2024: D.Lgs. 472/1997, art. 13, e sanzioni riformate dal D.Lgs. 87/2024; dal 1 gennaio 2027 il ravvedimento e raccolto nel D.Lgs. 173/2024, art. 14.",
 };
 
 interface TaxCodes {

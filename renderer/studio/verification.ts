@@ -164,7 +164,7 @@ export function renderVerificationPackage(): Detail {
         )}
       </section>
       <p class="muted">
-        Fatture attive/passive, prima nota cassa, F24/scontrini/estratti conto caricati, movimenti contabili, registri IVA, conto economico, casi rossi/gialli, note professionali e attivita Kanban.
+        <strong>Contenuto pacchetto:</strong> Fatture attive/passive, prima nota cassa, F24/scontrini/estratti conto caricati, movimenti contabili, registri IVA, conto economico, casi rossi/gialli, note professionali e attivita Kanban.
       </p>`,
   };
 }

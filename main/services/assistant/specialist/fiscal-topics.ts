@@ -118,7 +118,7 @@ function holds(question: string, ...words: string[]): boolean {
 /** Which document integrates the purchase that a question is about. */
 function integrationOf(question: string): string {
   if (holds(question, "td16", "interno")) return "TD16 riguarda l'integrazione per reverse charge interno.";
-  if (holds(question, "td18") || /\bbeni\b.*intracomunit|intracomunit.*\bbeni\b/.test(question)) {
+  if (holds(question, "td18") || /\bbeni\b.*\bintra|\bintra.*\bbeni\b/.test(question)) {
     return "TD18 riguarda l'integrazione per acquisto intracomunitario di beni.";
   }
   if (holds(question, "td19")) {
