@@ -12,6 +12,7 @@ import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, type Figure, figures, pill, twoLines, type ViewTab } from "../ui/components";
+import { counted } from "../ui/format";
 import { html } from "../ui/html";
 
 // What is still to be collected and paid.
@@ -59,12 +60,12 @@ export function openItemFigures(open: Invoice[]): Figure[] {
     {
       label: "Crediti aperti",
       value: formatEuro(sumMoney(receivables, invoiceResidual)),
-      note: `${receivables.length} documenti da incassare.`,
+      note: `${counted(receivables.length, "documento", "documenti")} da incassare.`,
     },
     {
       label: "Debiti aperti",
       value: formatEuro(sumMoney(payables, invoiceResidual)),
-      note: `${payables.length} documenti da pagare.`,
+      note: `${counted(payables.length, "documento", "documenti")} da pagare.`,
     },
     {
       label: "Scaduti",

@@ -2,7 +2,7 @@ import type { BalanceIndex, BalanceLine, BalanceReport } from "../../shared/cont
 import { formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { bars, type ChartColour, columnChart, pill, ring, type Tone } from "../ui/components";
-import { truncateLabel } from "../ui/format";
+import { counted, truncateLabel } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import {
   type BalanceTotals,
@@ -45,7 +45,7 @@ function renderBalanceDonutCard(
   const [first] = slices;
   return html`
     <section class="stack" aria-label="${title}">
-      <header class="actions"><h3>${title}</h3>${first && pill("blue", `${slices.length} voci`)}</header>
+      <header class="actions"><h3>${title}</h3>${first && pill("blue", counted(slices.length, "voce", "voci"))}</header>
       ${
         first
           ? ring({

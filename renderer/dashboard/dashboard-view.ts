@@ -32,7 +32,7 @@ import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
 import { canOpenView, viewTitle } from "../shell/views";
 import { actionLine, figures, items, panel, panelBody, pill } from "../ui/components";
-import { formatPercentOneDecimal } from "../ui/format";
+import { counted, formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderOperationsLaunchPanel } from "./operations";
 
@@ -147,7 +147,7 @@ function renderClientCockpit(): Markup {
   return panel({
     title: "Quadro operativo cliente",
     tools: html`
-      ${pill(rejected > 0 ? "red" : checks > 0 ? "amber" : "green", `${checks} controlli`)}
+      ${pill(rejected > 0 ? "red" : checks > 0 ? "amber" : "green", counted(checks, "controllo", "controlli"))}
       ${
         canUseCash() &&
         html`

@@ -224,7 +224,7 @@ function renderCompanySetupPanel(): Markup {
     tools: html`
       ${
         missing.length > 0
-          ? pill("red", `${missing.length} obbligatori`)
+          ? pill("red", counted(missing.length, "obbligatorio", "obbligatori"))
           : pill("amber", `${checklist.length - open.length}/${checklist.length} pronti`)
       }
       ${openCompany}`,

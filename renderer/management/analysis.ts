@@ -7,7 +7,7 @@ import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyCashDocuments, activeCompanyManagementItems, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
-import { formatPercentOneDecimal } from "../ui/format";
+import { counted, formatPercentOneDecimal } from "../ui/format";
 import { filterManagementRows, type ManagementRow } from "./rows";
 
 // What the rows add up to.
@@ -168,11 +168,11 @@ export function managementAlerts(
     ...figures.filter(([applies]) => applies).map(([, title, detail]) => ({ title, detail })),
     ...ifAny(withoutCenter, (count) => ({
       title: "Centri mancanti",
-      detail: `${count} voci senza centro costo/ricavo.`,
+      detail: `${counted(count, "voce", "voci")} senza centro costo/ricavo.`,
     })),
     ...ifAny(toReview, (count) => ({
       title: "Prima nota da verificare",
-      detail: `${count} documenti cassa con semaforo giallo/rosso.`,
+      detail: `${counted(count, "documento", "documenti")} cassa con semaforo giallo/rosso.`,
     })),
   ];
 }

@@ -2,7 +2,7 @@ import type { ManagementSeriesPoint } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { bars, columnChart, pill, type Tone } from "../ui/components";
-import { formatPercentOneDecimal } from "../ui/format";
+import { counted, formatPercentOneDecimal } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import {
   buildManagementCentreRows,
@@ -116,7 +116,7 @@ export function renderManagementCentrePanel(): Markup {
   return chartSection({
     title: "Centri e commesse",
     note: "Margine per centro costo/ricavo o progetto, utile per capire dove si guadagna davvero.",
-    mark: pill("blue", `${centers.length} centri`),
+    mark: pill("blue", counted(centers.length, "centro", "centri")),
     content:
       centers.length === 0
         ? html`<p class="muted">Nessun centro o progetto classificato.</p>`

@@ -66,7 +66,7 @@ function renderHead(settings: PecMailboxSettings, messages: PecMessage[]): Marku
   const open = urgent + messages.filter(isUnlinkedReceipt).length;
   return actionLine({
     title: "PEC aziendale",
-    note: renderOutcome(messages, settings.companyId),
+    note: renderOutcome(settings, messages),
     actions: html`
       ${
         companies.length > 1 &&
@@ -87,11 +87,13 @@ function renderHead(settings: PecMailboxSettings, messages: PecMessage[]): Marku
   });
 }
 
-function recommendedAction(messages: PecMessage[]): string {
+function recommendedAction({ enabled }: PecMailboxSettings, messages: PecMessage[]): string {
   if (messages.some(isCriticalPecMessage)) return "Apri subito scarti e mancate consegne.";
   if (messages.some(isUnlinkedReceipt)) return "Collega le ricevute non abbinate.";
   if (messages.some(isUnread)) return "Leggi o archivia i messaggi nuovi.";
-  return "Mantieni sincronizzazione periodica.";
+  return enabled
+    ? "Mantieni sincronizzazione periodica."
+    : "Casella PEC, inbox, ricevute SDI, allegati e collegamenti alle fatture in un'unica area.";
 }
 
 function renderFigures(messages: PecMessage[]): Markup {
@@ -132,17 +134,17 @@ function renderFigures(messages: PecMessage[]): Markup {
 }
 
 /** How the last test or synchronisation ended, else what to do next. */
-function renderOutcome(messages: PecMessage[], companyId: string): Markup {
+function renderOutcome(settings: PecMailboxSettings, messages: PecMessage[]): Markup {
   const { pecTestResult: test, pecSyncResult: sync } = appState;
   if (test) {
     return outcome(test.ok, test.ok ? "Connessione riuscita" : "Connessione da verificare", test.message);
   }
-  if (sync?.companyId === companyId) {
+  if (sync?.companyId === settings.companyId) {
     const { imported, updated, linked, attention } = sync;
     const counts = `${imported} nuovi, ${updated} aggiornati, ${linked} collegati, ${attention} attenzione.`;
     return outcome(attention === 0, sync.message, counts);
   }
-  return html`${recommendedAction(messages)}`;
+  return html`${recommendedAction(settings, messages)}`;
 }
 
 function outcome(ok: boolean, title: string, text: string): Markup {

@@ -7,6 +7,7 @@ import { isFiscalDeadlineClosedStatus, isUrgent } from "../../shared/studio";
 import { appState } from "../records/state";
 import type { Detail } from "../shell/registry";
 import { facts, items, pill, renderInfoField } from "../ui/components";
+import { counted } from "../ui/format";
 import { html } from "../ui/html";
 import { inPerimeter, studioDeadlines, studioDossiers, studioReviews, total } from "./perimeter";
 
@@ -71,13 +72,17 @@ function issuesOfDossier(dossier: ClientDossier): VerificationIssue[] {
   const found: [count: number, issue: Omit<VerificationIssue, "companyName">][] = [
     [
       sdiAlerts,
-      { title: "SDI da controllare", reason: `${sdiAlerts} fatture attive non inviate o scartate.`, tone: "red" },
+      {
+        title: "SDI da controllare",
+        reason: `${counted(sdiAlerts, "fattura attiva non inviata o scartata", "fatture attive non inviate o scartate")}.`,
+        tone: "red",
+      },
     ],
     [
       pecAlerts,
       {
         title: "PEC da leggere o collegare",
-        reason: `${pecAlerts} messaggi PEC richiedono controllo documentale.`,
+        reason: `${counted(pecAlerts, "messaggio PEC richiede", "messaggi PEC richiedono")} controllo documentale.`,
         tone: "amber",
       },
     ],
@@ -91,7 +96,11 @@ function issuesOfDossier(dossier: ClientDossier): VerificationIssue[] {
     ],
     [
       unpostedInvoices,
-      { title: "Fatture da registrare", reason: `${unpostedInvoices} fatture pronte per la prima nota.`, tone: "blue" },
+      {
+        title: "Fatture da registrare",
+        reason: `${counted(unpostedInvoices, "fattura pronta", "fatture pronte")} per la prima nota.`,
+        tone: "blue",
+      },
     ],
   ];
   return found.flatMap(([count, issue]) => (count > 0 ? [{ companyName, ...issue }] : []));
