@@ -3,13 +3,12 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isFiscalDeadlineClosedStatus, isUrgent } from "../../shared/studio";
-import { appState } from "../records/state";
+import { isFiscalDeadlineClosedStatus, isPressing, isUrgent } from "../../shared/studio";
 import type { Detail } from "../shell/registry";
 import { facts, items, pill, renderInfoField } from "../ui/components";
 import { counted } from "../ui/format";
 import { html } from "../ui/html";
-import { inPerimeter, studioDeadlines, studioDossiers, studioReviews, total } from "./perimeter";
+import { pressingCases, studioDeadlines, studioDossiers, studioReviews, total } from "./perimeter";
 
 // Everything that was checked at once, with what came of it.
 
@@ -113,9 +112,10 @@ const marks = { red: "critico", amber: "attenzione", blue: "info" };
 export function renderVerificationPackage(): Detail {
   const dossiers = studioDossiers();
   const sum = (count: (dossier: ClientDossier) => number) => total(dossiers, count);
-  const cases = inPerimeter(appState.professionalCases);
+  const cases = pressingCases();
   const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
-  const issues = buildVerificationIssues(dossiers, cases, studioDeadlines(), studioReviews());
+  const deadlines = studioDeadlines().filter(({ dueDate }) => isPressing({ source: "deadline", dueDate }));
+  const issues = buildVerificationIssues(dossiers, cases, deadlines, studioReviews());
   return {
     title: "Pacchetto verifica commercialista",
     body: html`
