@@ -1,5 +1,5 @@
 import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
-import { differs } from "./money";
+import { differs, roundMoney } from "./money";
 
 // What both processes say about cash documents.
 
@@ -18,6 +18,13 @@ export function cashDocumentTypeLabel(type: string): string {
 /** F24 forms and bank statements are no cost and no revenue, and bear no VAT. */
 export function onlyMovesMoney({ type }: Pick<CashLedgerPayload, "type">): boolean {
   return type === "f24" || type === "estratto_conto";
+}
+
+/** The amounts of a cash-ledger document, each in whole cents. */
+export function cashLedgerAmounts({ amount: typed, vatRate }: Pick<CashLedgerPayload, "amount" | "vatRate">) {
+  const amount = roundMoney(typed);
+  const vat = roundMoney((amount * vatRate) / 100);
+  return { amount, vat, total: roundMoney(amount + vat) };
 }
 
 /** An F24 form of the month in which something falls due, of its amount where that is known. */

@@ -130,6 +130,7 @@ function renderDocumentFields(isF24: boolean): Markup {
         "Nome o partita IVA",
         customers.length,
         html`<select name="subjectId">${subjectOptions(customers, scopeToBooks(appState.invoices))}</select>`,
+        'Non e in anagrafica? Scegli il tipo "Altro soggetto".',
       )}
       ${field(
         { label: "Soggetto manuale", width: "wide" },
@@ -163,7 +164,7 @@ function renderPaymentFields(isF24: boolean): Markup {
   return formSection({
     title: "Importo e pagamento",
     fields: html`
-      ${field({ label: "Imponibile/importo" }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
+      ${field({ label: "Imponibile/importo", hint: !isF24 && html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", options(rates, 22))}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, isF24 ? "non_pagato" : "pagato"))}

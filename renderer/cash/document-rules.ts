@@ -1,6 +1,7 @@
-import { onlyMovesMoney } from "../../shared/cash";
+import { cashLedgerAmounts, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
 import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
@@ -22,6 +23,7 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   alignSubject(control, changed);
   narrowChoices(control);
   alignVat(control, !onlyMovesMoney({ type }));
+  showTotal(control, !onlyMovesMoney({ type }));
   alignDeductibility(control, changed);
   alignPayment(control, changed);
   alignReceipt(control, type === "f24");
@@ -105,6 +107,16 @@ function alignVat(control: Controls, bearsTax: boolean): void {
   nature.disabled = !needsNature;
   nature.required = needsNature;
   if (!needsNature) nature.value = "";
+}
+
+/** Receipts show what was paid: whoever copies that sees here that VAT comes on top. */
+function showTotal(control: Controls, bearsTax: boolean): void {
+  const output = control("total");
+  if (!output) return;
+  const vatRate = Number(control("vatRate").value);
+  const { total } = cashLedgerAmounts({ amount: typedNumber(control("amount").value) || 0, vatRate });
+  const sum = total > 0 ? `: totale ${formatEuro(total)}` : "";
+  output.value = bearsTax && vatRate > 0 ? `Senza IVA${sum}` : "";
 }
 
 function alignDeductibility(control: Controls, changed?: string): void {

@@ -6,6 +6,7 @@ import type {
   KanbanStatus,
   OperationalRole,
   Priority,
+  RoleId,
 } from "../../shared/contracts";
 import { isAccountantOrStudio, isStudioStaff, visibleCompanies } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
@@ -146,6 +147,18 @@ function renderAssignment(card: KanbanCard | undefined, companyId: string | unde
     ${field({ label: "Azione richiesta a" }, html`<select name="actionRequiredTo">${options(kanbanRoles, awaited)}</select>`)}
     ${field({ label: "Assegnata a" }, html`<select name="assignee">${options(kanbanRoles, assignee ?? "cliente")}</select>`)}
     ${field({ label: "Utente specifico" }, html`<select name="assignedUserId">${options(people(card, companyId), assignedUserId)}</select>`)}`;
+}
+
+/** A card waits for the role of whoever gets it, until another is chosen. */
+export function alignRoles(form: HTMLFormElement, changed?: string): void {
+  if (changed !== "assignedUserId") return;
+  const user = recordById(appState.users, typedTexts(form)("assignedUserId"));
+  if (!user) return;
+  const has = (roleId: RoleId) => user.roleIds.includes(roleId);
+  const role = has("role-studio") ? "commercialista" : has("role-accountant") ? "contabile" : "cliente";
+  for (const name of ["actionRequiredTo", "assignee"]) {
+    (form.elements.namedItem(name) as HTMLSelectElement).value = role satisfies OperationalRole;
+  }
 }
 
 function renderDetails(card: KanbanCard | undefined): Markup {

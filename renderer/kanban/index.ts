@@ -7,6 +7,7 @@ import { renderKanbanBoardModal } from "./board-modal";
 import { deleteCard, moveCard, showMoves, takeCard } from "./changes";
 import { filterControls } from "./filters";
 import {
+  alignRoles,
   cardDraftKey,
   cardFormTitle,
   closeCardForm,
@@ -30,7 +31,7 @@ export const kanban: Area = {
   details: { "kanban-card": renderCard },
 
   forms: {
-    "kanban-card": { submit: submitCard, edits: editedCard, draft: cardDraftKey },
+    "kanban-card": { submit: submitCard, refresh: alignRoles, edits: editedCard, draft: cardDraftKey },
     "kanban-comment": { submit: addComment },
     "kanban-checklist": { submit: addCheck },
     "kanban-attachment": { submit: addAttachment },

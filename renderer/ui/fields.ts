@@ -3,7 +3,7 @@ import { icon } from "./icons";
 
 interface FieldLabel {
   label: string;
-  hint?: string | false;
+  hint?: Content;
   /** Takes the whole width of its row. */
   whole?: boolean;
   /** Its share of a row: "wide" counts for two, "rest" takes what the first field leaves. Rows of `entries` know others. */

@@ -1,12 +1,6 @@
+import { cashLedgerAmounts } from "../../../shared/cash";
 import type { CashLedgerPayload } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
-
-/** The amounts of a cash-ledger document, each in whole cents. */
-export function cashLedgerAmounts({ amount: typed, vatRate }: Pick<CashLedgerPayload, "amount" | "vatRate">) {
-  const amount = roundMoney(typed);
-  const vat = roundMoney((amount * vatRate) / 100);
-  return { amount, vat, total: roundMoney(amount + vat) };
-}
 
 type VatDocument = Pick<
   CashLedgerPayload,

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { counterpartyOperationalKind, onlyMovesMoney } from "../../../shared/cash";
+import { cashLedgerAmounts, counterpartyOperationalKind, onlyMovesMoney } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
@@ -16,7 +16,6 @@ import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
-import { cashLedgerAmounts } from "./amounts";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
 

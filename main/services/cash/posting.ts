@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
+import { cashLedgerAmounts } from "../../../shared/cash";
 import { isFlatRate } from "../../../shared/companies";
 import type {
   AccountingMovement,
@@ -10,7 +11,7 @@ import type {
 } from "../../../shared/contracts";
 import { reading, recordById } from "../../storage/draft";
 import { automaticMovement, creditLine, debitLine } from "../accounting/movements";
-import { cashLedgerAmounts, cashLedgerVat, estimatedWithholding, isSelfCharged } from "./amounts";
+import { cashLedgerVat, estimatedWithholding, isSelfCharged } from "./amounts";
 
 /**
  * The movement of a cash-ledger document; `storeMovement` puts it into the journal. Whoever confirms a payment passes

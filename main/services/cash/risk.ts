@@ -1,3 +1,4 @@
+import { cashLedgerAmounts } from "../../../shared/cash";
 import type { CashLedgerPayload, FiscalCaseControl, Risk, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -6,7 +7,7 @@ import { assessRisk } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { lacksFiscalData } from "../registries/missing-data";
-import { cashLedgerAmounts, estimatedWithholding } from "./amounts";
+import { estimatedWithholding } from "./amounts";
 
 /** What the posting did for each special case of a document, and what a professional still has to check. */
 export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseControl[] {

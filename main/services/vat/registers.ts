@@ -5,7 +5,7 @@ import {
   isVatRelevantInvoice,
   pensionFundLines,
 } from "../../../shared/amounts";
-import { onlyMovesMoney } from "../../../shared/cash";
+import { cashLedgerAmounts, onlyMovesMoney } from "../../../shared/cash";
 import { isFlatRate } from "../../../shared/companies";
 import type {
   CashLedgerDocument,
@@ -25,7 +25,7 @@ import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
-import { cashLedgerAmounts, cashLedgerVat, isSelfCharged } from "../cash/amounts";
+import { cashLedgerVat, isSelfCharged } from "../cash/amounts";
 import { onlyCompany, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 

@@ -74,10 +74,12 @@ test("what is said and ticked on a card stays beside what a colleague changes th
   await app.command("admin", "kanban.moveCard", { cardId: card.id, status: "doing" });
   await page.getByRole("dialog").getByLabel("Priorita").selectOption("critical");
   await page.getByLabel("Colore copertina").selectOption("");
+  await page.getByLabel("Utente specifico").selectOption("accountant");
   await page.getByRole("button", { name: "Aggiorna scheda" }).click();
   await sheet(page).waitFor();
   const now = stored(card.id);
   expect(now).toMatchObject({ priority: "critical", status: "doing", description: "Entro lunedi" });
+  expect(now).toMatchObject({ assignedUserId: "accountant", actionRequiredTo: "contabile", assignee: "contabile" });
   expect(now.checklist.map(({ done }) => done)).toEqual([true, false]);
   expect(now.coverColor).toBeUndefined();
 });
