@@ -7,7 +7,9 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
+import { differs } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
@@ -34,14 +36,17 @@ export const f24Collections = [...deadlineCollections, "ravvedimentoCalculations
 
 /** The tax payments of one company: those that its deadlines ask for, and F24 documents that no deadline explains. */
 export const companyF24Items = companyFigures(f24Collections, (data, companyId): F24OperationalItem[] => {
-  const company = companyItem(data, companyId);
+  const [company] = data.companies;
+  if (!company) return [];
   const documents = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
   // A late payment is no payment of what falls due in its own month.
   const late = new Set(data.ravvedimentoCalculations.map(({ linkedF24DocumentId }) => linkedF24DocumentId));
   const inTime = documents.filter(({ id }) => !late.has(id));
   const asked = companyDeadlines(data, companyId).filter(asksForPayment);
   const paidWith = new Map(
-    inTime.toReversed().flatMap((document) => deadlinesPaidBy(document, asked).map(({ id }) => [id, document])),
+    inTime
+      .toReversed()
+      .flatMap((document) => deadlinesPaidBy(document, company, asked).map(({ id }) => [id, document])),
   );
   const explained = new Set(paidWith.values());
   const proven = new Set(
@@ -56,7 +61,11 @@ export const companyF24Items = companyFigures(f24Collections, (data, companyId):
       .map((document) => documentItem(document, proven.has(document.id))),
   ];
   return items
-    .map((item) => ({ ...company, ...item, status: isF24Confirmed(data, item.id) ? "confermato" : item.status }))
+    .map((item) => ({
+      ...companyItem(data, companyId),
+      ...item,
+      status: isF24Confirmed(data, item.id) ? "confermato" : item.status,
+    }))
     .sort(inOrderOfUrgency);
 });
 
@@ -113,8 +122,12 @@ function deadlineStatus({ status, dueDate }: FiscalDeadline, document?: CashLedg
   return dueDate < todayUtc() ? "bloccato" : "da_preparare";
 }
 
-function deadlineDetail({ detail, applicability }: FiscalDeadline, document?: CashLedgerDocument): string {
-  if (document) return f24OperationalDetail(detail, document);
+function deadlineDetail({ detail, applicability, amount }: FiscalDeadline, document?: CashLedgerDocument): string {
+  if (document) {
+    const hasChanged = amount !== undefined && differs(amount, document.total);
+    const remark = hasChanged ? `Il modello registrato e di ${formatEuro(document.total)}: verifica l'importo. ` : "";
+    return f24OperationalDetail(`${remark}${detail}`, document);
+  }
   return applicability === "da_verificare"
     ? `${detail} Applicabilita da verificare: completa il profilo fiscale aziendale.`
     : detail;

@@ -64,11 +64,23 @@ export function provesVatPaid(form: CashLedgerDocument, company: Company, deadli
   return isTold ? paysVatOf(form, company, deadline.period) : mayPay(form, "iva") && paysWhatIsDue(form, deadline);
 }
 
+/** A form made for the VAT of a period stays the one to pay when a later invoice changes what is due. */
+function isMadeFor(form: CashLedgerDocument, company: Company, { type, source, period }: FiscalDeadline): boolean {
+  const namesVat = taxesToldBy(form).includes("iva") && periodToldBy(form) !== undefined;
+  return type === "f24" && source === "calcolata" && namesVat && paysVatOf(form, company, period);
+}
+
 /**
- * The deadlines that a form pays: those of its very amount, else what may be paid with it on the day nearest to its own.
- * The withholdings of the 16th are not the income taxes of the 30th.
+ * The deadlines that a form pays: the VAT that it names, else those of its very amount, else what may be paid with it on
+ * the day nearest to its own. The withholdings of the 16th are not the income taxes of the 30th.
  */
-export function deadlinesPaidBy(form: CashLedgerDocument, deadlines: FiscalDeadline[]): FiscalDeadline[] {
+export function deadlinesPaidBy(
+  form: CashLedgerDocument,
+  company: Company,
+  deadlines: FiscalDeadline[],
+): FiscalDeadline[] {
+  const named = deadlines.filter((deadline) => isMadeFor(form, company, deadline));
+  if (named.length > 0) return named;
   const fitting = deadlines.filter(
     (deadline) => paysWhatIsDue(form, deadline) && (deadline.type === "f24" || mayPay(form, deadline.type)),
   );

@@ -95,6 +95,8 @@ test("a form pays what it names, or what falls due next to its day, and not all 
     ["2026-06-17", { ...general, date: "2026-06-10", description: "IRES e IRAP" }, ["acconti_saldi", "ires", "irap"]],
     ["2026-06-17", { ...general, date: "2026-06-16", total: 132 }, ["f24"]],
     ["2026-06-17", { ...general, date: "2026-06-16", category: "F24 IVA" }, []],
+    // An invoice that came later has changed the VAT of the month: its form is no second payment.
+    ["2026-06-17", { ...general, date: "2026-05-30", description: "F24 IVA 2026-05" }, ["f24"]],
   ];
   for (const [day, parts, pays] of cases) {
     const data = { ...firmOn(day), cashLedgerDocuments: [f24(parts)] };
