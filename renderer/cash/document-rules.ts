@@ -115,8 +115,8 @@ function showTotal(control: Controls, bearsTax: boolean): void {
   if (!output) return;
   const vatRate = Number(control("vatRate").value);
   const { total } = cashLedgerAmounts({ amount: typedNumber(control("amount").value) || 0, vatRate });
-  const sum = total > 0 ? `: totale ${formatEuro(total)}` : "";
-  output.value = bearsTax && vatRate > 0 ? `Senza IVA${sum}` : "";
+  const sum = total > 0 ? `, totale ${formatEuro(total)}` : "";
+  output.value = bearsTax && vatRate > 0 ? `IVA esclusa${sum}` : "";
 }
 
 function alignDeductibility(control: Controls, changed?: string): void {

@@ -6,6 +6,7 @@ import { ascending } from "../../shared/lists";
 import { closeSentence } from "../../shared/text";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
+import { explainedCode } from "../records/catalogs";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { customerDisplayName } from "../records/labels";
 import { renderMovementCard } from "../records/movement-card";
@@ -28,7 +29,7 @@ import {
   twoLines,
 } from "../ui/components";
 import { counted, humanizeCode } from "../ui/format";
-import { html, type Markup, nothing } from "../ui/html";
+import { type Content, html, type Markup, nothing } from "../ui/html";
 import { formatNumber } from "../ui/inputs";
 import { invoiceOptionLabel } from "./editor-origin";
 import {
@@ -151,15 +152,19 @@ function renderFields(invoice: Invoice): Markup[] {
   const sale = invoice.cycle === "attiva";
   const lastSettlement = lastSettlementDate(invoice);
   const { accountingRegister, accountingSectional, accountingRegisteredAt } = invoice;
-  const fields: [label: string, value: string][] = [
+  const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
+  const fields: [label: string, value: Content][] = [
     ["Numero", documentName(invoice)],
-    ["Tipo", invoice.type],
+    ["Tipo", explainedCode(invoiceTypes, invoice.type)],
     ["Data emissione", formatDate(invoice.issueDate)],
     ["Scadenza", formatDate(invoice.dueDate)],
     ["Stato documento", humanizeCode(invoice.state)],
     ["Stato SDI", humanizeCode(invoice.sdiState)],
     ["Controparte", customerDisplayName(invoice.customerId)],
-    ["Pagamento", `${invoice.paymentTerms} / ${invoice.paymentMode}`],
+    [
+      "Pagamento",
+      html`${explainedCode(paymentTerms, invoice.paymentTerms)} / ${explainedCode(paymentModes, invoice.paymentMode)}`,
+    ],
     ["Protocollo contabile", invoice.accountingProtocol ?? "Non ancora assegnato"],
     ["Registro", accountingRegister ? humanizeCode(accountingRegister) : "Non ancora assegnato"],
     ["Sezionale IVA", accountingSectional ? humanizeCode(accountingSectional) : "Non ancora assegnato"],

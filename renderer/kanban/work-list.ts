@@ -4,10 +4,11 @@ import { priorityWeight } from "../../shared/studio";
 import { showsSeveralCompanies } from "../records/access";
 import { visibleWorkQueueItems } from "../records/active-client";
 import { priorityLabel, priorityTone } from "../records/labels";
+import { appState } from "../records/state";
 import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
-import type { Content, Markup } from "../ui/html";
+import { type Content, html, type Markup } from "../ui/html";
 
 const client: Column<WorkItem> = {
   title: "Azienda",
@@ -41,9 +42,19 @@ const columns: Column<WorkItem>[] = [
   },
 ];
 
+/** What the accounting firm asks a client for reaches it on a card. */
+function renderAnswer({ companyId, title }: WorkItem): Markup {
+  const sent = appState.kanbanCards.find((card) => card.companyId === companyId && card.title === title);
+  return sent
+    ? html`<button type="button" class="button small" data-detail="kanban-card" data-id="${sent.id}">Apri scheda</button>`
+    : html`<button type="button" class="button small" data-modal="kanbanCard" data-request="${title}">Invia documento</button>`;
+}
+
 /** Whoever doesn't send invoices himself finds there what has become of them. */
-function renderWayThere({ actionView, actionLabel, area, companyId }: WorkItem): Content {
+function renderWayThere(item: WorkItem): Content {
+  const { actionView, actionLabel, area, companyId } = item;
   const way = clientViewButton(actionView, companyId, actionLabel);
+  if (!way && actionView === "studio") return renderAnswer(item);
   return way || (area === "sdi" && clientViewButton("invoices", companyId, "Apri fatture"));
 }
 

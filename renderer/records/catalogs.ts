@@ -1,5 +1,5 @@
 import { options } from "../ui/components";
-import type { Markup } from "../ui/html";
+import { html, type Markup } from "../ui/html";
 import { appState } from "./state";
 
 // Choices from the fiscal catalogs.
@@ -23,6 +23,11 @@ export function catalogOptions(
 ): Markup {
   const choices = entries.map(({ code, label }): [string, string] => [code, `${code} - ${label}`]);
   return options(none === undefined ? choices : [["", none], ...choices], chosen);
+}
+
+/** A code that says what it means to whoever points at it. */
+export function explainedCode(entries: { code: string; label: string }[] = [], code: string): Markup {
+  return html`<abbr title="${entries.find((entry) => entry.code === code)?.label}">${code}</abbr>`;
 }
 
 /** Only what bears no VAT says why: the nature beside a rate above zero is closed. */

@@ -104,7 +104,8 @@ function renderIdentity(company: Company): Markup {
           ${renderInfoField("PEC", company.pec)}
           ${renderInfoField("Codice SDI", company.codiceSdi)}
           ${renderInfoField("Indirizzo", [indirizzo, cap, comune, provincia].join(" ").trim())}
-          ${renderInfoField("IBAN", company.iban)}`)}
+          ${renderInfoField("IBAN", company.iban)}
+          ${renderInfoField("Banca", company.bankName)}`)}
       </div>`),
   });
 }

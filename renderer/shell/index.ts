@@ -107,7 +107,7 @@ export const shell: Area = {
     "data-login-toggle-password": {
       click: (_, button) => {
         appState.loginPasswordVisible = !appState.loginPasswordVisible;
-        button.closest("form")?.querySelector<HTMLElement>('[name="password"]')?.focus();
+        button.closest(".sign-in-field")?.querySelector("input")?.focus();
       },
     },
     "data-login-help": { click: sets(() => ({ loginHelpVisible: !appState.loginHelpVisible })) },

@@ -5,7 +5,7 @@ import { normalizePreloginSupportPayload } from "../../shared/prelogin-support";
 import { readRememberedLoginEmail, rememberLoginEmail } from "../records/preferences";
 import { appState, resetAppState } from "../records/state";
 import { field } from "../ui/components";
-import { html, type Markup, nothing } from "../ui/html";
+import { type Content, html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";
 import { typedTexts } from "./forms";
@@ -27,10 +27,28 @@ function renderProgress(): Markup {
     </p>`;
 }
 
+function passwordType(): string {
+  return appState.loginPasswordVisible ? "text" : "password";
+}
+
+function renderPasswordToggle(off: Content): Markup {
+  const { loginPasswordVisible } = appState;
+  return html`
+    <button
+      type="button"
+      class="icon-button"
+      data-login-toggle-password
+      aria-label="${loginPasswordVisible ? "Nascondi password" : "Mostra password"}"
+      aria-pressed="${String(loginPasswordVisible)}"
+      ${off}
+    >
+      ${icon(loginPasswordVisible ? "eye-off" : "eye")}
+    </button>`;
+}
+
 function renderLoginForm(): Markup {
-  const { authLoading, loginEmail, loginRemember, loginHelpVisible, loginPasswordVisible } = appState;
+  const { authLoading, loginEmail, loginRemember, loginHelpVisible } = appState;
   const off = authLoading && "disabled";
-  const passwordType = loginPasswordVisible ? "text" : "password";
   return html`
     <form id="login" class="sign-in-form" data-form="login" autocomplete="off">
       <label class="sr-only" for="login-email">Email</label>
@@ -52,18 +70,8 @@ function renderLoginForm(): Markup {
       <label class="sr-only" for="login-password">Password</label>
       ${brandedField(
         "lock-keyhole",
-        html`<input id="login-password" name="password" type="${passwordType}" placeholder="Password" required ${off}>`,
-        html`
-          <button
-            type="button"
-            class="icon-button"
-            data-login-toggle-password
-            aria-label="${loginPasswordVisible ? "Nascondi password" : "Mostra password"}"
-            aria-pressed="${String(loginPasswordVisible)}"
-            ${off}
-          >
-            ${icon(loginPasswordVisible ? "eye-off" : "eye")}
-          </button>`,
+        html`<input id="login-password" name="password" type="${passwordType()}" placeholder="Password" required ${off}>`,
+        renderPasswordToggle(off),
       )}
       <div class="sign-in-options">
         <label class="check">
@@ -213,15 +221,20 @@ export function renderEnteringScreen(): Markup {
 }
 
 export function renderPasswordChangeScreen(): Markup {
-  const passwordField = (name: string, label: string, attributes: Markup = nothing) => html`
+  const passwordField = (name: string, label: string, attributes: Markup, toggle?: Markup) => html`
     <label class="sr-only" for="${name}">${label}</label>
-    ${brandedField("lock-keyhole", html`<input id="${name}" name="${name}" type="password" placeholder="${label}" required ${attributes}>`)}`;
+    ${brandedField("lock-keyhole", html`<input id="${name}" name="${name}" placeholder="${label}" required ${attributes}>`, toggle)}`;
   const card = html`
     <h1>Cambia password</h1>
     ${renderErrorBox("password-error", appState.error)}
     <form id="password-change" class="sign-in-form" data-form="password-change">
-      ${passwordField("currentPassword", "Password temporanea")}
-      ${passwordField("newPassword", "Nuova password", html`minlength="12" aria-describedby="password-policy"`)}
+      ${passwordField("currentPassword", "Password temporanea", html`type="password"`)}
+      ${passwordField(
+        "newPassword",
+        "Nuova password",
+        html`type="${passwordType()}" minlength="12" aria-describedby="password-policy"`,
+        renderPasswordToggle(false),
+      )}
       <p id="password-policy" class="muted">${PASSWORD_POLICY_MESSAGE}</p>
       <button class="button primary large">Aggiorna password</button>
     </form>

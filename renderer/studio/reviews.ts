@@ -20,6 +20,11 @@ const areas: Record<StudioReviewDocument["documentType"], string> = {
   iva: "IVA",
 };
 
+/** What a check has found beside the invoices belongs to none of them. */
+function areaOf({ documentType, invoiceId }: StudioReviewDocument): string {
+  return documentType === "fattura_attiva" && !invoiceId ? "Altri controlli" : areas[documentType];
+}
+
 export function renderReviewList(id: string, reviews: StudioReviewDocument[], empty: Markup): Markup {
   return list({
     id,
@@ -40,8 +45,8 @@ export function renderReviewList(id: string, reviews: StudioReviewDocument[], em
       {
         title: "Area",
         kind: "fit",
-        cell: ({ documentType, date }) => twoLines(areas[documentType], date && formatDate(date)),
-        order: ({ documentType }) => areas[documentType],
+        cell: (review) => twoLines(areaOf(review), review.date && formatDate(review.date)),
+        order: areaOf,
       },
       {
         title: "Importo",
@@ -76,7 +81,7 @@ export function renderReview(id: string): Detail | undefined {
       <p>${pill(priorityTone(priority), priorityLabel(priority))}</p>
       ${facts(html`
         ${renderInfoField("Cliente", review.companyName)}
-        ${renderInfoField("Documento", areas[review.documentType])}
+        ${renderInfoField("Documento", areaOf(review))}
         ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
         ${renderInfoField("Motivo", review.reason)}`)}
       <div class="actions">${renderNextSteps(review, review.actionView, "Gestisci in Kanban")}</div>

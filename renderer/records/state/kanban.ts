@@ -11,6 +11,8 @@ export interface KanbanState {
   kanbanShowArchived: boolean;
   /** The card in the form; a new one without. */
   editingKanbanCardId?: string;
+  /** What the accounting firm has asked for, when a new card brings it. */
+  kanbanAnsweredRequest?: string;
   /** Where a new card begins. */
   kanbanDefaultStatus?: KanbanStatus;
   /** The company that was chosen in the form. */

@@ -46,7 +46,7 @@ test("an expense is booked with its attachment, which can be had again", async (
   await press(page, "Carica documento");
   await describe(page);
   await field(page, "Imponibile/importo").fill("1.250,50");
-  await page.getByText("Senza IVA: totale 1.525,61 €").waitFor();
+  await page.getByText("IVA esclusa, totale 1.525,61 €").waitFor();
   const file = { name: "scontrino.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF prova") };
   await field(page, "Allegato").setInputFiles({ ...file, buffer: Buffer.alloc(5 * 1024 * 1024 + 1) });
   await press(page, "Salva e sincronizza");

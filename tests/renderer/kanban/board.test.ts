@@ -108,3 +108,23 @@ test("the form keeps a card with whoever has it, though he could not be chosen t
   await sheet(page).getByText("Entro lunedi").waitFor();
   expect(stored(card.id).assignedUserId).toBe("operator");
 });
+
+test("a client answers the accounting firm's request for a document, once", async () => {
+  const { app, page, enter } = await openTasks("admin");
+  const request = { title: "Estratto conto", description: "", category: "banca", priority: "high" } as const;
+  await app.command("accountant", "studio.upsertDocumentRequest", { ...request, visibility: "cliente_studio" });
+  await enter();
+  await page.getByRole("tab", { name: /^Priorita operative/ }).click();
+  await page.getByRole("button", { name: "Invia documento" }).click();
+  const file = { name: "conto.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF prova") };
+  await page.getByRole("dialog").locator('input[type="file"]').setInputFiles(file);
+  await page.getByRole("button", { name: "Salva scheda" }).click();
+  await page.getByRole("button", { name: "Apri scheda" }).waitFor();
+  expect(app.data.kanbanCards).toMatchObject([
+    {
+      title: "Documento richiesto: Estratto conto",
+      actionRequiredTo: "commercialista",
+      attachments: [{ name: "conto.pdf" }],
+    },
+  ]);
+});

@@ -29,7 +29,11 @@ export const guides: [KnowledgeModule, title: string, RegExp][] = [
   ["prima-nota", "Registrare le fatture", /\b(registr|contabilizz)\w* .*fattur/],
   ["fatture", "Creare una fattura", new RegExp(`\\b${toMake} .*fattur|\\bnuova fattura\\b`)],
   ["fatture", "Clienti e fornitori", new RegExp(`\\b(${toAdd}|${toMend}) .*(client|fornitor|anagrafic)`)],
-  ["banca", "Caricare estratti conto e ricevute", /\b(caric|inser|import|alleg)\w* .*(estratt|ricevut|scontrin)/],
+  [
+    "banca",
+    "Caricare estratti conto e ricevute",
+    /\b(caric|inser|importa|alleg|registr)\w* .*(estratt|ricevut|scontrin)/,
+  ],
   ["f24", "Dal modello al pagamento confermato", /\bpag\w* .*f24/],
   ["f24", "Preparare un F24", new RegExp(`\\b(${toAdd}|${toMake}) .*f24`)],
   ["f24", "Quietanza mancante", /\b(scaric|trov)\w* .*quietanz/],
@@ -41,7 +45,11 @@ export const guides: [KnowledgeModule, title: string, RegExp][] = [
   ["iva", "Chiudere un periodo IVA", /\b(chiud|riapr)\w* .*\biva\b/],
   ["iva", "Detrazione e detraibilità", /\bdetra|\b(scaric|recuper)\w* .*\biva\b/],
   ["prima-nota", "Cespiti e ammortamenti", /\b(registr|inser|aggiung)\w* .*cespit/],
-  ["prima-nota", "Correggere una registrazione", new RegExp(`\\b${toMend} .*(registrazion|scrittur|moviment)`)],
+  [
+    "prima-nota",
+    "Correggere una registrazione",
+    new RegExp(`\\b${toMend} .*(registrazion|scrittur|moviment|scontrin)|\\bsbagli\\w* .*scontrin`),
+  ],
   [
     "prima-nota",
     "Scrivere una registrazione",
