@@ -156,7 +156,7 @@ function renderCompanyChoice(form: string, chosenIds: string[]): Markup {
         ${[...ids.filter(isChosen), ...ids.filter((id) => !isChosen(id))].map(
           (id) => html`
             <label class="check" data-key="${id}" ${!isFound(id) && "hidden"}>
-              <input type="checkbox" name="companyIds" value="${id}" ${isChosen(id) && "checked"}><span>${companyDisplayName(id)}</span>
+              <input type="checkbox" name="companyIds" value="${id}" ${isChosen(id) && "checked"}><span title="${companyDisplayName(id)}">${companyDisplayName(id)}</span>
             </label>`,
         )}
         ${!ids.some(isFound) && html`<p class="muted">Nessuna azienda trovata.</p>`}

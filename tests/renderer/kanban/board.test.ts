@@ -112,7 +112,7 @@ test("the form keeps a card with whoever has it, though he could not be chosen t
 test("a client answers the accounting firm's request for a document, once", async () => {
   const { app, page, enter } = await openTasks("admin");
   const request = { title: "Estratto conto", description: "", category: "banca", priority: "high" } as const;
-  await app.command("accountant", "studio.upsertDocumentRequest", { ...request, visibility: "cliente_studio" });
+  await app.command("studio", "studio.upsertDocumentRequest", { ...request, visibility: "cliente_studio" });
   await enter();
   await page.getByRole("tab", { name: /^Priorita operative/ }).click();
   await page.getByRole("button", { name: "Invia documento" }).click();

@@ -55,7 +55,7 @@ test("a review that is done leaves the queue", async () => {
   await review.getByText("Attiva 9/2026").click();
   await page.getByRole("button", { name: "Verificato" }).click();
   await page.getByText("Documento verificato: Attiva 9/2026.").waitFor();
-  expect(await review.count()).toBe(0);
+  await expect.poll(() => review.count()).toBe(0);
   expect(await rows(page).count()).toBeGreaterThan(0);
 });
 
