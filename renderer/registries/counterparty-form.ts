@@ -1,5 +1,6 @@
 import { companyDefaults, isVatNumber } from "../../shared/companies";
 import type { CounterpartyKind } from "../../shared/contracts";
+import { showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
@@ -30,6 +31,11 @@ export function openCounterparty({ counterpartyKind = "" }: Arguments): undefine
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
 }
 
+/** Whoever sees several companies is told whose customer it becomes: the first company's, as his invoices are. */
+function ownerHint(): string | false {
+  return showsSeveralCompanies() && `Nell'anagrafica di ${visibleCompanies()[0]?.ragioneSociale}`;
+}
+
 export function renderCounterpartyForm(): Markup {
   return html`
     <form id="counterparty" class="form" data-form="customer">
@@ -38,7 +44,7 @@ export function renderCounterpartyForm(): Markup {
           { label: "Tipo anagrafica" },
           html`<select name="kind">${options(kinds, appState.counterpartyDraftKind)}</select>`,
         )}
-        ${field({ label: "Denominazione", width: "wide" }, html`<input name="denominazione" required autofocus>`)}
+        ${field({ label: "Denominazione", width: "wide", hint: ownerHint() }, html`<input name="denominazione" required autofocus>`)}
         ${field(
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
           html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,

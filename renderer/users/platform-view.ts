@@ -3,6 +3,7 @@ import { remembered } from "../../shared/remember";
 import { userRoleNames } from "../records/labels";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
+import { withoutInventions } from "../registries/company-rules";
 import { list } from "../shell/lists";
 import type { Arguments } from "../shell/registry";
 import { renderSearchFilter } from "../shell/search";
@@ -83,6 +84,10 @@ function renderCompanies(): ViewTab {
   };
 }
 
+function bankAccount(company: Company): string {
+  return withoutInventions(company).iban ? "presente" : "mancante";
+}
+
 const companyColumns: Column<Company>[] = [
   {
     title: "Azienda",
@@ -101,12 +106,18 @@ const companyColumns: Column<Company>[] = [
     cell: ({ ivaPeriodicity }) => ivaPeriodicity || "-",
     order: ({ ivaPeriodicity }) => ivaPeriodicity,
   },
-  { title: "PEC/SDI", cell: ({ pec, codiceSdi }) => pec || codiceSdi || "-" },
+  {
+    title: "PEC/SDI",
+    cell: (company) => {
+      const { pec, codiceSdi } = withoutInventions(company);
+      return pec || codiceSdi || "-";
+    },
+  },
   {
     title: "IBAN",
     kind: "fit",
-    cell: ({ iban }) => (iban ? "presente" : "mancante"),
-    order: ({ iban }) => (iban ? "presente" : "mancante"),
+    cell: bankAccount,
+    order: bankAccount,
   },
   {
     title: "Utenti",
