@@ -352,6 +352,8 @@ test("every reference question has an answer", async () => {
 
 test.each([
   ["come faccio una fattura?", "Creare una fattura"],
+  ["Come registro uno scontrino?", "Caricare estratti conto e ricevute"],
+  ["Ho sbagliato l'importo di uno scontrino, come lo correggo?", "Correggere una registrazione"],
   ["posso cancellare una fattura?", "Correggere una fattura con una nota"],
   ["fattura scartata, cosa faccio", "Fattura scartata"],
   ["non riesco a inviare la fattura", "Inviare una fattura allo SDI"],
