@@ -28,25 +28,28 @@ const usualWords = [
   ...["clienti", "quietanza", "ravvedimento", "contributi", "contabilita", "riconciliazione"],
 ];
 
-/** One letter too many, too few or wrong, or two that have changed places. With another vowel it is another word. */
+/** Whether a word says nothing of the work that Kelvo helps with. */
+function isUnknown(word: string): boolean {
+  return classifyProfessionalScope(word) === "ambiguous";
+}
+
+/** What is left of a word without one of its letters. */
+function shortened(word: string): string[] {
+  return [...word].map((_, place) => word.slice(0, place) + word.slice(place + 1));
+}
+
+/** One letter too many, too few or wrong, or two that have changed places. */
 function isSlipOf(usual: string, typed: string): boolean {
-  let start = 0;
-  while (start < typed.length && typed[start] === usual[start]) start += 1;
-  const [is, should] = [typed.slice(start), usual.slice(start)];
-  const isOther = [is[0], should[0]].every((letter) => "aeiou".includes(letter ?? "-"));
-  const isSwapped = is[0] === should[1] && is[1] === should[0] && is.slice(2) === should.slice(2);
-  return (
-    start > 0 &&
-    (is.slice(1) === should || is === should.slice(1) || (!isOther && is.slice(1) === should.slice(1)) || isSwapped)
-  );
+  const [is, should] = [shortened(typed), shortened(usual)];
+  return is.includes(usual) || should.includes(typed) || is.some((rest) => should.includes(rest));
 }
 
 /** The question in whole words: "fattrue nn pagate" as "fatture non pagate". */
 export function spellOut(question: string): string {
   return question.replace(/\p{L}+/gu, (word) => {
     const typed = withoutAccents(word).toLowerCase();
-    const isUnknown = typed.length > 5 && classifyProfessionalScope(typed) === "ambiguous";
-    const meant = isUnknown ? usualWords.find((usual) => isSlipOf(usual, typed)) : shortForms[typed];
+    const maySlip = typed.length > 5 && isUnknown(typed);
+    const meant = maySlip ? usualWords.find((usual) => isSlipOf(usual, typed)) : shortForms[typed];
     return meant ?? word;
   });
 }
@@ -151,33 +154,15 @@ export function namedInvoices(question: string, invoices: readonly Invoice[]): I
 
 /** Words that stand in many names and in many questions. */
 const usualInNames = anyOf(
-  ...[
-    "altr…",
-    "nuov…",
-    "prim…",
-    "ultim…",
-    "grand…",
-    "buon…",
-    "bell…",
-    "ital…",
-    "centr…",
-    "serviz…",
-    "grupp…",
-    "casa",
-    "soci…",
-  ],
-  ...["oggi", "domani", "luce", "sole", "mare", "strada", "futur…", "costruzion…", "immobiliar…", "general…"],
-  ...monthNames,
+  ...["altr…", "nuov…", "prim…", "ultim…", "grand…", "buon…", "bell…", "ital…", "centr…", "serviz…", "grupp…"],
+  ...["casa", "soci…", "oggi", "domani", "luce", "sole", "mare", "strada", "futur…", "costruzion…", "immobiliar…"],
+  ...["general…", ...monthNames],
 );
 
 function isNameOf(name: string, text: string): boolean {
   return normalizeQuestion(name)
     .split(" ")
-    .some((word) => word.length > 3 && holdsPhrase(text, word) && !usualInNames.test(word) && !isUsualWord(word));
-}
-
-function isUsualWord(word: string): boolean {
-  return classifyProfessionalScope(word) !== "ambiguous";
+    .some((word) => word.length > 3 && holdsPhrase(text, word) && !usualInNames.test(word) && isUnknown(word));
 }
 
 /** The one company that a question names, by any word of its name; one of its customers' names is not meant so. */
