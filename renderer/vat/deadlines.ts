@@ -4,7 +4,7 @@ import type { CashLedgerDocument, Company } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
-import { cents } from "../../shared/money";
+import { differs } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
@@ -37,7 +37,7 @@ function periodFigures(company: Company, period: string) {
     (form) =>
       form.paymentStatus === "pagato" &&
       (paysWhatIsDue(form, { dueDate: due.date, amount: balance }) ||
-        late.some(({ totalAmount }) => cents(totalAmount) === cents(form.total))),
+        late.some(({ totalAmount }) => !differs(totalAmount, form.total))),
   );
   const isLate = balance > 0 && !isPaid && due.date < todayUtc() && liquidation?.status !== "chiusa";
   return { entries, balance, due, isPaid, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };

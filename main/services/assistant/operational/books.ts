@@ -7,7 +7,7 @@ import { isOverdue, openDeadlines } from "../open-work";
 import { askedPeriod } from "../question";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
-import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { firstAndMore, type OperationalAnswerParts, professionalLine } from "./parts";
 import { f24ToPayAnswer } from "./payments";
 
 // The journal, VAT and the fiscal calendar.
@@ -113,6 +113,5 @@ export function deadlinesAnswer(context: AiContext, intent: string, question: st
 /** The first four. Clients of one firm have the same ones. */
 function datesOf(deadlines: FiscalDeadline[]): string {
   const dates = [...new Set(deadlines.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`))];
-  const others = dates.length > 4 ? `; altre ${dates.length - 4}` : "";
-  return `${firstOf(dates, 4, (date) => date)}${others}`;
+  return firstAndMore(dates, 4, (date) => date, "altre");
 }

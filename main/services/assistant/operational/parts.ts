@@ -78,11 +78,21 @@ export function invoiceLabel(invoice: Invoice): string {
 }
 
 export function invoiceList(invoices: Invoice[]): string {
-  const shown = firstOf(invoices, 5, invoiceLabel);
-  return invoices.length > 5 ? `${shown}; altre ${invoices.length - 5}` : shown;
+  return firstAndMore(invoices, 5, invoiceLabel, "altre");
 }
 
 /** The first records in one sentence. */
 export function firstOf<Item>(items: readonly Item[], count: number, text: (item: Item) => string): string {
   return items.slice(0, count).map(text).join("; ");
+}
+
+/** The same, and how many more there are. */
+export function firstAndMore<Item>(
+  items: readonly Item[],
+  count: number,
+  text: (item: Item) => string,
+  others: "altri" | "altre",
+): string {
+  const first = firstOf(items, count, text);
+  return items.length > count ? `${first}; ${others} ${items.length - count}` : first;
 }

@@ -6,7 +6,7 @@ import type { AiContext } from "../context";
 import { isOverdue, openBankItems, openF24, unprovenF24 } from "../open-work";
 import { askedPeriod } from "../question";
 import { formatIsoDate } from "../text";
-import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // Tax payments and the bank.
 
@@ -22,10 +22,9 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
 };
 
 function f24List(items: F24OperationalItem[]): string {
-  const listed = firstOf(items, 3, ({ title, amount, dueDate }) =>
-    [title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`].filter(Boolean).join(" "),
-  );
-  return items.length > 3 ? `${listed}; altri ${items.length - 3}` : listed;
+  const described = ({ title, amount, dueDate }: F24OperationalItem) =>
+    [title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`].filter(Boolean).join(" ");
+  return firstAndMore(items, 3, described, "altri");
 }
 
 /** Who has most of them. */

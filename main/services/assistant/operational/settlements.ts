@@ -8,7 +8,7 @@ import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
-import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { firstAndMore, type OperationalAnswerParts, professionalLine } from "./parts";
 
 /** What a question on collections and payments is about. A question without a line here is about both. */
 const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
@@ -97,19 +97,14 @@ function amountsLine(context: AiContext, label: string, open: OpenInvoice[], que
         ({ total }) => total,
       ),
     );
-  const largest = firstOf(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`);
-  const others = parties.length > 3 ? `; altri ${parties.length - 3}` : "";
-  const amount = `${label} ${formatEuro(totalOf(open))}: ${largest}${others}.`;
+  const largest = firstAndMore(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`, "altri");
+  const amount = `${label} ${formatEuro(totalOf(open))}: ${largest}.`;
   const overdue = open.filter(({ invoice }) => isOverdue(invoice)).sort(ascending(({ invoice }) => invoice.dueDate));
   if (overdue.length === 0) return amount;
-  const oldest = firstOf(
-    overdue,
-    3,
-    ({ invoice, residual }) =>
-      `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(residual)} dal ${formatIsoDate(invoice.dueDate)}`,
-  );
-  const more = overdue.length > 3 ? `; altre ${overdue.length - 3}` : "";
-  return `${amount} Scadute ${overdue.length} per ${formatEuro(totalOf(overdue))}: ${oldest}${more}.`;
+  const described = ({ invoice, residual }: OpenInvoice) =>
+    `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(residual)} dal ${formatIsoDate(invoice.dueDate)}`;
+  const oldest = firstAndMore(overdue, 3, described, "altre");
+  return `${amount} Scadute ${overdue.length} per ${formatEuro(totalOf(overdue))}: ${oldest}.`;
 }
 
 /** People call a party by one word of its name. */
