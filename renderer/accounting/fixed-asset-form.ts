@@ -79,7 +79,7 @@ export function renderFixedAssetForm(): Markup {
         ${field({ label: "Fornitore", width: "wide" }, html`<select name="supplierId" required>${purchases.suppliers}</select>`)}
         ${field(
           { label: "Motivazione registrazione manuale", whole: true },
-          html`<textarea name="manualRegistrationJustification" rows="2" required placeholder="Obbligatoria solo se non colleghi una fattura"></textarea>`,
+          html`<textarea name="manualRegistrationJustification" rows="2" required minlength="10" placeholder="Obbligatoria solo se non colleghi una fattura"></textarea>`,
         )}
         ${field({ label: "Costo storico" }, amountInput("historicalCost", undefined, html`min="0.01" required`))}
         ${field({ label: "Aliquota ammortamento" }, numberInput("depreciationRate", 20, html`min="0.01" max="100" required`))}

@@ -74,19 +74,11 @@ export const accounting: Area = {
 
   forms: {
     movement: { submit: submitMovementForm, edits: editedMovement, refresh: showMovementTotals, enterGoesOn: true },
-    settlement: {
-      submit: submitSettlement,
-      refusals: { date: /^La data del regolamento/, amount: /^L'importo supera/ },
-      enterGoesOn: true,
-    },
-    "accounting-cause": { submit: submitAccountingCause, refusals: { code: /codice/i } },
-    "cost-center": { submit: submitCostCenter, refusals: { code: /codice/i } },
+    settlement: { submit: submitSettlement, enterGoesOn: true },
+    "accounting-cause": { submit: submitAccountingCause },
+    "cost-center": { submit: submitCostCenter },
     "deductibility-rule": { submit: submitDeductibilityRule },
-    "fixed-asset": {
-      submit: submitFixedAsset,
-      refresh: alignFixedAsset,
-      refusals: { manualRegistrationJustification: /motivazione di almeno/ },
-    },
+    "fixed-asset": { submit: submitFixedAsset, refresh: alignFixedAsset },
   },
 
   actions: {

@@ -86,7 +86,7 @@ export function renderSettlementForm(): Markup {
         }
         ${field(
           { label: collects ? "Data incasso" : "Data pagamento" },
-          html`<input name="date" type="date" required value="${todayUtc()}">`,
+          html`<input name="date" type="date" required min="${invoice.issueDate}" value="${todayUtc()}">`,
         )}
         ${field(
           { label: "Importo" },

@@ -140,6 +140,7 @@ function alignPayment(control: Controls, changed?: string): void {
   show(paidAt, status.value !== "non_pagato");
   dueDate.required = status.value !== "pagato";
   paidAt.required = status.value === "pagato";
+  dueDate.min = paidAt.min = control("date").value;
 }
 
 /** The receipt of an F24 form has a protocol and an outcome. */

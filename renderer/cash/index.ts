@@ -32,7 +32,6 @@ export const cash: Area = {
     "cash-document": {
       submit: submitCashDocument,
       refresh: syncCashDocumentForm,
-      refusals: { dueDate: /^La scadenza/, paidAt: /^La data di pagamento/, subjectId: /^La controparte/ },
       draft: cashDocumentDraft,
       enterGoesOn: true,
     },

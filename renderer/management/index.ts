@@ -32,11 +32,7 @@ export const management: Area = {
   },
 
   forms: {
-    "management-item": {
-      submit: submitManagementItem,
-      refresh: alignManagementItem,
-      refusals: { date: /^Data voce/, category: /^Categoria/, description: /^Descrizione/, amount: /^Importo/ },
-    },
+    "management-item": { submit: submitManagementItem, refresh: alignManagementItem },
     "management-budget": { submit: submitManagementBudget },
   },
 

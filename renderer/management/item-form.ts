@@ -39,8 +39,6 @@ const modes = {
 export function renderManagementItemForm(mode: keyof typeof modes = "standard"): Markup {
   const { title, returnView, type, category, description, center } = modes[mode];
   const centers = scopeToBooks(appState.costCenters).filter(({ active }) => active);
-  const text = (label: string, name: string, placeholder: string, value = "") =>
-    field({ label }, html`<input name="${name}" placeholder="${placeholder}" value="${value}">`);
   return html`
     <form id="management-item-${mode}" class="form" data-form="management-item">
       <input type="hidden" name="returnView" value="${returnView}">
@@ -48,13 +46,13 @@ export function renderManagementItemForm(mode: keyof typeof modes = "standard"):
         title,
         fields: html`
           ${field({ label: "Tipo" }, html`<select name="type">${options(types, type)}</select>`)}
-          ${field({ label: "Data" }, html`<input name="date" type="date" value="${todayUtc()}">`)}
-          ${field({ label: "Importo" }, amountInput("amount", undefined, html`min="0.01" placeholder="0,00"`))}
+          ${field({ label: "Data" }, html`<input name="date" type="date" required value="${todayUtc()}">`)}
+          ${field({ label: "Importo" }, amountInput("amount", undefined, html`min="0.01" required placeholder="0,00"`))}
           ${field(
             { label: "Descrizione", width: "wide", hint: booksHint() },
-            html`<input name="description" placeholder="${description}" autofocus>`,
+            html`<input name="description" required placeholder="${description}" autofocus>`,
           )}
-          ${text("Categoria", "category", "Categoria", category)}
+          ${field({ label: "Categoria" }, html`<input name="category" required placeholder="Categoria" value="${category}">`)}
           ${field(
             { label: "Conto", width: "wide" },
             html`<select name="accountCode">${accountOptions(usualAccounts[type], offeredAccounts())}</select>`,
@@ -65,7 +63,7 @@ export function renderManagementItemForm(mode: keyof typeof modes = "standard"):
               <input name="costCenterCode" list="management-centers" autocomplete="off" value="${center}">
               <datalist id="management-centers">${centers.map(({ code, name }) => html`<option value="${code}">${name}</option>`)}</datalist>`,
           )}
-          ${text("Progetto/commessa", "projectCode", "")}`,
+          ${field({ label: "Progetto/commessa" }, html`<input name="projectCode">`)}`,
       })}
       ${
         mode === "profitLoss" &&

@@ -156,14 +156,6 @@ export function settleForms(): void {
   }
 }
 
-/** The field in sight that a refusal speaks of. */
-function refusedField(form: HTMLFormElement, message = ""): WrongField | undefined {
-  const refusals = Object.entries(definitionOf(form)?.refusals ?? {});
-  const name = refusals.find(([, words]) => words.test(message))?.[0];
-  const inSight = form.querySelector(`[name="${name}"]`)?.checkVisibility();
-  return name && inSight ? new WrongField(message, name) : undefined;
-}
-
 /**
  * Runs a form's submission: one at a time, the button busy meanwhile. A failure is shown at the top of the form, which
  * stays as it was typed and counts as unsaved; a success forgets its draft.
@@ -191,7 +183,7 @@ async function submitWithFeedback(
     status.restored = false;
   } catch (failure) {
     status.failure = failureMessage(failure);
-    wrong = failure instanceof WrongField ? failure : refusedField(form, status.failure);
+    if (failure instanceof WrongField) wrong = failure;
   }
   status.running = undefined;
   renderApp();

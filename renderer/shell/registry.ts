@@ -38,8 +38,7 @@
  *   names an element on the whole page: two forms that take each other's place share none within them.
  * - Rows of a form that its user adds and removes are `entries`: an action calls `addEntry(button, entry(...))`, and the
  *   form's `refresh` and `submit` read `entriesOf(form, "lines")`. The frame numbers and removes them.
- * - A form that can't be sent as it is throws a `WrongField`: the user is led to the field. `refusals` does the same for
- *   what the application refuses.
+ * - A form that can't be sent as it is throws a `WrongField`: the user is led to the field.
  * - Whoever leaves a view, a modal or the window with something typed and not saved is asked first.
  * - Amounts and other numbers are typed into `amountInput` and `numberInput`, as Italians write them, and read with `typedNumber`.
  * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
@@ -91,8 +90,6 @@ export interface Form {
    * after each input or change in it, then with the name of the control.
    */
   refresh?: (form: HTMLFormElement, changed?: string) => void;
-  /** The fields that refusals of the application are about, by words of their messages. */
-  refusals?: Record<string, RegExp>;
   /** The key under which unsaved input outlives the closing of the form, for long forms. */
   draft?: () => string;
   /** The Enter key leads to the next field and submits only on the button: for what cannot be changed once it is saved. */

@@ -1,4 +1,5 @@
 import { isValidIsoDate } from "../../shared/dates";
+import { formatDate } from "../../shared/format";
 import { html, type Markup } from "./html";
 
 // Numbers in forms, written as Italians write them: the browser's own number field takes "1.250,00" for 1.25.
@@ -60,12 +61,17 @@ export function hasUnfinishedYear(element: unknown): boolean {
   return isDate && element.value !== "" && !isValidIsoDate(element.value);
 }
 
+function dateProblemOf(field: HTMLInputElement): string {
+  if (hasUnfinishedYear(field)) return "Scrivi l'anno con quattro cifre, per esempio 2026.";
+  return field.value && field.value < field.min ? `La data non puo precedere il ${formatDate(field.min)}.` : "";
+}
+
 /** Keeps the browser from submitting a form while one of its numbers or dates is wrong. */
 export function checkInputs(form: HTMLFormElement): void {
   for (const field of form.elements) {
     if (isNumberInput(field)) field.setCustomValidity(problemOf(field));
     if (!(field instanceof HTMLInputElement) || field.type !== "date") continue;
-    field.setCustomValidity(hasUnfinishedYear(field) ? "Scrivi l'anno con quattro cifre, per esempio 2026." : "");
+    field.setCustomValidity(dateProblemOf(field));
   }
 }
 

@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Counterparty } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
+import { formatDate } from "../../../shared/format";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
 
@@ -79,7 +80,7 @@ test("whoever types a wrong date is led back to it and told why", async () => {
     });
   for (const [paidOn, message] of [
     ["0026-12-01", "Scrivi l'anno con quattro cifre, per esempio 2026."],
-    ["2020-01-31", "La data di pagamento non puo precedere la data del documento."],
+    ["2020-01-31", `La data non puo precedere il ${formatDate(todayUtc())}.`],
   ] as const) {
     await field(page, "Pagato il").fill(paidOn);
     await press(page, "Salva e sincronizza");

@@ -28,7 +28,7 @@ test("a cost is entered from the balance, and from the analysis a revenue", asyn
   await press(page, "+ Voce conto economico");
   await field(page, "Importo").fill("120,50");
   await press(page, "Salva voce");
-  await page.getByText("Descrizione obbligatoria.").waitFor();
+  await page.locator(`[name="description"]:focus:invalid`).waitFor();
   await field(page, "Descrizione").fill("Interessi mutuo");
   await press(page, "Salva voce");
   await closed(page);
