@@ -144,7 +144,7 @@ function ofMonths(year: number, first: number, last = first): AskedPeriod {
 /** The invoices with the number that a question names last. */
 export function namedInvoices(question: string, invoices: readonly Invoice[]): Invoice[] {
   const mention =
-    /.*(?:\b(?:fattur[ae]|nota(?: di (?:credito|debito))?|td\d\d)|(?:^|\n)(?:e )?la)\s+(?:n\.?|nr\.?|num\.?|numero|n°)?\s*([\w/-]*\d)/is;
+    /.*(?:\b(?:fattura|nota(?: di (?:credito|debito))?|td\d\d)|(?:^|\n)(?:e )?la)\s+(?:n\.?|nr\.?|num\.?|numero|n°)?\s*([\w/-]*\d)/is;
   const [number = "", year] = (mention.exec(question)?.[1]?.toLowerCase() ?? "").split(/\/(?=20\d\d$)/);
   if (!number) return [];
   const found = invoices.filter((invoice) => invoice.number.toLowerCase() === number);

@@ -73,10 +73,7 @@ export function reachedRecord<Item extends { id: string; companyId?: string }>(
   return record;
 }
 
-/**
- * The records that a list of the firm, the board or the support desk shows: all that the scope reaches, or the requested
- * company's. Of one out of reach it shows none.
- */
+/** What a list shows: all that the scope reaches, or the requested company's. Of one out of reach it shows nothing. */
 export function reachedRecords<Item extends { companyId: string }>(
   records: Item[],
   scope: Reach,

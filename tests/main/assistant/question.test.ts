@@ -62,6 +62,12 @@ test("a few words go on from the question before them", async () => {
   expect(march!.content).toContain("IVA marzo 2026, saldo 132,00 € a debito");
 });
 
+test("VAT to be paid in a month to come is not that of the same month a year ago", async () => {
+  const [answer] = await conversation("manager", "alfa", "quanta iva pago a giugno?");
+  expect(answer!.content).toMatch(/F24 IVA 2026-05 132,00 € entro il 16\/06\/2026/);
+  expect(answer!.content).not.toContain("2025");
+});
+
 test("who works for one client and asks about another is led to that one's conversation", async () => {
   const [, other] = await conversation("partner", "alfa", "quanta iva deve versare?", "e beta?");
   expect(other).toMatchObject({
@@ -90,12 +96,13 @@ test.each([
 });
 
 test("a question on one invoice is answered for it, and leads to it", async () => {
-  const [unpaidSale, purchase, guide] = await conversation(
+  const [unpaidSale, purchase, guide, several] = await conversation(
     "manager",
     "alfa",
     "la fattura 3 è stata pagata?",
     "e la fattura 2/2026 del fornitore?",
     "come correggo la fattura 3?",
+    "quante fatture 3 mesi fa?",
   );
   expect(unpaidSale!.content).toContain(
     "Fattura 3/2026 del 10/03/2026, Cliente di alfa, 1.220,00 €: consegnata; da incassare 1.220,00 €, scaduta il 10/04/2026; registrata in contabilita.",
@@ -103,4 +110,5 @@ test("a question on one invoice is answered for it, and leads to it", async () =
   expect(unpaidSale!.actions![0]).toMatchObject({ view: "invoices", invoiceId: "alfa-attiva-3" });
   expect(purchase!.content).toContain("Fornitore di alfa, 488,00 €: pagata il 20/03/2026");
   expect(guide!.content).toMatch(/^Correggere una fattura con una nota:/);
+  expect(several!.actions).not.toContainEqual(expect.objectContaining({ invoiceId: expect.anything() }));
 });

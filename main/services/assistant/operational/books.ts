@@ -49,11 +49,12 @@ export function vatAnswer(context: AiContext, _intent: string, question: string)
   };
 }
 
-/** The VAT of the time that a question names. */
+/** The VAT of the time that a question names, if there is any: "to pay in June" is no question on the VAT of June. */
 export function vatOfPeriod(question: string, { monthlyVat }: AiContext): string | undefined {
   const period = askedPeriod(question);
   if (!period) return undefined;
   const totals = period.months.flatMap((month) => monthlyVat[month] ?? []);
+  if (totals.length === 0) return undefined;
   const [sales, purchases] = [sumMoney(totals, (of) => of.salesVat), sumMoney(totals, (of) => of.purchaseVat)];
   const balance = roundMoney(sales - purchases);
   const side = balance < 0 ? "a credito" : "a debito";
