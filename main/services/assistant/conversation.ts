@@ -3,14 +3,9 @@ import type { AiMessage, Commands, Company, CompanySelection, Scope, Snapshot } 
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
-import {
-  canAccessCompany,
-  onlyCompany,
-  primaryCompanyId,
-  scopedByCompany,
-  scopedCompanyIds,
-} from "../common/company-scope";
+import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
 import { type AiContext, aiContext } from "./context";
 import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
@@ -35,11 +30,11 @@ export async function askAi(
   const data = await store.load();
   const meant = withItsBeginning(spellOut(asked), earlierQuestions(data, scope, companyId));
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
-  const named = namedCompany(
-    meant,
-    companies,
-    companyId ? scopedByCompany(data, data.customers, onlyCompany(companyId)) : [],
-  );
+  const customers = companyId ? recordsOfCompany(data.customers, companyId) : [];
+  const named = namedCompany(meant, companies, [
+    ...customers.map(({ denominazione }) => denominazione),
+    ...data.accounts.map(({ description }) => description),
+  ]);
   const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
     store.mutate((draft) => {

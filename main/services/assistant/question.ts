@@ -1,4 +1,4 @@
-import type { Company, Counterparty, Invoice } from "../../../shared/contracts";
+import type { Company, Invoice } from "../../../shared/contracts";
 import { dateIso, monthLabel, monthNames, todayUtc } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { withoutAccents } from "../../../shared/text";
@@ -159,26 +159,26 @@ const usualInNames = anyOf(
   ...["general…", ...monthNames],
 );
 
-function isNameOf(name: string, text: string): boolean {
-  return normalizeQuestion(name)
-    .split(" ")
-    .some((word) => word.length > 3 && holdsPhrase(text, word) && !usualInNames.test(word) && isUnknown(word));
-}
-
-/** The one company that a question names, by any word of its name; one of its customers' names is not meant so. */
+/**
+ * The one company that a question names, by any word of its name. Words of `otherNames`, such as those of customers and
+ * accounts, are meant otherwise.
+ */
 export function namedCompany(
   question: string,
   companies: readonly Company[],
-  customers: readonly Counterparty[],
+  otherNames: readonly string[],
 ): Company | undefined {
+  const wordsOf = (name: string) => normalizeQuestion(name).split(" ");
+  const others = new Set(otherNames.flatMap(wordsOf));
+  const isDistinctive = (word: string) =>
+    word.length > 3 && !others.has(word) && !usualInNames.test(word) && isUnknown(word);
   for (const line of question.split("\n").reverse()) {
     // Cases have the colours of a traffic light, and clients too.
     const text = normalizeQuestion(line).replace(/\b(casi|semafori|documenti|movimenti) (rossi|verdi)\b/g, "$1");
-    const [found, ...others] = companies.filter(({ ragioneSociale }) => isNameOf(ragioneSociale, text));
-    if (found)
-      return others.length > 0 || customers.some(({ denominazione }) => isNameOf(denominazione, text))
-        ? undefined
-        : found;
+    const named = companies.filter(({ ragioneSociale }) =>
+      wordsOf(ragioneSociale).some((word) => holdsPhrase(text, word) && isDistinctive(word)),
+    );
+    if (named.length > 0) return named.length === 1 ? named[0] : undefined;
   }
   return undefined;
 }

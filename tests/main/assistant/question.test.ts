@@ -87,12 +87,13 @@ test.each([
   ["Coda Studio: mostrami i casi rossi da validare.", undefined],
   ["come faccio una nuova fattura?", undefined],
   ["fatture del servizio clienti", undefined],
+  ["quali impianti ammortizzo?", undefined],
   ["bilancio di rossi\ne della edilnova?", "Edilnova Fatture S.p.A."],
 ])("%j names %s", (question, name) => {
-  const companies = ["Rossi S.r.l.", "Nuova Servizi S.r.l.", "Edilnova Fatture S.p.A."].map(
+  const companies = ["Rossi S.r.l.", "Nuova Servizi S.r.l.", "Edilnova Fatture S.p.A.", "Tecno Impianti S.r.l."].map(
     (ragioneSociale) => ({ ragioneSociale }) as Company,
   );
-  expect(namedCompany(question, companies, [])?.ragioneSociale).toBe(name);
+  expect(namedCompany(question, companies, ["Impianti"])?.ragioneSociale).toBe(name);
 });
 
 test("a question on one invoice is answered for it, and leads to it", async () => {
