@@ -1,7 +1,6 @@
 import type { UpdateStatus } from "../../shared/contracts";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { mayLeaveView } from "../shell/leaving";
 import { loadAppData } from "../shell/loader";
 import { showPlace } from "../shell/navigation";
 import type { Area } from "../shell/registry";
@@ -32,7 +31,6 @@ async function pollUpdateStatus(): Promise<void> {
 
 /** Shows the view at once: the check may take a while, and its user may be elsewhere when it ends. */
 async function checkUpdates(): Promise<void> {
-  if (appState.view !== "updates" && !(await mayLeaveView())) return;
   showPlace("updates");
   renderApp();
   appState.updateStatus = await telvara.command("app.checkUpdates");
