@@ -172,7 +172,7 @@ export function unsentInvoices({ invoices }: AiContext): string {
   ]);
 }
 
-/** The invoices of the time that a question names. */
+/** The invoices of the time that a question names. Of a draft nothing is owed. */
 function invoicesOfPeriod(question: string, { invoices, settledInvoices }: AiContext): string | undefined {
   const period = askedPeriod(question);
   if (!period) return undefined;
@@ -180,7 +180,9 @@ function invoicesOfPeriod(question: string, { invoices, settledInvoices }: AiCon
   const ofCycle = (wanted: Invoice["cycle"]) => {
     const found = invoices.filter(
       ({ cycle, state, issueDate }) =>
-        cycle === wanted && state !== "archiviata" && period.months.includes(issueDate.slice(0, 7)),
+        cycle === wanted &&
+        !["bozza", "scartata", "archiviata"].includes(state) &&
+        period.months.includes(issueDate.slice(0, 7)),
     );
     const open = sumMoney(found, (invoice) => openAmount(invoice, settled.get(invoice.id)));
     const total = sumMoney(found, (invoice) => invoiceAccountingSign(invoice) * invoice.totale);
