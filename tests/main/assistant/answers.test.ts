@@ -77,6 +77,9 @@ test("whoever names a client or a month hears of it first", () => {
   expect(answerTo("quanto ho fatturato a marzo?", contextOf(data, "manager"))[0]).toBe(
     "marzo 2026: ricavi 1.000,00 €, costi 400,00 €, margine 600,00 €, EBITDA gestionale YTD 3.400,00 €. Dall'inizio dell'anno: ricavi 5.000,00 €, costi 1.600,00 €, margine 3.400,00 €.",
   );
+  expect(answerTo("quanto ho fatturato nel 2025?", contextOf(data, "manager"))[0]).toMatch(
+    /^Per 2025 apri Costi e ricavi e scegli l'anno\. maggio 2026: /,
+  );
 });
 
 const blocked = { companyName: "Alfa S.r.l.", period: "2026-04", status: "bloccata", completionPercentage: 40 };

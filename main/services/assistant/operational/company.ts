@@ -36,16 +36,21 @@ export function balanceAnswer({ balance, companyCount, kpis }: AiContext): Opera
   };
 }
 
-/** The months that a question names, else the last one with activity. */
+/** The months that a question names, else the last one with activity. Only the latest year is at hand. */
 function askedMonths({ kpis, managementSeries }: AiContext, question: string) {
   const asked = askedPeriod(question);
   const points = managementSeries.filter(({ year, month }) => {
     const number = monthNames.findIndex((name) => name.startsWith(month.toLowerCase())) + 1;
     return asked?.months.includes(dateIso(year ?? Number(kpis.period.slice(0, 4)), number, 1).slice(0, 7));
   });
-  if (!asked || points.length === 0)
-    return { label: kpis.periodLabel, revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
-  return { label: asked.label, ...totalsOf(points) };
+  if (asked && points.length > 0) return { label: asked.label, ...totalsOf(points) };
+  const elsewhere = asked ? `Per ${asked.label} apri Costi e ricavi e scegli l'anno. ` : "";
+  return {
+    label: `${elsewhere}${kpis.periodLabel}`,
+    revenues: kpis.revenueMonth,
+    costs: kpis.costMonth,
+    margin: kpis.grossMargin,
+  };
 }
 
 function totalsOf(points: ManagementSeriesPoint[]) {
