@@ -46,8 +46,7 @@ export function renderPaymentReminderForm(): Markup {
       <p>Fattura attiva non disponibile per il sollecito</p>
       <div class="form-foot">${closeButton()}</div>`;
   }
-  const customer = recordById(appState.customers, invoice.customerId);
-  const { email = "", pec = "" } = customer ?? {};
+  const { email = "", pec = "" } = recordById(appState.customers, invoice.customerId) ?? {};
   const number = documentName(invoice);
   const residual = invoiceResidual(invoice);
   const open = openInstallments(invoice);
@@ -55,14 +54,13 @@ export function renderPaymentReminderForm(): Markup {
     id,
     `Rata ${index + 1} - ${formatDate(dueDate)} - ${formatEuro(residual)}`,
   ]);
-  const name = customer?.denominazione ?? invoicePartyName(invoice);
   return html`
     <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
       <input type="hidden" name="invoiceId" value="${invoice.id}">
       <fieldset class="form">
         <legend>Partita aperta</legend>
         ${facts(html`
-          ${renderInfoField("Cliente", name)}
+          ${renderInfoField("Cliente", invoicePartyName(invoice))}
           ${renderInfoField("Documento", number)}
           ${renderInfoField("Residuo complessivo", formatEuro(residual))}`)}
         ${
@@ -116,10 +114,9 @@ function openInstallments(invoice: Invoice): OpenInstallment[] {
 }
 
 function reminderText(invoice: Invoice, installment: OpenInstallment | undefined): string {
-  const name = recordById(appState.customers, invoice.customerId)?.denominazione ?? invoicePartyName(invoice);
   const { dueDate, residual } = installment ?? { dueDate: invoice.dueDate, residual: invoiceResidual(invoice) };
   return [
-    `Gentile ${name},`,
+    `Gentile ${invoicePartyName(invoice)},`,
     "",
     `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(residual)} relativo alla fattura ${documentName(invoice)}, con scadenza ${dueDate}.`,
     "Se il pagamento e gia stato eseguito, chiediamo di inviare la relativa evidenza.",
@@ -191,7 +188,6 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
     sendNow: text("sendNow") !== "",
   });
   endModal();
-  appState.reminderInvoiceId = undefined;
   await loadAppData();
   appState.notice = undefined;
   appState[reminder.status === "errore" ? "error" : "notice"] = outcome(reminder);

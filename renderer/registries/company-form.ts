@@ -1,6 +1,7 @@
 import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
 import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
+import { counted } from "../../shared/text";
 import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -22,7 +23,6 @@ import {
   pill,
   showRemarks,
 } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
@@ -41,7 +41,7 @@ export function companyModalTitle(): string {
   return companyBeingEdited() ? "Modifica azienda" : "Nuova azienda cliente";
 }
 
-export function openCompany({ companyId }: Arguments): undefined {
+export function openCompany({ companyId }: Arguments): void {
   if (!canEditCompanyData()) {
     throw new Error("Il profilo contabile puo consultare i dati aziendali, ma non modificarli.");
   }
@@ -344,7 +344,6 @@ export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
   const logoDataUrl = await resolveCompanyLogo(form);
   const { ragioneSociale } = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
   endModal();
-  appState.editingCompanyId = undefined;
   await loadAppData();
   if (!isPlatformUser()) navigateToView(needsCompanySetup() ? "companies" : "dashboard");
   appState.notice = `Dati di ${ragioneSociale} salvati.`;
