@@ -31,26 +31,20 @@ export function usualVat(): Pick<InvoiceLine, "vatRate" | "vatNature"> {
   return isExempt ? { vatRate: 0, vatNature: "N2.2" } : { vatRate: appState.catalogs?.vatRates[0]?.rate ?? 22 };
 }
 
-const correctableOf = remembered((invoices: Invoice[], companyId: string | undefined) =>
-  invoices
-    .filter((invoice) => invoice.companyId === companyId && isCorrectableInvoice(invoice))
-    .sort(descending(({ issueDate }) => issueDate)),
-);
-
-export function correctableInvoices(): Invoice[] {
-  return correctableOf(appState.invoices, draftingCompanyId());
+/** The drafting company's invoices that can be the origin of a document, the newest first. */
+function originsWhich(fits: (invoice: Invoice) => boolean): () => Invoice[] {
+  const originsOf = remembered((invoices: Invoice[], companyId: string | undefined) =>
+    invoices
+      .filter((invoice) => invoice.companyId === companyId && fits(invoice))
+      .sort(descending(({ issueDate }) => issueDate)),
+  );
+  return () => originsOf(appState.invoices, draftingCompanyId());
 }
 
-const receivedBy = remembered((invoices: Invoice[], companyId: string | undefined) =>
-  invoices
-    .filter((invoice) => invoice.companyId === companyId && !isOwnDocument(invoice))
-    .sort(descending(({ issueDate }) => issueDate)),
-);
+export const correctableInvoices = originsWhich(isCorrectableInvoice);
 
 /** The purchases that were received as invoices, which may lack nothing but their VAT. */
-function receivedInvoices(): Invoice[] {
-  return receivedBy(appState.invoices, draftingCompanyId());
-}
+const receivedInvoices = originsWhich((invoice) => !isOwnDocument(invoice));
 
 /** The invoice that the draft corrects or integrates. Documents of other types have none, whatever was chosen before. */
 export function draftOrigin(): Invoice | undefined {

@@ -34,7 +34,7 @@ function blockedButton(label: string, reason: string): Markup {
 export function renderSendSdiButton(invoice: Invoice): Markup {
   if (!canSendSdi()) return nothing;
   const label = "Invia con SDI";
-  const reason = sdiSendBlocker(invoice);
+  const reason = sdiQueueBlocker(invoice);
   if (reason) return blockedButton(label, reason);
   return html`<button type="button" class="button primary" data-key="${label}" data-action="sdi" data-id="${invoice.id}">${label}</button>`;
 }

@@ -123,7 +123,7 @@ function tabOf(invoice: Invoice | undefined): typeof appState.invoiceTab | undef
 }
 
 /** A note begins with the invoice that was last chosen for one, else with the selected one. */
-function startDraft({ invoiceType = "TD01" }: { invoiceType?: string }): undefined {
+function startDraft({ invoiceType = "TD01" }: Arguments): void {
   const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
   const origins = isAdjustmentNote({ type: invoiceType }) ? [invoiceDraftRelatedInvoiceId, selectedInvoiceId] : [];
   appState.invoiceDraftType = invoiceType;

@@ -27,7 +27,7 @@ export function counterpartyModalTitle(): string {
   return titles[appState.counterpartyDraftKind];
 }
 
-export function openCounterparty({ counterpartyKind = "" }: Arguments): undefined {
+export function openCounterparty({ counterpartyKind = "" }: Arguments): void {
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
 }
 

@@ -40,7 +40,7 @@ export function importModalTitle(): string {
   return texts[appState.importXmlCycle].title;
 }
 
-export function openXmlImport({ importCycle }: Arguments): undefined {
+export function openXmlImport({ importCycle }: Arguments): void {
   if (importCycle) chooseImportCycle(importCycle);
 }
 
