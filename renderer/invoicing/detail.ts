@@ -3,7 +3,8 @@ import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } fr
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName, invoiceTitle, postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
-import { closeSentence } from "../../shared/text";
+import { withoutMarkers } from "../../shared/studio";
+import { closeSentence, counted } from "../../shared/text";
 import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { explainedCode } from "../records/catalogs";
@@ -28,7 +29,7 @@ import {
   table,
   twoLines,
 } from "../ui/components";
-import { counted, humanizeCode } from "../ui/format";
+import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { formatNumber } from "../ui/inputs";
 import { invoiceOptionLabel } from "./editor-origin";
@@ -267,11 +268,11 @@ function renderInvoiceNotesCard({ companyId }: Invoice): Markup {
     content: panelBody(
       notes.length > 0
         ? notes.map(
-            ({ title, content, authorName, createdAt }) => html`
+            (note) => html`
               <article>
-                <strong>${title}</strong>
-                <p>${content.replaceAll(/\s*\[case:[^\]]*\]/g, "")}</p>
-                <small class="muted">${authorName} - ${formatDateTime(createdAt)}</small>
+                <strong>${note.title}</strong>
+                <p>${withoutMarkers(note)}</p>
+                <small class="muted">${note.authorName} - ${formatDateTime(note.createdAt)}</small>
               </article>`,
           )
         : html`<p class="muted">Nessuna nota aperta per questo cliente.</p>`,
@@ -305,7 +306,7 @@ function renderActions(invoice: Invoice): Markup {
 
 function renderValidationResult({ valid, issues }: FatturaPaValidation): Markup {
   return html`
-    <section id="invoice-validation" class="notice ${valid ? "success" : "danger"}" role="status">
+    <section id="invoice-validation" class="notice ${!valid && "danger"}" role="status">
       <div>
         <strong>${valid ? "Validazione superata" : "Validazione con errori"}</strong>
         <ul>
