@@ -1,6 +1,6 @@
 import type { ConservationSettings, ConservationSubmission, Invoice } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
-import { closeSentence } from "../../shared/text";
+import { closeSentence, counted } from "../../shared/text";
 import { invoiceLink, searchInvoices } from "../records/invoices";
 import { companyDisplayName, invoicePartyName } from "../records/labels";
 import { searchedText } from "../records/search-texts";
@@ -10,7 +10,7 @@ import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { renderSearchFilter } from "../shell/search";
 import { type Column, emptyState, filter, filters, options, pill, type Tone, type ViewTab } from "../ui/components";
-import { counted, humanizeCode } from "../ui/format";
+import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { isActive, renderServiceSettings } from "./settings-form";
 

@@ -5,7 +5,7 @@ import { telvara } from "../shell/bridge";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { checkbox, chosen, field, folded, formFoot, options, panelBody } from "../ui/components";
-import { html, type Markup } from "../ui/html";
+import { html, type Markup, nothing } from "../ui/html";
 
 // The service that preserves a company's invoices.
 
@@ -78,7 +78,7 @@ export function alignProvider(form: HTMLFormElement, changed?: string): void {
 }
 
 function renderTestResult({ lastTestStatus, lastTestMessage, lastTestAt }: ConservationSettings): Markup {
-  if (!lastTestMessage) return html``;
+  if (!lastTestMessage) return nothing;
   const passed = lastTestStatus === "success";
   return html`
     <div class="notice ${!passed && "danger"}">

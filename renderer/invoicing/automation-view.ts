@@ -1,5 +1,6 @@
 import type { ClassificationRule, ClassificationSuggestion, Invoice } from "../../shared/contracts";
 import { invoiceTitle } from "../../shared/invoices";
+import { counted } from "../../shared/text";
 import { activeCompanyInvoices } from "../records/active-client";
 import { invoicePartyName } from "../records/labels";
 import { recordById } from "../records/records";
@@ -9,7 +10,6 @@ import { typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { chosen, emptyState, field, folded, formFoot, options, panel, panelBody, pill, table } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { numberInput, typedNumber } from "../ui/inputs";
 

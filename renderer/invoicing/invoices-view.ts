@@ -5,6 +5,7 @@ import { isOwnDocument } from "../../shared/invoices";
 import { ascending, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
@@ -31,7 +32,7 @@ import {
   type Tone,
   tabs,
 } from "../ui/components";
-import { counted, humanizeCode } from "../ui/format";
+import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor-origin";

@@ -2,6 +2,7 @@ import type { PecMailboxSettings, PecMessage } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { defaultPecSettings, isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
+import { counted } from "../../shared/text";
 import { isStudioOnlyUser, namedCompanies } from "../records/access";
 import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
@@ -25,7 +26,7 @@ import {
   renderInfoField,
   type Tone,
 } from "../ui/components";
-import { counted, humanizeCode } from "../ui/format";
+import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { mailboxCompany, renderPecSettingsForm } from "./mailbox";
 

@@ -1,9 +1,9 @@
 import type { Company } from "../../shared/contracts";
+import { counted } from "../../shared/text";
 import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../records/access";
 import { missingRequiredSetupItems, needsCompanySetup } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
 import { facts, folded, panel, panelBody, pill, renderInfoField } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { buildCompanySetupChecklist } from "./company-checklists";
 import { renderLogo } from "./company-logo";

@@ -4,6 +4,7 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { renderSettlementButton } from "../invoicing/guards";
 import { canManageInvoices } from "../records/access";
 import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active-client";
@@ -16,7 +17,6 @@ import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, iconButton, panel, pill, table, tabs } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { type CounterpartyAccount, counterpartyAccounts } from "./counterparty-accounts";
 
