@@ -26,8 +26,16 @@ import { correctableInvoices } from "./editor-origin";
 import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
 import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";
+import {
+  chooseImportCycle,
+  importModalTitle,
+  openXmlImport,
+  readXmlFile,
+  renderImportXmlForm,
+  submitXmlImport,
+} from "./xml-import";
 
-/** Invoices from draft to dispatch, the channel to the exchange system and the rules that classify. */
+/** Invoices from draft or import to dispatch, the channel to the exchange system and the rules that classify. */
 export const invoicing: Area = {
   views: {
     invoices: { body: renderInvoicesView, open: openInvoices },
@@ -37,12 +45,14 @@ export const invoicing: Area = {
 
   modals: {
     invoice: { title: invoiceModalTitle, body: renderInvoiceEditorForm, layout: "wide", open: startDraft },
+    importXml: { title: importModalTitle, body: renderImportXmlForm, open: openXmlImport },
   },
 
   details: { "invoice-document": openInvoiceDocument },
 
   forms: {
     invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor, enterGoesOn: true },
+    "import-xml": { submit: submitXmlImport },
     "classification-rule": { submit: submitClassificationRule },
     "sdi-provider": { submit: submitSdiProvider },
   },
@@ -100,6 +110,9 @@ export const invoicing: Area = {
     "data-line-product": {
       change: (productId, select) => applyProductToLine(select.closest(".entry")!, productId),
     },
+
+    "data-import-xml-cycle": { click: chooseImportCycle },
+    "data-import-xml-file": { change: readXmlFile },
   },
 };
 

@@ -22,14 +22,6 @@ import {
   submitCounterpartyForm,
 } from "./counterparty-form";
 import { renderProductForm, submitProductForm } from "./product-form";
-import {
-  chooseImportCycle,
-  importModalTitle,
-  openXmlImport,
-  readXmlFile,
-  renderImportXmlForm,
-  submitXmlImport,
-} from "./xml-import";
 
 /** Companies, customers and suppliers, articles. */
 export const registries: Area = {
@@ -52,14 +44,12 @@ export const registries: Area = {
     },
     customer: { title: counterpartyModalTitle, body: renderCounterpartyForm, open: openCounterparty },
     product: { title: () => "Nuovo articolo o servizio", body: renderProductForm },
-    importXml: { title: importModalTitle, body: renderImportXmlForm, open: openXmlImport },
   },
 
   forms: {
     company: { submit: submitCompanyForm, edits: companyBeingEdited, refresh: refreshCompanyForm },
     customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
     product: { submit: submitProductForm, refresh: alignVatNature },
-    "import-xml": { submit: submitXmlImport },
   },
 
   controls: {
@@ -67,8 +57,6 @@ export const registries: Area = {
       click: sets((tab) => ({ counterpartyTab: tab === "suppliers" ? "suppliers" : "clients" })),
     },
     "data-company-field": { click: goToCompanyField },
-    "data-import-xml-cycle": { click: chooseImportCycle },
-    "data-import-xml-file": { change: readXmlFile },
   },
 
   places: { companySetup: (company) => buildCompanySetupChecklist(withoutInventions(company)) },

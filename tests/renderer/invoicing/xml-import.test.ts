@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decodeXml } from "../../../renderer/registries/xml-import";
+import { decodeXml } from "../../../renderer/invoicing/xml-import";
 
 test("a file is read in the encoding that it declares", () => {
   const cases: [string, BufferEncoding][] = [

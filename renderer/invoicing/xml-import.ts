@@ -64,7 +64,7 @@ export function renderImportXmlForm(): Markup {
         { label: "File XML", hint: "Oppure incolla il suo contenuto qui sotto.", whole: true },
         html`<input type="file" accept=".xml,.p7m" data-import-xml-file>`,
       )}
-      <textarea class="code" name="xml" rows="14" spellcheck="false" aria-label="Contenuto XML" placeholder="${placeholder}"></textarea>
+      <textarea name="xml" rows="14" spellcheck="false" aria-label="Contenuto XML" placeholder="${placeholder}"></textarea>
       ${formFoot(submit)}
     </form>`;
 }
