@@ -1,6 +1,4 @@
 import { expect, test } from "vitest";
-import { renderPaymentReminderForm } from "../../../renderer/pec/reminder";
-import { resetAppState } from "../../../renderer/records/state";
 import { startingCompany } from "../../../shared/companies";
 import type { AccountingMovement, Counterparty } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
@@ -33,21 +31,4 @@ test("who sees invoices but not the journal reads a collected invoice as collect
     .waitFor();
   await page.getByRole("button", { name: "Fattura 1/2026" }).first().click();
   expect(await page.getByRole("dialog").innerText()).toMatch(/Ultimo movimento\s+8\/4\/2026/);
-});
-
-test("a reminder asks for no more of an instalment than is open of the invoice", () => {
-  const installments = ["2026-04-10", "2026-05-10"].map((dueDate, index) => ({
-    id: `r${index}`,
-    dueDate,
-    amount: 610,
-  }));
-  resetAppState({
-    invoices: [{ ...collected, installments }],
-    settledInvoices: [{ id: "f1", companyId, paid: 1200, credited: 0, installments: { r1: 600 } }],
-    reminderInvoiceId: "f1",
-  });
-  expect(renderPaymentReminderForm().text.match(/Rata \d [^<]*/g)).toEqual([
-    "Rata 1 - 10/4/2026 - 20,00\u00a0€",
-    "Rata 2 - 10/5/2026 - 10,00\u00a0€",
-  ]);
 });

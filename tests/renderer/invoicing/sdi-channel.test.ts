@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import type { Counterparty, Snapshot } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
+import { pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
+
+const openPage = pageOpener();
+
+async function openView(name: string, archive?: Partial<Snapshot>) {
+  const app = application({ users: await people(), ...archive });
+  const page = await openPage(app);
+  await signInAs(page, "platform");
+  await page.getByRole("button", { name }).click();
+  return { app, page };
+}
+
+test("a channel without provider sends nothing, whatever was ticked", async () => {
+  const { app, page } = await openView("Invio SDI");
+  const automatic = page.getByRole("checkbox", { name: "Abilita invio automatico" });
+  await automatic.check();
+  await page.getByRole("button", { name: "Salva canale SDI" }).click();
+  await page.getByText("Canale SDI salvato.").waitFor();
+
+  expect(app.data.sdiProviderSettings).toMatchObject({ mode: "manuale", enabled: false });
+  await expect.poll(() => automatic.isChecked()).toBe(false);
+});
+
+test("whose queue nobody works on is told to hand the invoice over", async () => {
+  const companyId = "company-initial";
+  const address = { indirizzo: "Via Roma 1", comune: "Roma", provincia: "RM", cap: "00100", paese: "IT" };
+  const customer = { id: "rossi", companyId, denominazione: "Rossi Spa", partitaIva: "01234567890", ...address };
+  const { page } = await openView("Fatture e documenti", {
+    customers: [customer as Counterparty],
+    invoices: [invoice({ companyId, state: "emessa", sdiState: "non_inviata" })],
+    sdiProviderSettings: {
+      enabled: true,
+      mode: "pec",
+      pecAddress: "sdi@pec.it",
+      providerName: "",
+      apiKeyStored: false,
+    },
+  });
+  await page.getByRole("button", { name: "Fattura 1/2026" }).click();
+  await page.getByRole("button", { name: "Invia con SDI" }).first().click();
+  await page.getByText("consegnalo a mano allo SDI").waitFor();
+});
