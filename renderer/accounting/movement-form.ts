@@ -14,7 +14,7 @@ import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { openModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { closeButton, confirmed, entries, entry, field, formFoot, options, panel } from "../ui/components";
+import { closeButton, confirmed, entries, entry, field, formFoot, options, panel, totals } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, parseNumber, typedNumber } from "../ui/inputs";
@@ -82,9 +82,7 @@ export function renderMovementForm(): Markup {
           ${entries({ name: "lines", one: "riga", least: 2, rows: lines.map(renderMovementLine) })}
           <footer class="panel-foot">
             <button type="button" class="button small" data-action="movement-add-line" data-entries="lines">${icon("plus")}Aggiungi riga</button>
-            <dl class="totals">
-              ${total("Dare", "debitTotal")}${total("Avere", "creditTotal")}${total("Differenza", "difference")}
-            </dl>
+            ${totals({ Dare: sum("debitTotal"), Avere: sum("creditTotal"), Differenza: sum("difference") })}
           </footer>`,
       })}
       <p class="muted">
@@ -94,8 +92,8 @@ export function renderMovementForm(): Markup {
     </form>`;
 }
 
-function total(label: string, name: string): Markup {
-  return html`<div><dt>${label}</dt><dd><output name="${name}">${formatEuro(0)}</output></dd></div>`;
+function sum(name: string): Markup {
+  return html`<output name="${name}">${formatEuro(0)}</output>`;
 }
 
 /** A movement keeps the cause that it has, also when that is no longer in use. */

@@ -27,6 +27,7 @@ import {
   renderInfoField,
   type Tone,
   table,
+  totals,
   twoLines,
 } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -56,7 +57,7 @@ export function openInvoiceDocument(id: string): Detail | undefined {
 }
 
 function renderInvoiceDetail(invoice: Invoice): Markup {
-  const { imponibile, imposta, totale, lines, causale, bolloAmount = 0, withholding, pensionFund } = invoice;
+  const { imponibile, imposta, totale, lines, causale, bolloAmount, withholding, pensionFund } = invoice;
   return html`
     ${renderInvoiceTimeline(invoice)}
     ${renderRisk(assessInvoiceRisk(invoice))}
@@ -68,15 +69,15 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
         ${table({ label: "Righe della fattura", columns: lineColumns, rows: lines, key: ({ id }) => id, empty: nothing })}
         <footer class="panel-foot">
           ${causale && html`<p><strong>Causale</strong> ${causale}</p>`}
-          <dl class="totals">
-            ${pensionFund && total("Cassa", pensionFund.contributionAmount)}
-            ${total("Imponibile", imponibile)}
-            ${total("IVA", imposta)}
-            ${Boolean(bolloAmount) && total("Bollo", bolloAmount)}
-            ${total("Totale", totale)}
-            ${withholding && total("Ritenuta", withholding.amount)}
-            ${withholding && total("Netto", invoicePayableAmount(invoice))}
-          </dl>
+          ${totals({
+            Cassa: pensionFund && formatEuro(pensionFund.contributionAmount),
+            Imponibile: formatEuro(imponibile),
+            IVA: formatEuro(imposta),
+            Bollo: bolloAmount ? formatEuro(bolloAmount) : undefined,
+            Totale: formatEuro(totale),
+            Ritenuta: withholding && formatEuro(withholding.amount),
+            Netto: withholding && formatEuro(invoicePayableAmount(invoice)),
+          })}
         </footer>`,
     })}
     <div class="grid">
@@ -86,10 +87,6 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
     </div>
     ${renderActions(invoice)}
     ${appState.validationResult && renderValidationResult(appState.validationResult)}`;
-}
-
-function total(label: string, amount: number): Markup {
-  return html`<div><dt>${label}</dt><dd>${formatEuro(amount)}</dd></div>`;
 }
 
 // Progress

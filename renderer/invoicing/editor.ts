@@ -6,7 +6,7 @@ import { visibleCompanies } from "../records/access";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { entries, entry, field, formFoot, options, panel } from "../ui/components";
+import { entries, entry, field, formFoot, options, panel, totals } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, numberInput } from "../ui/inputs";
@@ -293,8 +293,8 @@ export function renderInvoiceEditorForm(): Markup {
     </form>`;
 }
 
-function figure(label: string, name: string): Markup {
-  return html`<div><dt>${label}</dt><dd><output name="${name}"></output></dd></div>`;
+function output(name: string): Markup {
+  return html`<output name="${name}"></output>`;
 }
 
 function renderLines(origin: Invoice | undefined): Markup {
@@ -306,12 +306,12 @@ function renderLines(origin: Invoice | undefined): Markup {
       ${entries({ name: "lines", one: "riga", least: 1, rows: initialEditorLines(origin).map(renderInvoiceLine) })}
       <footer class="panel-foot">
         <ul data-vat-breakdown></ul>
-        <dl class="totals">
-          ${figure("Righe", "lineCount")}
-          ${figure("Imponibile", "taxable")}
-          ${figure("IVA", "vat")}
-          ${figure("Totale documento", "total")}
-        </dl>
+        ${totals({
+          Righe: output("lineCount"),
+          Imponibile: output("taxable"),
+          IVA: output("vat"),
+          "Totale documento": output("total"),
+        })}
       </footer>`,
   });
 }
@@ -325,11 +325,11 @@ function renderInstallments(): Markup {
       ${entries({ name: "installments", one: "rata", least: 1, rows: [renderInstallment(dateOneMonthAhead())] })}
       <footer class="panel-foot">
         <span class="pill" data-plan-balance>Una rata da allineare al netto.</span>
-        <dl class="totals">
-          ${figure("Ritenuta", "withheld")}
-          ${figure("Cassa", "fundTotal")}
-          ${figure("Netto da incassare", "netDue")}
-        </dl>
+        ${totals({
+          Ritenuta: output("withheld"),
+          Cassa: output("fundTotal"),
+          "Netto da incassare": output("netDue"),
+        })}
       </footer>`,
   });
 }

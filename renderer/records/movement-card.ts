@@ -1,6 +1,6 @@
 import type { AccountingMovement, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { type Column, panel, pill, type Tone, table, twoLines } from "../ui/components";
+import { type Column, panel, pill, type Tone, table, totals, twoLines } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { accountDescription, companyDisplayName, invoicePartyName } from "./labels";
 import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced, movementTotals } from "./movements";
@@ -47,12 +47,12 @@ export function renderMovementCard(movement: AccountingMovement): Markup {
       <footer class="panel-foot">
         <button type="button" class="button small" ${opens}>Apri dettaglio</button>
         <span>${lines.length} righe contabili</span>
-        <dl class="totals">
-          <div><dt>Documento</dt><dd>${movementDocument(movement)}</dd></div>
-          <div><dt>Dare</dt><dd>${formatEuro(debit)}</dd></div>
-          <div><dt>Avere</dt><dd>${formatEuro(credit)}</dd></div>
-          <div><dt>Differenza</dt><dd>${balanced ? formatEuro(difference) : pill("red", formatEuro(difference))}</dd></div>
-        </dl>
+        ${totals({
+          Documento: movementDocument(movement),
+          Dare: formatEuro(debit),
+          Avere: formatEuro(credit),
+          Differenza: balanced ? formatEuro(difference) : pill("red", formatEuro(difference)),
+        })}
       </footer>`,
   });
 }

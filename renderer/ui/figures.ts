@@ -32,6 +32,13 @@ export function facts(fields: Content): Markup {
   return html`<dl class="facts">${fields}</dl>`;
 }
 
+/** What a table or a list adds up to, at its foot; an amount that doesn't exist is left out. */
+export function totals(amounts: Record<string, Content>): Markup {
+  const entries = Object.entries(amounts).filter(([, amount]) => amount !== undefined);
+  return html`
+    <dl class="totals">${entries.map(([label, amount]) => html`<div><dt>${label}</dt><dd>${amount}</dd></div>`)}</dl>`;
+}
+
 /** How far long work has come, from 0 to 100; without a number, that it goes on. */
 export function progressBar(label: string, percent?: number): Markup {
   return html`

@@ -19,6 +19,7 @@ import {
   filters,
   options,
   renderInfoField,
+  totals,
   type ViewTab,
 } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -92,7 +93,6 @@ function renderFilters(entries: VatRegisterEntry[]): Markup {
   const numbered = (names: readonly string[]) =>
     names.map((name, place): [string, string] => [String(place + 1), name]);
   const registers = sectionals.map((code): [string, string] => [code, humanizeCode(code)]);
-  const total = (label: string, amount: number) => html`<div><dt>${label}</dt><dd>${formatEuro(amount)}</dd></div>`;
   return filters({
     id: "vat-filters",
     label: "Filtri registri IVA",
@@ -115,10 +115,11 @@ function renderFilters(entries: VatRegisterEntry[]): Markup {
       ${vatPeriodMode === "month" && filter("Mese", html`<select id="vat-month" data-vat-month>${options(numbered(monthNames), vatMonth)}</select>`, "named")}
       ${vatPeriodMode === "quarter" && filter("Trimestre", html`<select id="vat-quarter" data-vat-quarter>${options(numbered(["Q1", "Q2", "Q3", "Q4"]), vatQuarter)}</select>`, "named")}
       ${filter("Registro", html`<select id="vat-sectional" data-vat-sectional>${options([["all", "Tutti"], ...registers], vatSectional)}</select>`)}`,
-    end: html`
-      <dl class="totals">
-        ${total("IVA vendite", salesVat)}${total("IVA acquisti", purchaseVat)}${total("Saldo periodo", balance)}
-      </dl>`,
+    end: totals({
+      "IVA vendite": formatEuro(salesVat),
+      "IVA acquisti": formatEuro(purchaseVat),
+      "Saldo periodo": formatEuro(balance),
+    }),
   });
 }
 
