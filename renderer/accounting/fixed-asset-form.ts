@@ -10,11 +10,10 @@ import { invoicePartyName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { chosen, closeButton, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, numberInput, typedNumber } from "../ui/inputs";
-import { closeSaved } from "./master-data-forms";
 
 const categories: Record<FixedAsset["category"], string> = {
   mobili_arredi: "Mobili e arredi",
@@ -135,5 +134,5 @@ export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {
     notes: optional("notes"),
     status: chosen(statuses, typed("status")) ?? "attivo",
   });
-  await closeSaved("Cespite salvato e piano di ammortamento generato.");
+  await closeSaved("Cespite salvato e piano di ammortamento generato.", { sync: false });
 }

@@ -2,11 +2,8 @@ import { accounts } from "../../shared/accounts";
 import type { CostCenter } from "../../shared/contracts";
 import { accountOptions, accountsOfNature } from "../records/accounts";
 import { companyOfBooks } from "../records/active-client";
-import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { checkbox, chosen, closeButton, field, formFoot, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { numberInput, typedNumber } from "../ui/inputs";
@@ -18,13 +15,6 @@ function text(label: string, name: string, placeholder: string, attributes?: Con
 }
 
 const required = html`required`;
-
-/** Everything that follows a successful save. */
-export async function closeSaved(notice: string): Promise<void> {
-  endModal();
-  appState.notice = notice;
-  await loadAppData({ sync: false });
-}
 
 // Causes
 
@@ -60,7 +50,7 @@ export async function submitAccountingCause(form: HTMLFormElement): Promise<void
     creditAccountCode: typed("creditAccountCode") || undefined,
     active: typed("active") !== "",
   });
-  await closeSaved("Causale aziendale salvata.");
+  await closeSaved("Causale aziendale salvata.", { sync: false });
 }
 
 // Cost and revenue centres
@@ -97,7 +87,7 @@ export async function submitCostCenter(form: HTMLFormElement): Promise<void> {
     projectCode: typed("projectCode") || undefined,
     active: typed("active") !== "",
   });
-  await closeSaved("Centro di costo o commessa salvato.");
+  await closeSaved("Centro di costo o commessa salvato.", { sync: false });
 }
 
 // Deductibility rules
@@ -144,5 +134,5 @@ export async function submitDeductibilityRule(form: HTMLFormElement): Promise<vo
       active: typed("active") !== "",
     },
   });
-  await closeSaved("Regola fiscale aziendale salvata.");
+  await closeSaved("Regola fiscale aziendale salvata.", { sync: false });
 }

@@ -11,9 +11,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { addEntry, entriesOf } from "../shell/entries";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { html } from "../ui/html";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
@@ -258,7 +256,5 @@ export async function submitInvoiceForm(form: HTMLFormElement): Promise<void> {
   const { id, number, cycle } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
   showInvoice(id, cycle === "attiva" ? "active" : "passive");
   appState.view = "invoices";
-  endModal();
-  appState.notice = `Fattura ${number} salvata e sincronizzata nel Core.`;
-  await loadAppData();
+  await closeSaved(`Fattura ${number} salvata e sincronizzata nel Core.`);
 }

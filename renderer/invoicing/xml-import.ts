@@ -4,9 +4,7 @@ import { activeStudioCompanyId } from "../records/active-client";
 import { showInvoice } from "../records/invoices";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
 import { field, formFoot, tabs } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -95,7 +93,5 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
     companyId: activeStudioCompanyId(),
   });
   showInvoice(invoice.id, cycle === "attiva" ? "active" : "passive");
-  endModal();
-  appState.notice = `Fattura ${documentName(invoice)} importata.`;
-  await loadAppData();
+  await closeSaved(`Fattura ${documentName(invoice)} importata.`);
 }

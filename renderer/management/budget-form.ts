@@ -2,9 +2,7 @@ import { shortMonthNames } from "../../shared/dates";
 import { booksHint, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { closeButton, field, formFoot, formSection } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
@@ -59,7 +57,7 @@ export async function submitManagementBudget(form: HTMLFormElement): Promise<voi
     months: shortMonthNames.map((month) => ({ month, budget: typedNumber(typed(`budget-${month}`)) })),
   });
   appState.managementYear = year;
-  endModal();
-  appState.notice = `Budget ${year} salvato. Gli scostamenti sono stati ricalcolati sui dati consuntivi.`;
-  await loadAppData({ sync: false });
+  await closeSaved(`Budget ${year} salvato. Gli scostamenti sono stati ricalcolati sui dati consuntivi.`, {
+    sync: false,
+  });
 }

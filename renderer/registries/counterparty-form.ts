@@ -3,9 +3,7 @@ import type { CounterpartyKind } from "../../shared/contracts";
 import { showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
 import { chosen, field, formFoot, options, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -98,7 +96,5 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
     cap: text("cap"),
     paese: companyDefaults.paese,
   });
-  endModal();
-  appState.notice = `${denominazione} salvato in anagrafica.`;
-  await loadAppData();
+  await closeSaved(`${denominazione} salvato in anagrafica.`);
 }

@@ -3,9 +3,7 @@ import type { Product } from "../../shared/contracts";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { chosen, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
@@ -53,7 +51,5 @@ export async function submitProductForm(form: HTMLFormElement): Promise<void> {
     costCenterCode: text("costCenterCode"),
     kind: chosen(kinds, text("kind")) ?? "servizio",
   });
-  endModal();
-  appState.notice = `Articolo ${code} salvato.`;
-  await loadAppData();
+  await closeSaved(`Articolo ${code} salvato.`);
 }

@@ -7,6 +7,8 @@ import { failureMessage } from "./bridge";
 import { takeOverNews } from "./colleagues";
 import { draftStorageKey, removeDraft, restoreFormDraft, saveFormDraft } from "./form-drafts";
 import { renderFailure } from "./guidance";
+import { type LoadOptions, loadAppData } from "./loader";
+import { endModal } from "./modals";
 import { type Form, registry } from "./registry";
 import { renderApp } from "./render";
 
@@ -107,6 +109,13 @@ export function changesTo<Values extends object>(record: object | undefined, val
   const stored = new Map(Object.entries(record ?? {}));
   const changed = Object.entries(values).filter(([field, value]) => (value ?? "") !== (stored.get(field) ?? ""));
   return Object.fromEntries(changed) as Partial<Values>;
+}
+
+/** What follows a save in a dialog: it closes, a word says what was saved, and the page shows it. */
+export async function closeSaved(notice: string | undefined, options?: LoadOptions): Promise<void> {
+  endModal();
+  appState.notice = notice;
+  await loadAppData(options);
 }
 
 function submitButton(form: HTMLElement): HTMLButtonElement | null {

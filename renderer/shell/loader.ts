@@ -153,7 +153,7 @@ export async function loadNews(): Promise<void> {
   if (await hasNews(true)) await loadAppData({ sync: false, silent: true });
 }
 
-interface LoadOptions {
+export interface LoadOptions {
   /** Without it, the newest data of the central server are fetched first. */
   sync?: boolean;
   /** No busy mark, and no message when it fails. */

@@ -23,9 +23,7 @@
  *     async function submitCounterpartyForm(form: HTMLFormElement) {
  *       const text = typedTexts(form);
  *       await telvara.command("customer.create", { denominazione: text("denominazione"), ... });
- *       endModal();
- *       appState.notice = "Cliente salvato.";
- *       await loadAppData();
+ *       await closeSaved("Cliente salvato.");
  *     }
  *
  * What the frame does, so that no screen has to:

@@ -6,8 +6,8 @@ import { defaultAssigneeForCompany } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { loadAppData, loadNews } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved } from "../shell/forms";
+import { loadNews } from "../shell/loader";
 import { caseKind, findProfessionalCase } from "./cases";
 import { openViewForClient } from "./client-choice";
 import { studioDeadlines, studioReviews } from "./perimeter";
@@ -18,14 +18,7 @@ type Note = Pick<ProfessionalNote, "companyId" | "category" | "title" | "content
 
 async function leaveNote(note: Note, status: ProfessionalNote["status"], notice: string): Promise<void> {
   await telvara.command("studio.upsertNote", { visibility: "studio", status, ...note });
-  await showSettled(notice);
-}
-
-/** The user goes on in the list that he came from. */
-async function showSettled(notice?: string): Promise<void> {
-  endModal();
-  appState.notice = notice;
-  await loadAppData();
+  await closeSaved(notice);
 }
 
 // Cases
@@ -112,7 +105,7 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
     title: `Richiesta documenti: ${found.title}`,
     content: `Per completare la verifica serve integrazione: ${reason}`,
   });
-  await showSettled(`Documento richiesto a ${found.companyName}: la richiesta e nella bacheca delle attivita.`);
+  await closeSaved(`Documento richiesto a ${found.companyName}: la richiesta e nella bacheca delle attivita.`);
 }
 
 // Deadlines and reviews
@@ -120,7 +113,7 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
 export async function completeStudioDeadline(id: string): Promise<void> {
   const deadline = recordById(appState.studioDeadlines, id);
   if (!deadline) throw new Error("Scadenza studio non trovata.");
-  if (!recordById(studioDeadlines(), id)) return showSettled();
+  if (!recordById(studioDeadlines(), id)) return closeSaved(undefined);
   const { companyId, title, detail, dueDate } = deadline;
   const note: Note = {
     companyId,
@@ -134,7 +127,7 @@ export async function completeStudioDeadline(id: string): Promise<void> {
 export async function completeStudioReview(id: string): Promise<void> {
   const review = recordById(appState.studioReviewDocuments, id);
   if (!review) throw new Error("Documento studio non trovato.");
-  if (!recordById(studioReviews(), id)) return showSettled();
+  if (!recordById(studioReviews(), id)) return closeSaved(undefined);
   const { companyId, title, documentType, reason } = review;
   const categories = { iva: "fiscale", anagrafica: "documentale" } as Record<string, ProfessionalNote["category"]>;
   const note: Note = {

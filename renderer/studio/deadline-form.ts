@@ -1,10 +1,7 @@
 import type { FiscalDeadlineStatus, FiscalDeadlineType, OperationalRole } from "../../shared/contracts";
 import { dateOneMonthAhead } from "../../shared/dates";
-import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { closeButton, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
@@ -137,7 +134,5 @@ export async function submitFiscalDeadline(form: HTMLFormElement): Promise<void>
     actionView: text("actionView"),
     requestedRole: text("requestedRole") as OperationalRole,
   });
-  endModal();
-  appState.notice = "Scadenza creata e inserita nel lavoro dello Studio.";
-  await loadAppData();
+  await closeSaved("Scadenza creata e inserita nel lavoro dello Studio.");
 }

@@ -6,9 +6,8 @@ import { hasPermissionCode } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { closeSaved } from "../shell/forms";
 import { list } from "../shell/lists";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
 import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -124,11 +123,11 @@ function renderStatusButton(deadline: FiscalDeadline): Content {
 export async function changeDeadlineStatus(deadlineId: string, status = "attenzione"): Promise<void> {
   const next = status as FiscalDeadlineStatus;
   await telvara.command("studio.updateDeadlineStatus", { deadlineId, status: next });
-  endModal();
-  appState.notice = isFiscalDeadlineClosedStatus(next)
-    ? "Scadenza completata e archiviata nello storico."
-    : "Scadenza riaperta e rimessa tra le attivita da verificare.";
-  await loadAppData();
+  await closeSaved(
+    isFiscalDeadlineClosedStatus(next)
+      ? "Scadenza completata e archiviata nello storico."
+      : "Scadenza riaperta e rimessa tra le attivita da verificare.",
+  );
 }
 
 // The detail

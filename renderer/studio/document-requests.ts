@@ -13,7 +13,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { attachmentLabel, readAttachment, renderAttachmentLink } from "../shell/files";
-import { typedTexts } from "../shell/forms";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
@@ -183,9 +183,7 @@ export async function setDocumentRequestStatus(requestId: string, status: Docume
     if (!responseNote) throw new Error("Indica al cliente il motivo del respingimento.");
   }
   await telvara.command("studio.updateDocumentRequestStatus", { requestId, status, responseNote });
-  endModal();
-  appState.notice = judged[status];
-  await loadAppData();
+  await closeSaved(judged[status]);
 }
 
 export async function submitDocumentRequestUpload(form: HTMLFormElement): Promise<void> {

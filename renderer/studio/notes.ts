@@ -6,10 +6,8 @@ import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { closeSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
 import {
   type Column,
@@ -135,7 +133,5 @@ export async function submitStudioNote(form: HTMLFormElement): Promise<void> {
     title: text("title"),
     content: text("content"),
   });
-  endModal();
-  appState.notice = "Nota salvata nel fascicolo del cliente.";
-  await loadAppData();
+  await closeSaved("Nota salvata nel fascicolo del cliente.");
 }

@@ -2,6 +2,7 @@ import type { BankReconciliationItem, CashLedgerDocument, Company, Invoice } fro
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
+import { counted } from "../../shared/text";
 import { recordsOfCompany } from "../records/active-client";
 import { invoicePartyName } from "../records/labels";
 import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
@@ -9,9 +10,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { addEntry, entriesOf } from "../shell/entries";
-import { typedTexts } from "../shell/forms";
-import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
+import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
 import { closeButton, emptyState, entries, entry, field, formFoot, options, panel, WrongField } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -162,8 +161,6 @@ export async function submitReconciliationBatch(form: HTMLFormElement): Promise<
   }
   const note = typedTexts(form)("note") || undefined;
   await telvara.command("studio.confirmReconciliationBatch", { allocations, note });
-  endModal();
-  const words = allocations.length === 1 ? "quota riconciliata" : "quote riconciliate";
-  appState.notice = `${allocations.length} ${words} e registrate in prima nota.`;
-  await loadAppData();
+  const reconciled = counted(allocations.length, "quota riconciliata", "quote riconciliate");
+  await closeSaved(`${reconciled} e registrate in prima nota.`);
 }

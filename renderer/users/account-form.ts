@@ -3,9 +3,8 @@ import { companyDisplayName, userRoleNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changesTo, noteInput, typedTexts } from "../shell/forms";
+import { changesTo, closeSaved, noteInput, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
 import { closeButton, field, formFoot, options, searchBox, WrongField } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -66,9 +65,9 @@ export async function submitPlatformUserCreate(form: HTMLFormElement): Promise<v
     active: true,
     mustChangePassword: true,
   });
-  endModal();
-  appState.notice = `Account di ${fullName} creato. Comunica la password temporanea: al primo accesso ne scegliera una nuova.`;
-  await loadAppData();
+  await closeSaved(
+    `Account di ${fullName} creato. Comunica la password temporanea: al primo accesso ne scegliera una nuova.`,
+  );
 }
 
 /** Whoever signs in is found by his address: a second account with the same one would keep the first out. */
