@@ -1,7 +1,6 @@
-import { workProfile } from "../../shared/authorization";
 import type { AiMessage } from "../../shared/contracts";
 import { closeSentence } from "../../shared/text";
-import { isModuleEnabled } from "../records/access";
+import { isModuleEnabled, ownProfile, ownRole } from "../records/access";
 import { activeStudioCompanyId } from "../records/active-client";
 import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
@@ -23,11 +22,6 @@ export function renderAiAssistantView(): Markup {
     </div>`;
 }
 
-function profileLabel(): string {
-  const profile = workProfile(appState.session!);
-  return profile === "amministratore" ? "admin" : profile;
-}
-
 // Beside the conversation
 
 function renderPersona(): Markup {
@@ -42,7 +36,7 @@ function renderPersona(): Markup {
           <p>Legge i dati autorizzati della sessione e ti guida verso la prossima azione.</p>
         </div>
       </div>
-      ${facts(renderInfoField("Profilo attivo", profileLabel()))}
+      ${facts(renderInfoField("Profilo attivo", ownRole()))}
       <section class="prompts" aria-label="Azioni rapide">
         <h3 title="Controlli pronti per il tuo ruolo.">Azioni rapide</h3>
         ${renderAiQuickPrompts()}
@@ -51,7 +45,7 @@ function renderPersona(): Markup {
 }
 
 function renderAiQuickPrompts(): Markup[] {
-  return quickPrompts[workProfile(appState.session!)]
+  return quickPrompts[ownProfile()]
     .filter(({ ofStudio }) => !ofStudio || isModuleEnabled("studio"))
     .map(
       ({ label, question }) => html`
@@ -75,7 +69,7 @@ function renderAiStatusCard(): Markup {
     content: panelBody(html`
       ${facts(html`
         ${renderInfoField("Conoscenza", "15 moduli specialistici versionati")}
-        ${renderInfoField("Profilo risposta", profileLabel())}
+        ${renderInfoField("Profilo risposta", ownRole())}
         ${renderInfoField("Trasparenza", "Fonti, periodo normativo e limiti")}
         ${renderInfoField("Protezione", "Solo dati visibili nella sessione")}`)}
       <p class="muted">

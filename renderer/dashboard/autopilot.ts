@@ -1,11 +1,10 @@
-import { workProfile } from "../../shared/authorization";
-import type { Company, KanbanCard, OperationalRole } from "../../shared/contracts";
+import type { Company, KanbanCard } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { storeCard } from "../kanban/changes";
-import { isProfessionalUser, showsSeveralCompanies, visibleCompanies } from "../records/access";
+import { isProfessionalUser, ownRole, showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { kanbanRoles } from "../records/labels";
 import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
@@ -54,12 +53,6 @@ function tagOf(proposalId: string): string {
   return `autopilota:${proposalId}`;
 }
 
-/** Whoever works on this data: the work goes to the role that the user has himself. */
-function assignee(): OperationalRole {
-  const profile = appState.session ? workProfile(appState.session) : "cliente";
-  return profile === "amministratore" ? "admin" : profile;
-}
-
 /** What is to be done first, row by row. A click leads to the data; the button makes a card of it. */
 export function renderPlan(): Content {
   return items(
@@ -104,7 +97,7 @@ function renderDecision({ id, professional, card }: AutopilotProposal): Content 
       class="button small"
       data-action="approve-autopilot"
       data-id="${id}"
-      title="Responsabile: ${kanbanRoles[assignee()]}. Controllo: ${check}. Nessuna operazione fiscale viene eseguita automaticamente: l'utente approva e il professionista valida quando necessario."
+      title="Responsabile: ${kanbanRoles[ownRole()]}. Controllo: ${check}. Nessuna operazione fiscale viene eseguita automaticamente: l'utente approva e il professionista valida quando necessario."
     >
       Approva attivita
     </button>`;
@@ -136,7 +129,8 @@ export async function approveAutopilotProposal(proposalId: string): Promise<void
     ].join("\n"),
     status: "todo",
     priority: tone === "red" ? "critical" : "high",
-    assignee: assignee(),
+    // Whoever works on this data.
+    assignee: ownRole(),
     visibility: isProfessionalUser() ? "solo_studio" : "cliente_studio",
     dueDate,
     tags: ["autopilota", tagOf(proposalId), professional ? "verifica-professionale" : "verifica-operativa"],

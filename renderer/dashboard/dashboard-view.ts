@@ -1,5 +1,4 @@
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
-import { workProfile } from "../../shared/authorization";
 import type {
   Invoice,
   ManagementItem,
@@ -22,6 +21,7 @@ import {
   hasPermissionCode,
   isAccountantOnlyUser,
   isModuleEnabled,
+  ownProfile,
   visibleCompanies,
 } from "../records/access";
 import { visibleWorkQueueItems } from "../records/active-client";
@@ -38,10 +38,6 @@ import { renderOperationsLaunchPanel } from "./operations";
 
 function viewButton(view: ViewId, label = viewTitle(view)): Markup | false {
   return canOpenView(view) && html`<button type="button" class="button small" data-view="${view}">${label}</button>`;
-}
-
-function profile(): WorkProfile {
-  return appState.session ? workProfile(appState.session) : "cliente";
 }
 
 const roles: Record<WorkProfile, { title: string; text: string; label: string; view: ViewId }> = {
@@ -73,7 +69,7 @@ const roles: Record<WorkProfile, { title: string; text: string; label: string; v
 
 /** What this user's role is for, and the way to where it mostly works. */
 function renderRoleDashboardHeader(): Markup {
-  const { title, text, label, view } = roles[profile()];
+  const { title, text, label, view } = roles[ownProfile()];
   const missing = visibleCompanies().flatMap(missingRequiredSetupItems).length;
   return actionLine({
     title,
@@ -177,7 +173,7 @@ const shortcutTitles: Record<WorkProfile, string> = {
 };
 
 function renderRoleShortcutsPanel(): Markup {
-  const title = shortcutTitles[profile()];
+  const title = shortcutTitles[ownProfile()];
   if (!title) return nothing;
   return actionLine({
     title,

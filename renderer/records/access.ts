@@ -4,8 +4,17 @@ import {
   isProfessionalUser as isProfessional,
   sessionHasPermission,
   hasRole as sessionHasRole,
+  workProfile,
 } from "../../shared/authorization";
-import type { AreaModule, Company, PermissionCode, QueryName, RoleId } from "../../shared/contracts";
+import type {
+  AreaModule,
+  Company,
+  OperationalRole,
+  PermissionCode,
+  QueryName,
+  RoleId,
+  WorkProfile,
+} from "../../shared/contracts";
 import { type GuardedRequest, missingRight } from "../../shared/rights";
 import { appState } from "./state";
 
@@ -51,6 +60,17 @@ export function isAccountantOrStudio(): boolean {
 
 export function isProfessionalUser(): boolean {
   return isProfessional(appState.session);
+}
+
+/** Whose work the user does. */
+export function ownProfile(): WorkProfile {
+  return appState.session ? workProfile(appState.session) : "cliente";
+}
+
+/** The role in which others give him work. */
+export function ownRole(): OperationalRole {
+  const profile = ownProfile();
+  return profile === "amministratore" ? "admin" : profile;
 }
 
 export function isStudioStaff(): boolean {
