@@ -17,6 +17,11 @@ export function closeSentence(text: string): string {
   return text.endsWith(".") ? text : `${text}.`;
 }
 
+/** "urgente, banca" as two texts. */
+export function splitList(text: string): string[] {
+  return text.split(",").flatMap((item) => item.trim() || []);
+}
+
 /** What a caught failure says. */
 export function messageOf(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure);

@@ -1,4 +1,4 @@
-import { visibleCompanies } from "../records/access";
+import { namedCompanies } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
 import { filter, iconButton, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -20,7 +20,7 @@ export function renderKanbanBoardModal(): Markup {
 
 /** The one of the top bar lies beneath the board. */
 function renderCompanyChoice(): Content {
-  const companies = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const companies = namedCompanies();
   const choice = html`<select data-studio-global-company>${options(companies, companyOfBooks()?.id)}</select>`;
   return companies.length > 1 && filter("Azienda", choice, "named");
 }

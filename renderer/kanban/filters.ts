@@ -1,5 +1,5 @@
 import type { KanbanCard, KanbanStatus, OperationalRole, Priority } from "../../shared/contracts";
-import { companyDisplayName, kanbanRoles, kanbanStatuses, priorityLabel } from "../records/labels";
+import { companyDisplayName, kanbanRoles, kanbanStatuses, priorityChoices } from "../records/labels";
 import { searcher } from "../records/search-texts";
 import { appState, sets } from "../records/state";
 import type { Control } from "../shell/registry";
@@ -36,9 +36,7 @@ export function filterKanbanCards(cards: KanbanCard[]): KanbanCard[] {
   return query ? search(found, query) : found;
 }
 
-const priorityNames = Object.fromEntries(
-  (["critical", "high", "medium", "low"] as const).map((priority) => [priority, priorityLabel(priority)]),
-);
+const priorities = priorityChoices("critical", "high", "medium", "low");
 
 export function renderKanbanFilters(
   id: string,
@@ -66,7 +64,7 @@ export function renderKanbanFilters(
       )}
       ${filter(
         "Priorita",
-        html`<select data-kanban-priority>${options({ all: "Tutte le priorita", ...priorityNames }, kanbanPriorityFilter)}</select>`,
+        html`<select data-kanban-priority>${options([["all", "Tutte le priorita"], ...priorities], kanbanPriorityFilter)}</select>`,
         "named",
       )}
       <label class="check" title="Mostra archiviate e annullate">

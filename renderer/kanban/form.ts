@@ -8,23 +8,30 @@ import type {
   Priority,
   RoleId,
 } from "../../shared/contracts";
-import { isAccountantOrStudio, isStudioStaff, visibleCompanies } from "../records/access";
+import { splitList } from "../../shared/text";
+import { isAccountantOrStudio, isStudioStaff, namedCompanies } from "../records/access";
 import { companyOfBooks } from "../records/active-client";
-import { activeCompanyUsers, kanbanDepartments, kanbanRoles, kanbanStatuses, userRoleNames } from "../records/labels";
+import {
+  activeCompanyUsers,
+  kanbanDepartments,
+  kanbanRoles,
+  kanbanStatuses,
+  priorityChoices,
+  userRoleNames,
+  visibilityNames,
+} from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { openEntityDetail } from "../shell/detail";
 import { changesTo, typedTexts } from "../shell/forms";
 import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { field, formFoot, formSection, options } from "../ui/components";
+import { closeButton, field, formFoot, formSection, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { userFullName } from "./cards";
 import { storeCard } from "./changes";
 import { coverChoices } from "./covers";
 import { attachmentFields, typedAttachments } from "./sheet";
-
-const priorities: Record<Priority, string> = { medium: "Media", high: "Alta", critical: "Critica", low: "Bassa" };
 
 const links: Record<KanbanLink, string> = {
   none: "Nessun collegamento",
@@ -40,11 +47,6 @@ const links: Record<KanbanLink, string> = {
   bank: "Movimento banca",
   deadline: "Scadenza fiscale",
   document: "Documento/Allegato",
-};
-
-const visibilities: Record<KanbanCard["visibility"], string> = {
-  cliente_studio: "Cliente e studio",
-  solo_studio: "Solo studio",
 };
 
 /** `id` names the card to change; `status` the column in which a new one begins, `request` what it answers. */
@@ -75,7 +77,7 @@ export function cardDraftKey(): string {
 
 export function renderCardForm(): Markup {
   const card = editedCard();
-  const companies = visibleCompanies().map(({ id, ragioneSociale }): [string, string] => [id, ragioneSociale]);
+  const companies = namedCompanies();
   const companyId = card?.companyId ?? companyOfBooks()?.id;
   return html`
     <form id="kanban-card" class="form" data-form="kanban-card">
@@ -99,15 +101,12 @@ export function renderCardForm(): Markup {
           { label: "Descrizione", whole: true },
           html`<textarea name="description" rows="3" placeholder="Scrivi liberamente cosa deve essere fatto, controllato o ricordato">${card?.description}</textarea>`,
         )}
-        ${field({ label: "Priorita" }, html`<select name="priority">${options(priorities, card?.priority ?? "medium")}</select>`)}
+        ${field({ label: "Priorita" }, html`<select name="priority">${options(priorityChoices("medium", "high", "critical", "low"), card?.priority ?? "medium")}</select>`)}
         ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" value="${card?.dueDate}">`)}
         ${isStudioStaff() && renderAssignment(card, appState.kanbanFormCompanyId ?? companyId)}
       </div>
       ${renderDetails(card)}
-      ${formFoot(
-        card ? "Aggiorna scheda" : "Salva scheda",
-        html`<button type="button" class="button" data-modal-close>Annulla</button>`,
-      )}
+      ${formFoot(card ? "Aggiorna scheda" : "Salva scheda", closeButton("Annulla"))}
     </form>`;
 }
 
@@ -167,12 +166,12 @@ export function alignRoles(form: HTMLFormElement, changed?: string): void {
 function renderDetails(card: KanbanCard | undefined): Markup {
   const staff = isStudioStaff();
   const mayHide = isAccountantOrStudio() || card?.visibility === "solo_studio";
-  const { cliente_studio, solo_studio } = visibilities;
+  const { cliente_studio } = visibilityNames;
   return formSection({
     title: "Dettagli",
     fields: html`
       ${staff && field({ label: "Reparto" }, html`<select name="department">${options(kanbanDepartments, card?.department ?? "amministrazione")}</select>`)}
-      ${staff && field({ label: "Visibilita" }, html`<select name="visibility">${options(mayHide ? { cliente_studio, solo_studio } : { cliente_studio }, card?.visibility)}</select>`)}
+      ${staff && field({ label: "Visibilita" }, html`<select name="visibility">${options(mayHide ? visibilityNames : { cliente_studio }, card?.visibility)}</select>`)}
       ${field(
         { label: "Richiesta da" },
         html`<input name="requestedBy" autocomplete="off" value="${card?.requestedBy || appState.session?.fullName}" placeholder="Persona o reparto richiedente">`,
@@ -208,10 +207,6 @@ export function parseChecklistText(text: string, existing: KanbanChecklistItem[]
   });
 }
 
-function splitTags(text: string): string[] {
-  return text.split(",").flatMap((tag) => tag.trim() || []);
-}
-
 /** Sends what has been changed of a stored card: what a colleague has done to it meanwhile stays. */
 export async function submitCard(form: HTMLFormElement): Promise<void> {
   const card = editedCard();
@@ -237,7 +232,7 @@ export async function submitCard(form: HTMLFormElement): Promise<void> {
     department: (text("department") || "amministrazione") as KanbanDepartment,
     visibility: (text("visibility") || "cliente_studio") as KanbanCard["visibility"],
   };
-  const tags = splitTags(text("tags"));
+  const tags = splitList(text("tags"));
   const checklist = parseChecklistText(text("checklist"), card?.checklist);
   if (card) {
     const { id } = card;

@@ -9,7 +9,7 @@ import { formatDate, formatDateTime } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { isKanbanClosed } from "../../shared/studio";
 import { isStudioStaff, visibleCompanies } from "../records/access";
-import { companyDisplayName, kanbanDepartments, kanbanRoles, kanbanStatuses } from "../records/labels";
+import { companyDisplayName, kanbanDepartments, kanbanRoles, kanbanStatuses, visibilityNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { picture, readAttachment, renderAttachmentLink } from "../shell/files";
@@ -75,7 +75,7 @@ function renderFacts(card: KanbanCard): Markup {
     ${renderInfoField("Richiesta da", card.requestedBy || card.createdByName)}
     ${renderInfoField("Reparto", kanbanDepartments[card.department] ?? kanbanDepartments.amministrazione)}
     ${renderInfoField("Oggetto collegato", linkedObject(card) || "Nessuno")}
-    ${renderInfoField("Visibilita", visibility === "solo_studio" ? "Solo studio" : "Cliente e studio")}
+    ${renderInfoField("Visibilita", visibilityNames[visibility])}
     ${readableTags(card).length > 0 && renderInfoField("Tag", readableTags(card).join(", "))}`);
 }
 

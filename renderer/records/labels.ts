@@ -93,6 +93,10 @@ export function priorityLabel(priority: Priority): string {
   return priorities[priority].label;
 }
 
+export function priorityChoices(...order: Priority[]): [Priority, string][] {
+  return order.map((priority) => [priority, priorityLabel(priority)]);
+}
+
 export function priorityTone(priority: Priority): Tone {
   return priorities[priority].tone;
 }
@@ -132,6 +136,12 @@ export const kanbanDepartments: Record<KanbanDepartment, string> = {
   banca: "Banca e tesoreria",
   studio: "Studio",
   cliente: "Cliente",
+};
+
+/** Who sees a card, or a request for documents. */
+export const visibilityNames = {
+  cliente_studio: "Cliente e studio",
+  solo_studio: "Solo studio",
 };
 
 /** What a card is about. */

@@ -8,7 +8,14 @@ import { addDaysIso, dateIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { isDocumentSettled } from "../../shared/studio";
 import { hasPermissionCode, namedCompanies } from "../records/access";
-import { activeCompanyUsers, companyDisplayName, defaultAssigneeForCompany, priorityLabel } from "../records/labels";
+import {
+  activeCompanyUsers,
+  companyDisplayName,
+  defaultAssigneeForCompany,
+  priorityChoices,
+  priorityLabel,
+  visibilityNames,
+} from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -218,9 +225,6 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
 
 // A new request
 
-const priorities: Priority[] = ["high", "critical", "medium", "low"];
-const visibilities = { cliente_studio: "Cliente e studio", solo_studio: "Solo studio" };
-
 /** The end of the month that the documents have reached, but never less than a week from today. */
 function proposedDueDate(): string {
   const [year, month] = studioPeriod().split("-").map(Number) as [number, number];
@@ -238,14 +242,11 @@ export function renderDocumentRequestForm(): Markup {
         ${field({ label: "Categoria" }, html`<select name="category">${options(categories, "fatture")}</select>`)}
         ${field(
           { label: "Priorita" },
-          html`<select name="priority">${options(
-            priorities.map((priority) => [priority, priorityLabel(priority)]),
-            "high",
-          )}</select>`,
+          html`<select name="priority">${options(priorityChoices("high", "critical", "medium", "low"), "high")}</select>`,
         )}
         ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" value="${proposedDueDate()}">`)}
         ${client && renderAssigneeField(client.id)}
-        ${field({ label: "Visibilita" }, html`<select name="visibility">${options(visibilities, "cliente_studio")}</select>`)}
+        ${field({ label: "Visibilita" }, html`<select name="visibility">${options(visibilityNames, "cliente_studio")}</select>`)}
         ${field({ label: "Allegato" }, html`<input type="file" name="attachmentFile">`)}
         ${field(
           { label: "Dettaglio", whole: true },
@@ -279,10 +280,10 @@ export async function submitDocumentRequest(form: HTMLFormElement): Promise<void
     description: typed("description"),
     category: chosen(categories, typed("category")) ?? "altro",
     status: "richiesta",
-    priority: priorities.find((priority) => priority === typed("priority")) ?? "high",
+    priority: typed("priority") as Priority,
     dueDate: typed("dueDate") || undefined,
     assignedUserId: typed("assignedUserId") || defaultAssigneeForCompany(companyId),
-    visibility: chosen(visibilities, typed("visibility")) ?? "cliente_studio",
+    visibility: chosen(visibilityNames, typed("visibility")) ?? "cliente_studio",
     linkedEntityType: "none",
     ...attachment,
   });

@@ -2,6 +2,7 @@ import { hasSupportOperatorRole } from "../../shared/authorization";
 import type { SupportAccessGrant, SupportTicket } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { compareItalian } from "../../shared/lists";
+import { splitList } from "../../shared/text";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { changesTo, typedTexts } from "../shell/forms";
@@ -121,9 +122,7 @@ function renderTicketForm(ticket: SupportTicket): Markup {
 export async function submitTicketUpdate(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const ticket = loadedTicket(form.dataset["ticket"] ?? "");
-  const tags = text("tags")
-    .split(",")
-    .flatMap((tag) => tag.trim() || []);
+  const tags = splitList(text("tags"));
   const changes = changesTo(ticket, {
     status: text("status") as SupportTicket["status"],
     priority: text("priority") as SupportTicket["priority"],

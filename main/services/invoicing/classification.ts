@@ -12,7 +12,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
-import { filledText } from "../../../shared/text";
+import { filledText, splitList } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
@@ -118,10 +118,7 @@ const applyRules = remembered((rules: ActiveRule[], invoice: Invoice, counterpar
 );
 
 function keywordsOf({ match }: ClassificationRule): string[] {
-  return match
-    .split(",")
-    .map((keyword) => keyword.trim().toLowerCase())
-    .filter(Boolean);
+  return splitList(match.toLowerCase());
 }
 
 function sourceValueForRule(

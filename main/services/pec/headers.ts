@@ -1,3 +1,4 @@
+import { splitList } from "../../../shared/text";
 import { sha256 } from "../../sha256";
 
 /** What is read of a message in the inbox: no body and no attachment. */
@@ -21,7 +22,7 @@ export function parseFetchedPecHeaders(response: string): FetchedPecHeader[] {
       messageUid: block.match(/\bUID\s+(\d+)/i)?.[1] ?? sha256(block).slice(0, 16),
       subject,
       from: field("From"),
-      to: splitEmailList(field("To")),
+      to: splitList(field("To")),
       receivedAt: receivedAt(headerValue(block, "Date")),
       attachmentNames: guessAttachments(`${subject} ${block}`.toLowerCase()),
       bodyPreview: subject,
@@ -46,13 +47,6 @@ export function headerValue(block: string, name: string): string | undefined {
     .match(field)?.[1]
     ?.replace(/\r?\n[ \t]+/g, " ")
     .trim();
-}
-
-function splitEmailList(text: string): string[] {
-  return text
-    .split(",")
-    .map((address) => address.trim())
-    .filter(Boolean);
 }
 
 const encodedWord = /=\?([^?]+)\?([BQ])\?([^?]*)\?=/gi;
