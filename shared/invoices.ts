@@ -65,12 +65,22 @@ export function hasOpenExchange({ cycle, sdiState }: Pick<Invoice, "cycle" | "sd
   return cycle === "attiva" && ["non_inviata", "in_coda", "scartata"].includes(sdiState);
 }
 
+/** Not sent yet, or sent and not answered. */
+export function isUndelivered({ sdiState }: Pick<Invoice, "sdiState">): boolean {
+  return ["non_inviata", "in_coda", "inviata"].includes(sdiState);
+}
+
+/** Refused by the exchange system: to be corrected and sent again. */
+export function isRejected({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
+  return state === "scartata" || sdiState === "scartata";
+}
+
 /** Why an issued invoice cannot go to the exchange system now; nothing when it can. */
 export function sdiQueueBlocker(invoice: Invoice): string | undefined {
   const { state, sdiState } = invoice;
   if (!isOwnDocument(invoice)) return "Solo le fatture attive possono essere inviate allo SDI.";
   if (state === "bozza") return "Emetti la fattura prima dell'invio allo SDI.";
-  if (state === "scartata" || sdiState === "scartata") return "Correggi la fattura scartata prima di ritrasmetterla.";
+  if (isRejected(invoice)) return "Correggi la fattura scartata prima di ritrasmetterla.";
   if (sdiState === "in_coda" || sdiState === "inviata") return "Invio SDI gia in corso.";
   if (sdiState === "consegnata") return "Fattura gia consegnata.";
   return undefined;
@@ -87,7 +97,7 @@ export function postingBlocker(invoice: Invoice): string | undefined {
   if (accountingMovementId) return "Fattura gia registrata in contabilita.";
   if (state === "bozza") return "La fattura e ancora in bozza: emetti e invia prima della registrazione.";
   if (state === "archiviata") return "La fattura e archiviata.";
-  if (state === "scartata" || sdiState === "scartata") {
+  if (isRejected(invoice)) {
     return "La fattura e scartata: correggi il documento prima della registrazione.";
   }
   if (isOwnDocument(invoice) && sdiState === "non_inviata") {

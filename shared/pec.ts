@@ -83,9 +83,9 @@ export function defaultPecSettings(companyId: string, address: string): PecMailb
   };
 }
 
-/** A receipt of the exchange system, not just any message. */
-export function isPecReceipt({ receiptType }: PecMessage): boolean {
-  return receiptType !== undefined && receiptType !== "altro";
+/** A receipt, not just any message, of which nobody knows the invoice. */
+export function isUnlinkedReceipt({ receiptType, linkedInvoiceId }: PecMessage): boolean {
+  return receiptType !== undefined && receiptType !== "altro" && !linkedInvoiceId;
 }
 
 /** Something did not arrive, or was refused. */

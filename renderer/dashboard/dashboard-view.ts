@@ -8,6 +8,7 @@ import type {
 } from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
+import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -126,7 +127,7 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
     toPost: invoices.filter(canPostInvoiceAccounting).length,
     toSend: sales.filter(({ sdiState, state }) => sdiState === "non_inviata" && state !== "bozza").length,
     overdue: sales.filter(({ dueDate, sdiState }) => dueDate < today && sdiState !== "consegnata").length,
-    rejected: invoices.filter(({ state, sdiState }) => state === "scartata" || sdiState === "scartata").length,
+    rejected: invoices.filter(isRejected).length,
   };
 });
 

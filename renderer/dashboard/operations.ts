@@ -1,5 +1,5 @@
 import type { AuditDomain, AuditIssue } from "../../shared/contracts";
-import { isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
+import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import {
   canEditCompanyData,
   canUsePec,
@@ -56,8 +56,6 @@ function buildOperationsSummary(): SummaryCard[] {
   const checks = buildReconciliationChecks().filter(({ tone }) => tone !== "green").length;
   const issues = visibleIssues();
   const critical = issues.filter(({ severity }) => severity === "critical").length;
-  const needsAttention = (message: (typeof appState.pecMessages)[number]) =>
-    isCriticalPecMessage(message) || (isPecReceipt(message) && !message.linkedInvoiceId);
   const professional = isProfessionalUser();
   return [
     summaryCard(
@@ -79,7 +77,8 @@ function buildOperationsSummary(): SummaryCard[] {
       ? [
           summaryCard(
             "PEC",
-            appState.pecMessages.filter(needsAttention).length,
+            appState.pecMessages.filter((message) => isCriticalPecMessage(message) || isUnlinkedReceipt(message))
+              .length,
             "amber",
             "Ricevute o messaggi da verificare",
             "Nessuna attenzione PEC",

@@ -2,6 +2,7 @@ import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { CashLedgerDocument, Company, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
+import { isUndelivered } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
@@ -56,8 +57,7 @@ const originals: CashLedgerDocument["type"][] = ["f24", "scontrino", "estratto_c
 const invoiceFacts = remembered((invoices: Invoice[], today: string) => {
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
   const undelivered = sales.filter(
-    ({ state, sdiState }) =>
-      state !== "bozza" && state !== "archiviata" && ["non_inviata", "in_coda", "inviata"].includes(sdiState),
+    (invoice) => !["bozza", "archiviata"].includes(invoice.state) && isUndelivered(invoice),
   );
   return {
     unposted: sales.filter((invoice) => invoice.sdiState === "consegnata" && canPostInvoiceAccounting(invoice)).length,

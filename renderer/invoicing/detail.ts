@@ -1,7 +1,7 @@
 import { invoicePayableAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
-import { documentName, invoiceTitle, postingBlocker } from "../../shared/invoices";
+import { documentName, invoiceTitle, isRejected, postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { withoutMarkers } from "../../shared/studio";
 import { closeSentence, counted } from "../../shared/text";
@@ -103,10 +103,6 @@ const steps = {
 type Step = keyof typeof steps;
 
 export const stepOrder = Object.keys(steps) as Step[];
-
-function isRejected({ state, sdiState }: Invoice): boolean {
-  return state === "scartata" || sdiState === "scartata";
-}
 
 export function invoiceStepDone(invoice: Invoice, step: Step): boolean {
   const { state, sdiState } = invoice;

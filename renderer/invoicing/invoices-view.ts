@@ -10,7 +10,7 @@ import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } fro
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, registrationStatusLabel, searchInvoices } from "../records/invoices";
-import { companyDisplayName, customerDisplayName } from "../records/labels";
+import { companyDisplayName, customerDisplayName, sdiTones } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
@@ -29,7 +29,6 @@ import {
   panel,
   panelBody,
   pill,
-  type Tone,
   tabs,
 } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -312,15 +311,6 @@ function columns(passive: boolean): Column<Invoice>[] {
     { title: "Totale", kind: "amount", cell: ({ totale }) => formatEuro(totale) },
   ];
 }
-
-/** Refused is red; what has not arrived yet is amber. */
-const sdiTones: Record<Invoice["sdiState"], Tone> = {
-  non_inviata: "amber",
-  in_coda: "amber",
-  inviata: "amber",
-  consegnata: "green",
-  scartata: "red",
-};
 
 const renderFiscalCatalogs = remembered(({ invoiceTypes, vatNatures, vatRates }: FiscalCatalogs): Markup => {
   const list = (title: string, rows: [code: string, label: string][]) => html`

@@ -1,7 +1,7 @@
 import type { PecMailboxSettings, PecMessage } from "../../shared/contracts";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
-import { defaultPecSettings, isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
+import { defaultPecSettings, isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { counted } from "../../shared/text";
 import { isStudioOnlyUser, namedCompanies } from "../records/access";
 import { companyDisplayName } from "../records/labels";
@@ -35,8 +35,6 @@ import { mailboxCompany, renderPecSettingsForm } from "./mailbox";
 type Test = (message: PecMessage) => boolean;
 
 const isUnread: Test = ({ status }) => status === "da_leggere";
-const isLinked: Test = ({ linkedInvoiceId }) => Boolean(linkedInvoiceId);
-const isUnlinkedReceipt: Test = (message) => isPecReceipt(message) && !isLinked(message);
 
 // The view
 
@@ -121,7 +119,7 @@ function renderFigures(messages: PecMessage[]): Markup {
     ),
     figure(
       "Ricevute collegate",
-      (message) => Boolean(message.receiptType) && isLinked(message),
+      ({ receiptType, linkedInvoiceId }) => Boolean(receiptType && linkedInvoiceId),
       "Tracciabilita documento-ricevuta presente.",
       "Non risultano ricevute collegate a fatture.",
     ),

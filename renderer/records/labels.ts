@@ -101,6 +101,15 @@ export function priorityTone(priority: Priority): Tone {
   return priorities[priority].tone;
 }
 
+/** Refused is red; what has not arrived yet is amber. */
+export const sdiTones: Record<Invoice["sdiState"], Tone> = {
+  non_inviata: "amber",
+  in_coda: "amber",
+  inviata: "amber",
+  consegnata: "green",
+  scartata: "red",
+};
+
 /** In the order of the board's columns. */
 export const kanbanStatuses: Record<KanbanStatus, string> = {
   todo: "Aperta",

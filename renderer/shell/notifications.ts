@@ -1,6 +1,6 @@
 import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { isCriticalPecMessage, isPecReceipt } from "../../shared/pec";
+import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
 import {
   canManageInvoices,
@@ -112,7 +112,7 @@ function certifiedMail(): Notice {
     const detail = `${counted(critical, "messaggio richiede", "messaggi richiedono")} controllo immediato.`;
     return { title: "PEC critica", detail, view: "pec", tone: "red" };
   }
-  const unlinked = appState.pecMessages.filter((message) => isPecReceipt(message) && !message.linkedInvoiceId).length;
+  const unlinked = appState.pecMessages.filter(isUnlinkedReceipt).length;
   if (unlinked === 0) return false;
   const detail = `${counted(unlinked, "ricevuta non collegata", "ricevute non collegate")} a fatture.`;
   return { title: "Ricevute PEC da collegare", detail, view: "pec", tone: "amber" };

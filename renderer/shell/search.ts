@@ -16,7 +16,14 @@ import {
   activeCompanyKanbanCards,
   scopeToActiveCompany,
 } from "../records/active-client";
-import { customerDisplayName, kanbanStatuses, priorityLabel, priorityTone, riskLevelTone } from "../records/labels";
+import {
+  customerDisplayName,
+  kanbanStatuses,
+  priorityLabel,
+  priorityTone,
+  riskLevelTone,
+  sdiTones,
+} from "../records/labels";
 import type { ViewId } from "../records/names";
 import { searcher } from "../records/search-texts";
 import { appState, ifLoaded, sets } from "../records/state";
@@ -61,7 +68,7 @@ const invoices: Source<Invoice> = {
   hit: (invoice) => ({
     title: `${documentName(invoice)} - ${customerDisplayName(invoice.customerId)}`,
     detail: `${invoice.type} - ${formatEuro(invoice.totale)} - ${humanizeCode(invoice.sdiState)}`,
-    tone: invoice.sdiState === "consegnata" ? "green" : invoice.sdiState === "scartata" ? "red" : "amber",
+    tone: sdiTones[invoice.sdiState],
     place: html`data-invoice-id="${invoice.id}"`,
   }),
 };

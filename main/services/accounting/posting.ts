@@ -22,6 +22,7 @@ import {
   integratesPurchase,
   isAdjustmentNote,
   isOwnDocument,
+  isRejected,
 } from "../../../shared/invoices";
 import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
@@ -76,7 +77,7 @@ function assertCanBePosted(invoice: Invoice): void {
       "La fattura attiva non e ancora stata inviata allo SDI: inviala o esporta XML prima della registrazione contabile definitiva.",
     );
   }
-  if (state === "scartata" || sdiState === "scartata") {
+  if (isRejected(invoice)) {
     throw new Error("La fattura e scartata: correggi il documento prima della registrazione contabile.");
   }
 }

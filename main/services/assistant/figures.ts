@@ -1,6 +1,6 @@
 import { sidesOf, totalsOfParts } from "../../../shared/amounts";
 import type { AccountingMovement, BalanceReport, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { isUnclassified } from "../../../shared/invoices";
+import { isUnclassified, isUndelivered } from "../../../shared/invoices";
 import { agree } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 
@@ -12,9 +12,9 @@ export function issuedInvoices(invoices: readonly Invoice[]): Invoice[] {
 }
 
 /** An issued invoice that the exchange system has not delivered yet. */
-function isOpenActiveInvoice({ cycle, state, sdiState }: Invoice): boolean {
-  const isIssued = cycle === "attiva" && !["bozza", "archiviata", "scartata"].includes(state);
-  return isIssued && ["non_inviata", "in_coda", "inviata"].includes(sdiState);
+function isOpenActiveInvoice(invoice: Invoice): boolean {
+  const isIssued = invoice.cycle === "attiva" && !["bozza", "archiviata", "scartata"].includes(invoice.state);
+  return isIssued && isUndelivered(invoice);
 }
 
 export function countOpenActiveInvoices(invoices: readonly Invoice[]): number {

@@ -1,6 +1,6 @@
 import type { Company, PecMailboxSettings } from "../../../shared/contracts";
 import { ifAny } from "../../../shared/lists";
-import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
+import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import type { Check, Finding } from "./check";
 
 /** Whether receipts arrive by certified mail and find their invoices. */
@@ -23,7 +23,7 @@ export const checkPec: Check = ({ pecMailboxSettings, pecMessages, invoices }, c
       }),
     ),
     ...ifAny(
-      pecMessages.filter((message) => isPecReceipt(message) && !message.linkedInvoiceId),
+      pecMessages.filter(isUnlinkedReceipt),
       (count, { id }): Finding => ({
         severity: "warning",
         title: "Ricevute PEC non collegate",

@@ -10,7 +10,7 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { isUnclassified } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
-import { isCriticalPecMessage, isPecReceipt } from "../../../shared/pec";
+import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
 import { settlesSamePeriod, vatTotals } from "../../../shared/vat";
 import { currentPeriod } from "../common/activity";
@@ -181,7 +181,7 @@ function receipts({ pecMessages }: Sources, company: Company): Work[] {
       }),
     ),
     ...ifAny(
-      pecMessages.filter((message) => isPecReceipt(message) && !message.linkedInvoiceId),
+      pecMessages.filter(isUnlinkedReceipt),
       (count): Work => ({
         id: `pec-unlinked-${company.id}`,
         role: "contabile",

@@ -1,5 +1,6 @@
-import type { KnowledgeModule, SdiState } from "../../../../shared/contracts";
+import type { KnowledgeModule } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { isUndelivered } from "../../../../shared/invoices";
 import { roundMoney } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -28,10 +29,10 @@ const readings: { [Module in KnowledgeModule]?: (context: AiContext) => Reading 
     };
   },
   sdi: ({ invoices, sdiLogs }) => {
-    const count = (...states: SdiState[]) =>
-      issuedInvoices(invoices).filter(({ sdiState }) => states.includes(sdiState)).length;
+    const issued = issuedInvoices(invoices);
+    const rejected = issued.filter(({ sdiState }) => sdiState === "scartata");
     return {
-      situation: `${count("non_inviata", "in_coda", "inviata")} documenti hanno il ciclo SDI aperto e ${count("scartata")} risultano scartati.`,
+      situation: `${issued.filter(isUndelivered).length} documenti hanno il ciclo SDI aperto e ${rejected.length} risultano scartati.`,
       missing: `una ricevuta o un log aggiornato che confermi l'esito; i log visibili sono ${sdiLogs.length}.`,
       action: "apri prima gli scarti, poi le code meno recenti, senza duplicare numero o documento.",
     };

@@ -1,6 +1,7 @@
 import type { AiAction, AiToolEvidence, ReadTool } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatAmount } from "../../../../shared/format";
+import { isUndelivered } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
@@ -41,9 +42,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
 
   sdi_monitor: ({ sdiLogs, invoices }) => {
     const count = (level: string) => sdiLogs.filter((log) => log.level === level).length;
-    const open = invoices.filter(
-      ({ cycle, sdiState }) => cycle === "attiva" && ["non_inviata", "in_coda", "inviata"].includes(sdiState),
-    );
+    const open = invoices.filter((invoice) => invoice.cycle === "attiva" && isUndelivered(invoice));
     return {
       label: "Monitor SDI",
       recordCount: sdiLogs.length,
