@@ -12,7 +12,8 @@ import { canOpenView } from "../shell/views";
 import { facts, pill, renderInfoField } from "../ui/components";
 import { formatAttachmentSize } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
-import { accountName, deductibilityLabel, paymentOf, vatText } from "./documents";
+import { deductibilities } from "./document-choices";
+import { accountName, paymentOf, vatText } from "./documents";
 
 /** Everything that is known of a receipt, an F24 form or a bank statement. */
 export function renderCashDocument(id: string): Detail | undefined {
@@ -47,7 +48,7 @@ export function renderCashDocument(id: string): Detail | undefined {
 
 function deductibilityText(document: CashLedgerDocument): string {
   const { deductible, costDeductibilityPercent: cost, vatRecoverabilityPercent: vat = 0 } = document;
-  const label = deductibilityLabel(deductible);
+  const label = deductibilities[deductible];
   return cost === undefined ? label : `${label} ${formatPercentPrecise(cost)} / IVA ${formatPercentPrecise(vat)}`;
 }
 

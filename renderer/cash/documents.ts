@@ -1,5 +1,5 @@
 import { cashDocumentTypeLabel } from "../../shared/cash";
-import type { CashLedgerDocument, CashLedgerPayload, LedgerAccount } from "../../shared/contracts";
+import type { CashLedgerDocument, LedgerAccount } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
@@ -23,6 +23,7 @@ import {
   type ViewTab,
 } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
+import { paymentStatuses } from "./document-choices";
 
 // The archive of receipts, F24 forms and bank statements.
 
@@ -197,21 +198,13 @@ function renderNoDocuments(isEmpty: boolean): Markup {
 
 /** Whether a document is paid, and since when or until when it is to be. */
 export function paymentOf({ paymentStatus, paidAt, dueDate }: CashLedgerDocument): [state: string, day: string] {
-  if (paymentStatus === "pagato") return ["Pagato", paidAt ? `il ${formatDate(paidAt)}` : ""];
-  return [paymentStatus === "parziale" ? "Parziale" : "Non pagato", dueDate ? `scad. ${formatDate(dueDate)}` : ""];
+  const state = paymentStatuses[paymentStatus];
+  if (paymentStatus === "pagato") return [state, paidAt ? `il ${formatDate(paidAt)}` : ""];
+  return [state, dueDate ? `scad. ${formatDate(dueDate)}` : ""];
 }
 
 function isOverdue({ paymentStatus, dueDate }: CashLedgerDocument): boolean {
   return paymentStatus !== "pagato" && dueDate !== undefined && dueDate < todayUtc();
-}
-
-export function deductibilityLabel(deductible: CashLedgerPayload["deductible"]): string {
-  const labels: Partial<Record<typeof deductible, string>> = {
-    si: "Deducibile",
-    parziale: "Parziale",
-    no: "Non deducibile",
-  };
-  return labels[deductible] ?? "Da verificare";
 }
 
 /** The account by its name, for those who may see the chart; the others know it by its code. */

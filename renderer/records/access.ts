@@ -95,6 +95,11 @@ export function isSupportManager(): boolean {
   return hasPermissionCode("support:manage");
 }
 
+/** What the reader's own side has not read yet of a support ticket. */
+export function unreadCounter(): "unreadBySupport" | "unreadByCustomer" {
+  return isSupportManager() ? "unreadBySupport" : "unreadByCustomer";
+}
+
 export function canManageInvoices(): boolean {
   return isModuleEnabled("fatture") && hasPermissionCode("invoice:manage");
 }

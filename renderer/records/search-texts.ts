@@ -1,4 +1,4 @@
-import type { Counterparty } from "../../shared/contracts";
+import type { Company, Counterparty } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { appState, ifLoaded } from "./state";
 
@@ -33,3 +33,10 @@ export function searcher<Item extends object>(
     return found;
   };
 }
+
+export const searchCompanies = searcher<Company>(({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [
+  ragioneSociale,
+  partitaIva,
+  codiceFiscale,
+  pec,
+]);

@@ -1,6 +1,7 @@
 import { cashDocumentTypeLabel } from "../../shared/cash";
 import type {
   CashLedgerDocument,
+  Company,
   Counterparty,
   Invoice,
   KanbanCard,
@@ -25,7 +26,7 @@ import {
   sdiTones,
 } from "../records/labels";
 import type { ViewId } from "../records/names";
-import { searcher } from "../records/search-texts";
+import { searchCompanies, searcher } from "../records/search-texts";
 import { appState, ifLoaded, sets } from "../records/state";
 import { pill, searchBox, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -90,17 +91,12 @@ const counterparties: Source<Counterparty> = {
   }),
 };
 
-const companies: Source<ReturnType<typeof visibleCompanies>[number]> = {
+const companies: Source<Company> = {
   type: "Azienda",
   items: visibleCompanies,
   // A professional finds his client's dossier.
   view: () => (isPlatformUser() ? "platform" : canOpenView("companies") ? "companies" : "studio"),
-  find: searcher(({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [
-    ragioneSociale,
-    partitaIva,
-    codiceFiscale,
-    pec,
-  ]),
+  find: searchCompanies,
   hit: ({ id, ragioneSociale, partitaIva }) => ({
     title: ragioneSociale,
     detail: partitaIva,

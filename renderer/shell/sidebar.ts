@@ -3,8 +3,8 @@ import {
   isAccountantOnlyUser,
   isModuleEnabled,
   isPlatformUser,
-  isSupportManager,
   isSupportOnlyUser,
+  unreadCounter,
 } from "../records/access";
 import { areaNames, userRoleNames } from "../records/labels";
 import type { ViewId } from "../records/names";
@@ -79,7 +79,7 @@ function renderUpdateNavBadge(): Markup {
 
 function renderSupportNavBadge(): Markup {
   if (!isModuleEnabled("support")) return nothing;
-  const counter = isSupportManager() ? "unreadBySupport" : "unreadByCustomer";
+  const counter = unreadCounter();
   const unread = appState.supportTickets.reduce((sum, ticket) => sum + ticket[counter], 0);
   if (unread === 0) return nothing;
   const label = counted(unread, "risposta non letta", "risposte non lette");

@@ -1,5 +1,5 @@
 import type { SupportStatus, SupportTicket } from "../../shared/contracts";
-import { isSupportManager } from "../records/access";
+import { isSupportManager, unreadCounter } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { longList } from "../shell/long-list";
@@ -31,7 +31,6 @@ import {
   shownTickets,
   statusNames,
   supportCompanyName,
-  unreadCounter,
 } from "./tickets";
 
 // The requests, and beside them the conversation of one.

@@ -60,11 +60,6 @@ export function isLate(ticket: SupportTicket): boolean {
   return isOpen(ticket) && Date.parse(ticket.slaDueAt) < Date.now();
 }
 
-/** What the reader's own side has not read yet. */
-export function unreadCounter(): "unreadBySupport" | "unreadByCustomer" {
-  return isSupportManager() ? "unreadBySupport" : "unreadByCustomer";
-}
-
 /** A consent ends by itself when its time is over. */
 export function grantStatus({ status, expiresAt = "" }: SupportAccessGrant): SupportAccessGrant["status"] {
   return status === "concesso" && Date.parse(expiresAt) <= Date.now() ? "scaduto" : status;

@@ -1,7 +1,7 @@
 import type { Company, Role, UserAccount } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { userRoleNames } from "../records/labels";
-import { searchedText, searcher } from "../records/search-texts";
+import { searchCompanies, searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { withoutInventions } from "../registries/company-rules";
 import { list } from "../shell/lists";
@@ -44,13 +44,6 @@ export function renderPlatformView(): Markup {
 
 // Companies
 
-const findCompanies = searcher<Company>(({ ragioneSociale, partitaIva, codiceFiscale, pec }) => [
-  ragioneSociale,
-  partitaIva,
-  codiceFiscale,
-  pec,
-]);
-
 /** How many people work for each company. */
 const accountCounts = remembered((users: UserAccount[]) => {
   const counts = new Map<string, number>();
@@ -69,7 +62,7 @@ function renderCompanies(): ViewTab {
       id: "platform-companies",
       label: "Aziende clienti",
       columns: companyColumns,
-      rows: findCompanies(companies, searchedText()),
+      rows: searchCompanies(companies, searchedText()),
       key: ({ id }) => id,
       opens: ({ id }) => html`data-modal="company" data-company-id="${id}" title="Modifica azienda"`,
       empty:
