@@ -101,3 +101,8 @@ export function dateOneMonthAhead(): string {
   now.setMonth(now.getMonth() + 1);
   return now.toISOString().slice(0, 10);
 }
+
+/** For the order of a list: what has no date comes last. */
+export function dateOrLast(date: string | undefined): string {
+  return date || "9999-12-31";
+}

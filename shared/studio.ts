@@ -2,6 +2,8 @@
 
 import type {
   DocumentRequestStatus,
+  F24OperationalItem,
+  FiscalDeadline,
   FiscalDeadlineStatus,
   KanbanStatus,
   Priority,
@@ -12,6 +14,14 @@ import { addDaysIso, todayUtc } from "./dates";
 
 export function isFiscalDeadlineClosedStatus(status: FiscalDeadlineStatus): boolean {
   return ["ok", "completata", "confermata", "annullata"].includes(status);
+}
+
+export function isOpenDeadline({ status }: Pick<FiscalDeadline, "status">): boolean {
+  return !isFiscalDeadlineClosedStatus(status);
+}
+
+export function isOpenF24({ status }: Pick<F24OperationalItem, "status">): boolean {
+  return status !== "confermato";
 }
 
 /** Whether a requested document is neither awaited nor to be checked any more. */

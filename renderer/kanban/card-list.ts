@@ -1,4 +1,5 @@
 import type { KanbanCard, KanbanStatus } from "../../shared/contracts";
+import { dateOrLast } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { isKanbanClosed, priorityWeight } from "../../shared/studio";
@@ -50,7 +51,7 @@ const columns: Column<KanbanCard>[] = [
     cell: (one) => twoLines(kanbanStatuses[one.status], one.takenInChargeByName || turn(one)),
     order: ({ status }) => places.indexOf(status),
   },
-  { title: "Scadenza", kind: "fit", cell: renderDueDate, order: ({ dueDate }) => dueDate || "9999-12-31" },
+  { title: "Scadenza", kind: "fit", cell: renderDueDate, order: ({ dueDate }) => dateOrLast(dueDate) },
   { title: "", kind: "amount", cell: renderNextStep },
 ];
 

@@ -1,4 +1,5 @@
 import type { WorkItem } from "../../shared/contracts";
+import { dateOrLast } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { priorityWeight } from "../../shared/studio";
 import { showsSeveralCompanies } from "../records/access";
@@ -33,7 +34,7 @@ const columns: Column<WorkItem>[] = [
     title: "Scadenza",
     kind: "fit",
     cell: ({ dueDate }) => (dueDate ? formatDate(dueDate) : "-"),
-    order: ({ dueDate }) => dueDate || "9999-12-31",
+    order: ({ dueDate }) => dateOrLast(dueDate),
   },
   {
     title: "",

@@ -1,5 +1,5 @@
 import type { ProfessionalCase } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { dateOrLast, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { riskLevelTone } from "../records/labels";
 import { recordById } from "../records/records";
@@ -69,7 +69,7 @@ const columns: Column<ProfessionalCase>[] = [
     title: "Scadenza",
     kind: "fit",
     cell: ({ dueDate }) => (dueDate ? twoLines(formatDate(dueDate), dueDate < todayUtc() && "scaduta") : "-"),
-    order: ({ dueDate }) => dueDate ?? "9999-12-31",
+    order: ({ dueDate }) => dateOrLast(dueDate),
   },
   {
     title: "Azione",

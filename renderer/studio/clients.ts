@@ -1,4 +1,5 @@
 import type { ClientDossier, TeamWorkloadRow } from "../../shared/contracts";
+import { dateOrLast } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
@@ -72,7 +73,7 @@ const columns: Column<ClientDossier>[] = [
     title: "Prossima scadenza",
     cell: ({ nextDeadline }) =>
       nextDeadline ? twoLines(formatDate(nextDeadline.dueDate), nextDeadline.title) : "Nessuna",
-    order: ({ nextDeadline }) => nextDeadline?.dueDate ?? "9999-12-31",
+    order: ({ nextDeadline }) => dateOrLast(nextDeadline?.dueDate),
   },
   {
     title: "Attivita",

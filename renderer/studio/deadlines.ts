@@ -1,7 +1,7 @@
 import type { FiscalDeadline, FiscalDeadlineStatus } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isFiscalDeadlineClosedStatus } from "../../shared/studio";
+import { isFiscalDeadlineClosedStatus, isOpenDeadline } from "../../shared/studio";
 import { hasPermissionCode } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -41,10 +41,6 @@ const applicabilities: Record<FiscalDeadline["applicability"], [tone: Tone, labe
   da_verificare: ["amber", "profilo da completare"],
   non_applicabile: ["blue", "non applicabile"],
 };
-
-export function isOpenDeadline({ status }: FiscalDeadline): boolean {
-  return !isFiscalDeadlineClosedStatus(status);
-}
 
 export function isOverdueDeadline(deadline: FiscalDeadline): boolean {
   return isOpenDeadline(deadline) && deadline.dueDate < todayUtc();

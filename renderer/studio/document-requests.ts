@@ -4,7 +4,7 @@ import type {
   Priority,
   StudioDocumentRequest,
 } from "../../shared/contracts";
-import { addDaysIso, dateIso, todayUtc } from "../../shared/dates";
+import { addDaysIso, dateIso, dateOrLast, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { isDocumentSettled } from "../../shared/studio";
 import { hasPermissionCode, namedCompanies } from "../records/access";
@@ -98,7 +98,7 @@ const columns: Column<StudioDocumentRequest>[] = [
     title: "Data",
     kind: "fit",
     cell: (request) => twoLines(...stepOf(request)),
-    order: ({ dueDate }) => dueDate ?? "9999-12-31",
+    order: ({ dueDate }) => dateOrLast(dueDate),
   },
 ];
 

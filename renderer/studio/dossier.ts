@@ -8,6 +8,7 @@ import type {
 import { formatDate, formatEuro } from "../../shared/format";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
+import { isOpenF24 } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
 import { movementTotals } from "../records/movements";
 import { appState, ifLoaded } from "../records/state";
@@ -40,10 +41,7 @@ export function dossierStatus({ tone }: ClientDossier): string {
 }
 
 const openPayments = remembered((items: F24OperationalItem[]) =>
-  groupBy(
-    items.filter(({ status }) => status !== "confermato"),
-    ({ companyId }) => companyId,
-  ),
+  groupBy(items.filter(isOpenF24), ({ companyId }) => companyId),
 );
 
 /** How many tax payments of a client are not confirmed yet. */

@@ -3,6 +3,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
+import { isOpenF24 } from "../../shared/studio";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { clientViewButton } from "../shell/books";
@@ -23,10 +24,6 @@ const statuses: Record<F24WorkflowStatus, [tone: Tone, label: string]> = {
   pagato: ["green", "pagato"],
   confermato: ["green", "confermato"],
 };
-
-export function isOpenF24({ status }: F24OperationalItem): boolean {
-  return status !== "confermato";
-}
 
 export function lacksReceipt(item: F24OperationalItem): boolean {
   return isOpenF24(item) && !item.attachmentName;

@@ -1,4 +1,5 @@
 import type { KanbanCard } from "../../shared/contracts";
+import { dateOrLast } from "../../shared/dates";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { isKanbanClosed } from "../../shared/studio";
@@ -18,7 +19,7 @@ import { inPerimeter, studioClient } from "./perimeter";
 const inOrder = remembered((cards: KanbanCard[], withClosed: boolean) =>
   cards
     .filter(({ status }) => withClosed || !isKanbanClosed(status))
-    .sort(ascending(({ dueDate }) => dueDate || "9999-12-31")),
+    .sort(ascending(({ dueDate }) => dateOrLast(dueDate))),
 );
 
 /** The practices of the chosen client, or of all. */

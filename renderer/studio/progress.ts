@@ -1,6 +1,6 @@
 import type { Company } from "../../shared/contracts";
 import { dateIso, monthLabel } from "../../shared/dates";
-import { isFiscalDeadlineClosedStatus } from "../../shared/studio";
+import { isOpenDeadline, isOpenF24 } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
 import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
@@ -16,12 +16,9 @@ export function renderClientPeriodProgress({ id, ragioneSociale }: Company): Mar
   const [year, month] = period.split("-").map(Number) as [number, number];
   // The calendar holds the whole year: of a month is what falls due until the end of the next one.
   const lastDay = dateIso(year, month + 2, 0);
-  const deadlines = studioDeadlines().filter(
-    ({ status, dueDate }) => !isFiscalDeadlineClosedStatus(status) && dueDate <= lastDay,
-  );
-  const payments = recordsOfCompany(appState.studioF24Workflows, id).filter(
-    ({ status, dueDate }) => status !== "confermato" && dueDate <= lastDay,
-  );
+  const isDue = ({ dueDate }: { dueDate: string }) => dueDate <= lastDay;
+  const deadlines = studioDeadlines().filter(isOpenDeadline).filter(isDue);
+  const payments = recordsOfCompany(appState.studioF24Workflows, id).filter(isOpenF24).filter(isDue);
   const isReported = recordsOfCompany(appState.studioClientReports, id).some((report) => report.period === period);
   const isClosed = closureOf(id, period)?.status === "chiusa";
   const steps: [label: string, open: number, opens: Markup | false][] = [

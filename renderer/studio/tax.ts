@@ -2,6 +2,7 @@ import type { CompanyItem, FiscalDeadline } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { ifAny } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
+import { isOpenDeadline, isOpenF24 } from "../../shared/studio";
 import { appState } from "../records/state";
 import type { StudioTaxList } from "../records/state/studio";
 import { clientViewButton } from "../shell/books";
@@ -10,8 +11,8 @@ import { emptyState, type Figure, figures, filter, filters, options, type ViewTa
 import { counted } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderAging } from "./aging";
-import { isOpenDeadline, isOverdueDeadline, renderDeadlineList } from "./deadlines";
-import { isOpenF24, lacksReceipt, renderF24List } from "./f24";
+import { isOverdueDeadline, renderDeadlineList } from "./deadlines";
+import { lacksReceipt, renderF24List } from "./f24";
 import { inPerimeter, studioClient, studioDeadlines, studioPeriod } from "./perimeter";
 import { isSerious, isToJudge, renderRadarList } from "./radar";
 import { isUnreconciled, renderReconciliationList } from "./reconciliation";

@@ -47,7 +47,7 @@ export function renderTeamTab(): ViewTab {
 }
 
 /** All that one person has been given. */
-function assignments({ assignedRequests, openKanbanCards, openClosureTasks }: TeamWorkloadRow): number {
+export function assignments({ assignedRequests, openKanbanCards, openClosureTasks }: TeamWorkloadRow): number {
   return assignedRequests + openKanbanCards + openClosureTasks;
 }
 
@@ -99,9 +99,9 @@ const columns: Column<TeamWorkloadRow>[] = [
     cell: (row) => twoLines(row.companyIds.length, clientNames(row).join(", ") || "Nessuno"),
     order: ({ companyIds }) => companyIds.length,
   },
-  counted("Richieste", ({ assignedRequests }) => assignedRequests),
-  counted("Pratiche", ({ openKanbanCards }) => openKanbanCards),
-  counted("Chiusure", ({ openClosureTasks }) => openClosureTasks),
+  countColumn("Richieste", ({ assignedRequests }) => assignedRequests),
+  countColumn("Pratiche", ({ openKanbanCards }) => openKanbanCards),
+  countColumn("Chiusure", ({ openClosureTasks }) => openClosureTasks),
   {
     title: "Settimana",
     kind: "amount",
@@ -118,7 +118,7 @@ const columns: Column<TeamWorkloadRow>[] = [
   { title: "Carico", kind: "amount", cell: renderLoad, order: ({ loadScore }) => loadScore },
 ];
 
-function counted(title: string, count: (row: TeamWorkloadRow) => number): Column<TeamWorkloadRow> {
+function countColumn(title: string, count: (row: TeamWorkloadRow) => number): Column<TeamWorkloadRow> {
   return { title, kind: "amount", cell: count, order: count };
 }
 

@@ -20,6 +20,7 @@ import { html, type Markup } from "../ui/html";
 import { renderCaseList } from "./cases";
 import { inPerimeter, pressingCases, studioClient, studioDossiers, studioWorkload, total } from "./perimeter";
 import { renderClientPeriodProgress } from "./progress";
+import { assignments } from "./team";
 
 // What the firm has to do now.
 
@@ -128,7 +129,7 @@ function renderWorkload(): Markup {
 
 function workloadBar(row: TeamWorkloadRow) {
   const { userName, roleLabel, overdueItems, loadScore } = row;
-  const assigned = row.assignedRequests + row.openKanbanCards + row.openClosureTasks;
+  const assigned = assignments(row);
   return {
     label: userName,
     note: `${roleLabel} - ${counted(assigned, "assegnazione", "assegnazioni")}`,

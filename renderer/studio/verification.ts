@@ -1,9 +1,9 @@
 import type { ClientDossier, FiscalDeadline, ProfessionalCase, StudioReviewDocument } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { dateOrLast, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isFiscalDeadlineClosedStatus, isPressing, isUrgent } from "../../shared/studio";
+import { isOpenDeadline, isPressing, isUrgent } from "../../shared/studio";
 import type { Detail } from "../shell/registry";
 import { facts, items, pill, renderInfoField } from "../ui/components";
 import { counted } from "../ui/format";
@@ -43,13 +43,13 @@ export const buildVerificationIssues = remembered(
       ),
       ...reviews.filter(isUrgent).map(issueOfReview),
       ...deadlines
-        .filter(({ id, status }) => !isFiscalDeadlineClosedStatus(status) && !told.has(`deadline:${id}`))
+        .filter((deadline) => isOpenDeadline(deadline) && !told.has(`deadline:${deadline.id}`))
         .map(issueOfDeadline),
       ...dossiers.flatMap(issuesOfDossier),
     ].sort(
       ascending(
         ({ tone }) => toneOrder[tone],
-        ({ dueDate }) => dueDate ?? "9999-12-31",
+        ({ dueDate }) => dateOrLast(dueDate),
         ({ companyName }) => companyName,
       ),
     );

@@ -6,13 +6,13 @@ import type {
   StudioDocumentRequest,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
-import { isDocumentSettled, isFiscalDeadlineClosedStatus, isKanbanClosed } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
 import type { AiContext } from "./context";
 
 // What is still to be done, by the same rules as in the lists that the user sees.
 
 export function openDeadlines({ deadlines }: AiContext): FiscalDeadline[] {
-  return deadlines.filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+  return deadlines.filter(isOpenDeadline);
 }
 
 export function openF24({ f24Items }: AiContext): F24OperationalItem[] {

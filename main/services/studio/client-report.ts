@@ -13,7 +13,7 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { isUrgent, noteMarker } from "../../../shared/studio";
+import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
 import { vatTotals } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -93,7 +93,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const aging = companyAging(data, companyId);
   const deadlines = openDeadlines(data, companyId);
   const reviews = openReviews(companyReviews(data, companyId), data);
-  const f24 = companyF24Items(data, companyId).filter(({ status }) => status !== "confermato");
+  const f24 = companyF24Items(data, companyId).filter(isOpenF24);
   const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(({ date }) => date.startsWith(period));
   const openIssues = deadlines.length + reviews.length + f24.length + bank.length;

@@ -12,7 +12,7 @@ import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
+import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
 import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -64,7 +64,7 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
 
 /** What a company has still to do for the tax office, by due date. */
 export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[] {
-  return companyDeadlines(data, companyId).filter(({ status }) => !isFiscalDeadlineClosedStatus(status));
+  return companyDeadlines(data, companyId).filter(isOpenDeadline);
 }
 
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);

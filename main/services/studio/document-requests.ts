@@ -8,6 +8,7 @@ import type {
   Snapshot,
   StudioDocumentRequest,
 } from "../../../shared/contracts";
+import { dateOrLast } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
@@ -45,7 +46,7 @@ export function listStudioDocumentRequests(
       ascending(
         ({ status }) => statusOrder[status] ?? 4,
         ({ priority }) => -priorityWeight(priority),
-        ({ dueDate }) => dueDate || "9999-12-31",
+        ({ dueDate }) => dateOrLast(dueDate),
       ),
     );
 }

@@ -10,7 +10,7 @@ import type {
   Snapshot,
   WorkProfile,
 } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { addDaysIso, dateOrLast, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
@@ -81,7 +81,7 @@ const toneOrder: Record<ClientDossier["tone"], number> = { red: 0, amber: 1, gre
 const mostUrgentFirst = ascending<ClientDossier>(
   ({ tone }) => toneOrder[tone],
   ({ score }) => score,
-  ({ nextDeadline }) => nextDeadline?.dueDate ?? "9999-12-31",
+  ({ nextDeadline }) => dateOrLast(nextDeadline?.dueDate),
 );
 
 const inOrder = joined((dossiers: ClientDossier[]) =>
