@@ -7,7 +7,7 @@ import { today } from "../records/state/today";
 import { loadAppData } from "../shell/loader";
 import { recordStudioWorkspaceAudit } from "../shell/navigation";
 import type { Control } from "../shell/registry";
-import { field, filter, filters, options, searchBox } from "../ui/components";
+import { field, filter, filters, numbered, options, searchBox } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { buildManagementRows, type Choice, countManagementFilters, type ManagementRow, valuesOf } from "./rows";
 
@@ -30,10 +30,6 @@ function offeredYears(rows: ManagementRow[]): [string, string][] {
   const years = yearsOf(rows);
   const chosen = String(appState.managementYear);
   return (years.includes(chosen) ? years : [chosen, ...years]).map((year) => [year, year]);
-}
-
-function numbered(names: readonly string[]): [string, string][] {
-  return names.map((name, place) => [String(place + 1), name]);
 }
 
 export function renderManagementFilterPanel(): Markup {

@@ -71,6 +71,11 @@ export function formSection({ title, description, fields }: FormSection): Markup
     </fieldset>`;
 }
 
+/** Months or quarters as the choices of a `<select>`, by their numbers. */
+export function numbered(names: readonly string[]): [number: string, name: string][] {
+  return names.map((name, place) => [String(place + 1), name]);
+}
+
 /** The choices of a `<select>`, by value; a list of pairs keeps numbers in their order. */
 export function options(
   choices: Record<string, string> | [value: string, label: string][],

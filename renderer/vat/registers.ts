@@ -17,6 +17,7 @@ import {
   facts,
   filter,
   filters,
+  numbered,
   options,
   renderInfoField,
   totals,
@@ -90,8 +91,6 @@ export function renderRegistersTab(): ViewTab {
 function renderFilters(entries: VatRegisterEntry[]): Markup {
   const { vatPeriodMode, vatYear, vatMonth, vatQuarter, vatFromDate, vatToDate, vatSectional } = appState;
   const { salesVat, purchaseVat, balance } = totalsOf(entries);
-  const numbered = (names: readonly string[]) =>
-    names.map((name, place): [string, string] => [String(place + 1), name]);
   const registers = sectionals.map((code): [string, string] => [code, humanizeCode(code)]);
   return filters({
     id: "vat-filters",
