@@ -1,6 +1,6 @@
 import type { WorkProfile } from "../../shared/contracts";
 
-export interface QuickPrompt {
+interface QuickPrompt {
   label: string;
   question: string;
   /** Asks about the firm's own work: only whoever has that area gets an answer. */

@@ -114,7 +114,7 @@ function opens(view: string): Markup | false {
   return canOpenView(view) && html`data-view="${view}"`;
 }
 
-export function renderDailyPrioritiesPanel(): Markup {
+function renderDailyPrioritiesPanel(): Markup {
   const priorities = buildDailyPriorities(allRecords()).slice(0, 4);
   const red = priorities.filter(({ tone }) => tone === "red").length;
   const amber = priorities.length - red;

@@ -174,7 +174,7 @@ export function buildDailyPriorities({ company, invoices, cashDocuments, grossMa
 }
 
 /** Whether data that belong together agree. */
-export interface ReconciliationCheck {
+interface ReconciliationCheck {
   id: string;
   title: string;
   detail: string;

@@ -5,7 +5,7 @@ import { riskLevelTone } from "./labels";
 
 /** The verdict on a document, with its reasons. */
 export function renderRisk({ level, message, reasons }: Risk): Markup {
-  const look = { verde: "success", giallo: "warning", rosso: "danger" }[level];
+  const look = { verde: "", giallo: "warning", rosso: "danger" }[level];
   return html`
     <section class="notice ${look}" aria-label="Rischio">
       ${pill(riskLevelTone(level), level.toUpperCase())}

@@ -123,7 +123,7 @@ function submitButton(form: HTMLElement): HTMLButtonElement | null {
 }
 
 const restoredNotice = html`
-  <div class="notice info" role="status">
+  <div class="notice" role="status">
     <div>
       <strong>Bozza ripristinata</strong>
       <p>I dati inseriti prima dell'aggiornamento sono stati recuperati. Controllali e completa il salvataggio.</p>

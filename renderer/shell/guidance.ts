@@ -2,7 +2,7 @@ import { messageOf } from "../../shared/text";
 import { type UserGuidance, userGuidanceFromError } from "../../shared/user-guidance";
 import { appState, NotLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
-import { type Content, html, type Markup } from "../ui/html";
+import { type Content, html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
 
 function renderGuidanceBody({ title, message, action, code }: UserGuidance): Markup {
@@ -28,7 +28,7 @@ export function renderFailure(id: string, failure: string): Markup {
 
 /** The page's last failure, until the user closes it. */
 export function renderErrorBox(id: string, failure: string | undefined): Markup {
-  if (!failure) return html``;
+  if (!failure) return nothing;
   const close = html`
     <button type="button" class="icon-button" data-action="dismiss-error" aria-label="Chiudi errore" title="Chiudi">
       ${icon("x")}

@@ -162,9 +162,9 @@ export interface LoadOptions {
 
 /**
  * Loads what the session may see, and ends when what the page shows is up to date: that is replaced all at once, and the
- * rest follows. After the sign-in, and when another client is chosen, the long lists come while the page is used. Loads may run side
- * by side: the answers of one that began earlier never replace those of a later one, which also goes on with what is
- * still to come.
+ * rest follows. After the sign-in, and when another client is chosen, the long lists come while the page is used. Loads
+ * may run side by side: the answers of one that began earlier never replace those of a later one, which also goes on
+ * with what is still to come.
  */
 export async function loadAppData({ sync = true, silent = false }: LoadOptions = {}): Promise<void> {
   // Before the password is changed nothing of the data would be shown.

@@ -9,8 +9,8 @@ function shownLength(id: string, step = usualStep): number {
 }
 
 /**
- * A list that may hold thousands of rows: its first ones, and a button for the next. A list with pages of its own uses
- * `pagination` instead. `id` names the list on the page.
+ * A list that may hold thousands of rows: its first ones, and a button for the next. A table has
+ * pages instead, as `list` draws them. `id` names the list on the page.
  */
 export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup, step?: number): Markup {
   const length = shownLength(id, step);

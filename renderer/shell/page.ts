@@ -21,7 +21,7 @@ function renderNotice(): Markup {
   if (!notice) return nothing;
   const { text, path } = typeof notice === "string" ? { text: notice } : notice;
   return html`
-    <div id="notice" class="notice success" role="status">
+    <div id="notice" class="notice" role="status">
       ${icon("circle-check")}
       <p>${text}${path && html`<small>${path}</small>`}</p>
       ${path && fileButtons(path)}

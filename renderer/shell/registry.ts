@@ -4,7 +4,7 @@
  * Each area has one file that says what it offers, `renderer/<area>/index.ts`, and `renderer/areas.ts` lists the areas.
  * The frame knows nothing else of an area, and offers nothing that no area has registered. An example, whole:
  *
- *     export const invoicing: Area = {
+ *     export const registries: Area = {
  *       views: { counterparties: { body: renderCounterpartiesView } },
  *       modals: { customer: { title: () => "Nuovo cliente", body: renderCounterpartyForm } },
  *       forms: { customer: { submit: submitCounterpartyForm } },
@@ -131,7 +131,7 @@ export interface View {
   place?: () => string;
 }
 
-export interface Modal {
+interface Modal {
   title: () => string;
   body: () => Markup;
   /** What is "full" covers the window, and stays there beneath the modals that are opened from it. */

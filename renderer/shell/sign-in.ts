@@ -83,7 +83,7 @@ function renderLoginForm(): Markup {
       ${
         loginHelpVisible &&
         html`
-          <p id="login-help" class="notice info" role="status">
+          <p id="login-help" class="notice" role="status">
             Per proteggere i dati aziendali, chiedi all'amministratore Telvara di generare una password temporanea. Al
             prossimo accesso potrai sceglierne una nuova.
           </p>`

@@ -14,7 +14,7 @@ import { roundMoney, sumMoney } from "../../shared/money";
 
 const companyId = "company-initial";
 
-export interface Business {
+interface Business {
   customers: Counterparty[];
   /** Sent or received, none of them posted yet. */
   invoices: Invoice[];

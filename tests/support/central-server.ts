@@ -9,7 +9,7 @@ import type { Snapshot, UserAccount } from "../../shared/contracts";
 /** What everybody signs in with. */
 export const centralPassword = "Password-di-prova-1";
 
-export interface CentralRequest {
+interface CentralRequest {
   /** Method and path, for example "GET /api/core-gateway/snapshot". */
   route: string;
   token: string | undefined;
