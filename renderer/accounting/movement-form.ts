@@ -24,7 +24,7 @@ import { showJournal } from "./navigation";
 
 // The manual movement. Its lines exist only in the form.
 
-export function openMovement({ movementId }: Arguments): undefined {
+export function openMovement({ movementId }: Arguments): void {
   if (movementId && !isEditable(recordById(appState.movements, movementId))) {
     throw new Error("Registrazione validata. Crea una rettifica oppure riaprila con un utente autorizzato.");
   }

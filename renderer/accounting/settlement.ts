@@ -23,7 +23,7 @@ import { showJournal } from "./navigation";
 // Collecting and paying invoices.
 
 /** The invoice is chosen once: when somebody else settles it meanwhile, no other one may take its place. */
-export function openSettlement({ settlementInvoiceId }: Arguments): undefined {
+export function openSettlement({ settlementInvoiceId }: Arguments): void {
   appState.settlementInvoiceId = settlementInvoiceId ?? listOpenRegisteredInvoices()[0]?.id;
   appState.settlementInstallmentId = undefined;
 }

@@ -61,7 +61,7 @@ function date(label: string, name: string, value = ""): Markup {
   return field({ label }, html`<input name="${name}" type="date" value="${value}">`);
 }
 
-export function openCashDocument({ cashDocumentType, description, dueDate, amount }: Arguments): undefined {
+export function openCashDocument({ cashDocumentType, description, dueDate, amount }: Arguments): void {
   appState.cashDocumentDraftType = cashDocumentType === "f24" ? "f24" : "scontrino";
   appState.cashDocumentDue = { description, dueDate, amount: Number(amount) || undefined };
 }

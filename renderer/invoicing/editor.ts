@@ -1,6 +1,7 @@
 import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
 import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
 import { isAdjustmentNote, isToItself } from "../../shared/invoices";
+import { compareNumbered } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
@@ -108,11 +109,9 @@ const productsOf = remembered((products: Product[], company: string | undefined)
   products.filter(({ companyId }) => !companyId || companyId === company),
 );
 
-const byLabel = new Intl.Collator("it", { numeric: true }).compare;
-
 /** What people look for by its name stands in the order of names. */
 function named(choices: [value: string, label: string][]): [value: string, label: string][] {
-  return choices.sort(([, left], [, right]) => byLabel(left, right));
+  return choices.sort(([, left], [, right]) => compareNumbered(left, right));
 }
 
 function products(): Product[] {

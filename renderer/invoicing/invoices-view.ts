@@ -2,7 +2,7 @@ import { invoiceAccountingSign } from "../../shared/amounts";
 import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { isOwnDocument } from "../../shared/invoices";
-import { ascending, descending } from "../../shared/lists";
+import { ascending, compareNumbered, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
@@ -91,12 +91,10 @@ function bound(typed: string, none: number): number {
   return parseNumber(typed) ?? none;
 }
 
-const byNumber = new Intl.Collator("it", { numeric: true }).compare;
-
 const orders: Record<string, (left: Invoice, right: Invoice) => number> = {
   oldest: ascending(({ issueDate }) => issueDate),
   "amount-desc": descending(({ totale }) => totale),
-  number: (left, right) => byNumber(left.number, right.number),
+  number: (left, right) => compareNumbered(left.number, right.number),
 };
 
 /** The invoices of the shown tab that pass the search and the filters, in the chosen order. */

@@ -1,3 +1,4 @@
+import { compareNumbered } from "../../shared/lists";
 import { placeList } from "../records/list-places";
 import { appState } from "../records/state";
 import { type Column, options, type Table, table } from "../ui/components";
@@ -49,10 +50,10 @@ function sorted<Row>(rows: readonly Row[], column: Column<Row> | undefined, desc
   return keyed.map(({ row }) => row);
 }
 
-const byName = new Intl.Collator("it", { numeric: true }).compare;
-
 function compare(left: string | number, right: string | number): number {
-  return typeof left === "number" && typeof right === "number" ? left - right : byName(String(left), String(right));
+  return typeof left === "number" && typeof right === "number"
+    ? left - right
+    : compareNumbered(String(left), String(right));
 }
 
 // What its user does with it

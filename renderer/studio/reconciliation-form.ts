@@ -28,7 +28,7 @@ interface Share {
 }
 
 /** The form begins with all proposals, or with an empty row. */
-export function openReconciliation({ proposals }: Arguments): undefined {
+export function openReconciliation({ proposals }: Arguments): void {
   appState.studioProposalsChosen = proposals !== undefined;
 }
 

@@ -28,7 +28,7 @@ const roleNotes = {
 // A new account
 
 /** A link may name the company that the user is to work for. */
-export function openAccountForm({ companyId }: Arguments): undefined {
+export function openAccountForm({ companyId }: Arguments): void {
   appState.newAccountCompanyId = companyId;
 }
 
