@@ -3,6 +3,7 @@ import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { invoiceTitle } from "../../shared/invoices";
 import { sumMoney } from "../../shared/money";
+import { counted } from "../../shared/text";
 import { renderSettlementButton } from "../invoicing/guards";
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
@@ -12,7 +13,6 @@ import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, type Figure, figures, pill, twoLines, type ViewTab } from "../ui/components";
-import { counted } from "../ui/format";
 import { html } from "../ui/html";
 
 // What is still to be collected and paid.

@@ -1,8 +1,9 @@
 import type { BalanceIndex, BalanceLine, BalanceReport } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
+import { counted } from "../../shared/text";
 import { bars, type ChartColour, columnChart, pill, ring, type Tone } from "../ui/components";
-import { counted, truncateLabel } from "../ui/format";
+import { truncateLabel } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import {
   type BalanceTotals,

@@ -13,6 +13,7 @@ import { ascending } from "../../shared/lists";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { isUrgent } from "../../shared/studio";
+import { counted } from "../../shared/text";
 import { managementAlerts, topManagementCategories } from "../management/analysis";
 import { renderManagementMonthlyChart } from "../management/charts";
 import {
@@ -33,7 +34,7 @@ import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
 import { canOpenView, viewTitle } from "../shell/views";
 import { actionLine, figures, items, panel, panelBody, pill } from "../ui/components";
-import { counted, formatPercentOneDecimal } from "../ui/format";
+import { formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderOperationsLaunchPanel } from "./operations";
 

@@ -1,5 +1,6 @@
 import type { AuditDomain, AuditIssue } from "../../shared/contracts";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
+import { counted } from "../../shared/text";
 import {
   canEditCompanyData,
   canUsePec,
@@ -16,7 +17,6 @@ import { drawSafely } from "../shell/guidance";
 import type { SetupItem } from "../shell/registry";
 import { canOpenView } from "../shell/views";
 import { emptyState, type Figure, figures, items, panel, panelBody, pill, type Tone } from "../ui/components";
-import { counted } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { opensFor, renderPlan } from "./autopilot";
 import { allRecords, buildDailyPriorities, buildReconciliationChecks } from "./priorities";

@@ -4,6 +4,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { isUnlinkedCashDocument } from "../records/labels";
@@ -11,7 +12,6 @@ import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import type { Tone } from "../ui/components";
-import { counted } from "../ui/format";
 
 /** What blocks invoices, VAT, collections or margins today. */
 export interface DailyPriority {

@@ -5,9 +5,10 @@ import { descending, groupBy, ifAny } from "../../shared/lists";
 import { isGeneralCenter, monthNameOf } from "../../shared/management";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { activeCompanyCashDocuments, activeCompanyManagementItems, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
-import { counted, formatPercentOneDecimal } from "../ui/format";
+import { formatPercentOneDecimal } from "../ui/format";
 import { filterManagementRows, type ManagementRow } from "./rows";
 
 // What the rows add up to.

@@ -1,11 +1,11 @@
 import type { SecurityEvent } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
+import { counted } from "../../shared/text";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
 import { type Column, emptyState, facts, pill, renderInfoField, type ViewTab } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 
 export function renderAuditLog(): ViewTab {

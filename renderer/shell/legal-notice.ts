@@ -1,8 +1,8 @@
 import type { LegalDocument } from "../../shared/contracts";
+import { counted } from "../../shared/text";
 import { isAccepted, pendingRequiredLegalDocuments } from "../records/legal-documents";
 import { appState } from "../records/state";
 import { pill } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";

@@ -2,6 +2,7 @@ import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import {
   canManageInvoices,
   canReviewInvoices,
@@ -15,7 +16,6 @@ import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItem
 import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { missingRequiredSetupItems, needsCompanySetup } from "./company-setup";

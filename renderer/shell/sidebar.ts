@@ -1,4 +1,5 @@
 import type { SessionUser } from "../../shared/contracts";
+import { counted } from "../../shared/text";
 import {
   isAccountantOnlyUser,
   isModuleEnabled,
@@ -9,7 +10,6 @@ import {
 import { areaNames, userRoleNames } from "../records/labels";
 import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
-import { counted } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
 import { needsCompanySetup } from "./company-setup";

@@ -3,9 +3,9 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { exceeds } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, table, twoLines } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 
 // What a client has still to collect and to pay, and for how long it has been overdue.

@@ -1,9 +1,9 @@
 import type { CompanyItem } from "../../shared/contracts";
+import { counted } from "../../shared/text";
 import { appState } from "../records/state";
 import { failureMessage } from "../shell/bridge";
 import { loadAppData } from "../shell/loader";
 import { workThrough } from "../ui/components";
-import { counted } from "../ui/format";
 
 const namedFailures = 3;
 

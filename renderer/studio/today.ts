@@ -1,6 +1,7 @@
 import type { KanbanCard, TeamWorkloadRow } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
 import { isKanbanClosed } from "../../shared/studio";
+import { counted } from "../../shared/text";
 import { appState } from "../records/state";
 import { drawSafely } from "../shell/guidance";
 import {
@@ -15,7 +16,6 @@ import {
   pill,
   type ViewTab,
 } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { renderCaseList } from "./cases";
 import { inPerimeter, pressingCases, studioClient, studioDossiers, studioWorkload, total } from "./perimeter";

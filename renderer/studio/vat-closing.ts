@@ -1,6 +1,7 @@
 import type { ClosureTaskStatus, Company, CompanyItem, StudioClosureSummary } from "../../shared/contracts";
 import { monthLabel } from "../../shared/dates";
 import { formatDateTime } from "../../shared/format";
+import { counted } from "../../shared/text";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { appState } from "../records/state";
@@ -18,7 +19,6 @@ import {
   type Tone,
   type ViewTab,
 } from "../ui/components";
-import { counted } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { doForClients } from "./all-clients";
 import { closingPeriod, renderPeriodChoice } from "./closing-period";

@@ -4,9 +4,9 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { isOpenDeadline, isPressing, isUrgent } from "../../shared/studio";
+import { counted } from "../../shared/text";
 import type { Detail } from "../shell/registry";
 import { facts, items, pill, renderInfoField } from "../ui/components";
-import { counted } from "../ui/format";
 import { html } from "../ui/html";
 import { pressingCases, studioDeadlines, studioDossiers, studioReviews, total } from "./perimeter";
 

@@ -1,4 +1,5 @@
 import type { SupportStatus, SupportTicket } from "../../shared/contracts";
+import { counted } from "../../shared/text";
 import { isSupportManager, unreadCounter } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -16,7 +17,6 @@ import {
   pill,
   searchBox,
 } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { renderSupportConversation } from "./conversation";
 import { renderSupportInspector } from "./inspector";

@@ -1,5 +1,3 @@
-export { counted } from "../../shared/text";
-
 /** 12.345 as "12,3%"; anything that is not a number as "0%". */
 export function formatPercentOneDecimal(value: number): string {
   // What rounds to nothing has no sign.

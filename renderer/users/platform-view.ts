@@ -1,5 +1,6 @@
 import type { Company, Role, UserAccount } from "../../shared/contracts";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { userRoleNames } from "../records/labels";
 import { searchCompanies, searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
@@ -8,7 +9,6 @@ import { list } from "../shell/lists";
 import type { Arguments } from "../shell/registry";
 import { renderSearchFilter } from "../shell/search";
 import { type Column, emptyState, panel, pill, tabs, twoLines, type ViewTab } from "../ui/components";
-import { counted } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { userCompaniesLabel } from "./accounts";
 
