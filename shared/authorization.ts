@@ -1,4 +1,4 @@
-import type { PermissionCode, RoleId, Scope, WorkProfile } from "./contracts";
+import type { AiOperationalRole, PermissionCode, RoleId, Scope, WorkProfile } from "./contracts";
 
 // What a session's roles allow, beyond single requests. Without a session nothing is allowed.
 
@@ -46,3 +46,12 @@ export function workProfile(scope: Scope): WorkProfile {
   const keepsBooks = hasRole(scope, "role-accountant") || sessionHasPermission(scope, "accounting:manage");
   return keepsBooks ? "contabile" : "cliente";
 }
+
+/** How the assistant names whom it speaks to. */
+export const aiRoleNames: Record<AiOperationalRole, string> = {
+  cliente: "Cliente",
+  admin_azienda: "Admin azienda",
+  contabile: "Contabile",
+  commercialista: "Commercialista / Studio",
+  super_admin: "Super Admin",
+};

@@ -1,4 +1,5 @@
-import type { AiAction, AiEvidence, AiMessage, AiOperationalRole } from "../../shared/contracts";
+import { aiRoleNames } from "../../shared/authorization";
+import type { AiAction, AiEvidence, AiMessage } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
 import type { ViewId } from "../records/names";
 import { clientViewButton } from "../shell/books";
@@ -61,14 +62,6 @@ const confidenceMarks: Record<AiEvidence["confidence"], [Tone, label: string]> =
   operativa: ["green", "Supporto operativo"],
 };
 
-const roleLabels: Record<AiOperationalRole, string> = {
-  cliente: "Cliente",
-  admin_azienda: "Admin azienda",
-  contabile: "Contabile",
-  commercialista: "Commercialista / Studio",
-  super_admin: "Super Admin",
-};
-
 function renderAiEvidence(evidence: AiEvidence): Markup {
   const { answerMode, dataScope } = evidence;
   if (answerMode === "conversation") {
@@ -89,7 +82,7 @@ function renderNoAnalysis(title: string, mark: Markup, dataScope: string): Marku
 }
 
 function renderFacts({ normativePeriod, dataScope, operationalRole, intent, engineLabel }: AiEvidence): Markup {
-  const context = operationalRole && intent && `${roleLabels[operationalRole]} · ${humanizeCode(intent)}`;
+  const context = operationalRole && intent && `${aiRoleNames[operationalRole]} · ${humanizeCode(intent)}`;
   const entries = [
     ["Periodo normativo", normativePeriod],
     ["Dati analizzati", dataScope],

@@ -1,3 +1,4 @@
+import { aiRoleNames } from "../../../../shared/authorization";
 import type { AiOperationalRole, Invoice } from "../../../../shared/contracts";
 import { documentName } from "../../../../shared/invoices";
 import { ifAny } from "../../../../shared/lists";
@@ -14,18 +15,10 @@ export interface OperationalAnswerParts {
   professional: string;
 }
 
-const roleLabels: Record<AiOperationalRole, string> = {
-  cliente: "Cliente",
-  admin_azienda: "Admin azienda",
-  contabile: "Contabile",
-  commercialista: "Commercialista/Studio",
-  super_admin: "Super Admin",
-};
-
 /** The answer on an area that is closed to the user. */
 export function unavailableModule(title: string, context: AiContext): OperationalAnswerParts {
   return {
-    situation: `Il modulo ${title} non e disponibile nel perimetro del ruolo ${roleLabels[context.operationalRole]} o non espone dati alla sessione corrente.`,
+    situation: `Il modulo ${title} non e disponibile nel perimetro del ruolo ${aiRoleNames[context.operationalRole]} o non espone dati alla sessione corrente.`,
     missing: "Mancano dati autorizzati per fornire una risposta operativa affidabile.",
     action:
       "Apri il modulo consentito dal tuo ruolo o chiedi al responsabile di verificare il ruolo e l'azienda selezionata.",
