@@ -5,7 +5,8 @@ import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { invoice } from "../support/books";
 import { dataLoaded, people } from "../support/page";
-import { choice, exported, field, press, shows, startWith, submit, tab, textOf } from "./steps";
+import { choice, field, press, submit, tab } from "../support/steps";
+import { exported, shows, startWith, textOf } from "./steps";
 
 const today = todayUtc();
 const companyId = "company-initial";

@@ -5,6 +5,7 @@ import { invoice } from "../support/books";
 import { CentralServer, centralPassword } from "../support/central-server";
 import { people } from "../support/page";
 import { office } from "../support/requests";
+import { field, press } from "../support/steps";
 import { enter, startApplication } from "./application";
 
 const clients = ["nardi", "gallo"];
@@ -42,10 +43,8 @@ beforeAll(async () => {
 
 afterAll(() => central.close());
 
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const creditNote = (page: Page, number: number) => page.getByRole("row", { name: `Nota di credito ${number}/2026` });
 const settle = (number: number) => creditNote(paola, number).getByRole("button", { name: "Non rilevante" }).click();
-const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
 
 /** What a field holds, and what of it is selected while it has the focus. */
 const typing = (field: Locator) =>

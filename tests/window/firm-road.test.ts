@@ -5,7 +5,8 @@ import { formatEuro } from "../../shared/format";
 import { invoice } from "../support/books";
 import { dataLoaded, people } from "../support/page";
 import { application, office } from "../support/requests";
-import { choice, exported, field, press, shows, startWith, submit, tab, textOf } from "./steps";
+import { choice, field, press, submit, tab } from "../support/steps";
+import { exported, shows, startWith, textOf } from "./steps";
 
 const [year, month] = todayUtc().split("-").map(Number) as [number, number];
 const inLastMonth = (day: number) => dateIso(year, month - 1, day);

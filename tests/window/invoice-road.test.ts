@@ -5,11 +5,10 @@ import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validato
 import { installationWithSchema } from "../support/official-schema";
 import { dataLoaded } from "../support/page";
 import { readPdf } from "../support/pdf";
+import { press } from "../support/steps";
 import { addUser, administrator, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
 
 const owner = { email: "titolare@officina.example", password: "Provvisoria-Password-1" };
-
-const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
 
 /** Presses a button that writes a file, and reads what it wrote. */
 async function exported(page: Page, name: string): Promise<Buffer> {

@@ -7,6 +7,7 @@ import type { Snapshot } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { enterAs } from "../support/page";
 import { readPdf } from "../support/pdf";
+import { figure, press } from "../support/steps";
 import { startApplication } from "./application";
 
 // What users do on their way through the window, whatever it is about.
@@ -22,26 +23,10 @@ export async function startWith(archive: Snapshot, user: string): Promise<Page> 
   return page;
 }
 
-export const press = (page: Page, name: string | RegExp) =>
-  page.getByRole("button", { name, exact: true }).first().click();
-
-export const tab = (page: Page, name: string) => page.getByRole("tab", { name }).first().click();
-
-/** Answers a question, or sends the form of a dialog. */
-export const submit = (page: Page, name: string) =>
-  page.getByRole("dialog").getByRole("button", { name, exact: true }).click();
-
-export const choice = (page: Page, name: string) =>
-  page.getByRole("dialog").getByRole("combobox", { name, exact: true });
-
-export const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
-
-/** What a view says at a glance. */
+/** Waits until a view says so at a glance. */
 export async function shows(page: Page, label: string, value: string | number): Promise<void> {
   const text = typeof value === "number" ? formatEuro(value) : value;
-  await expect
-    .poll(() => page.locator(`.figures [data-key="${label}"] strong`).textContent(), { message: label })
-    .toBe(text);
+  await expect.poll(() => figure(page, label), { message: label }).toBe(text);
 }
 
 /** Presses a button that writes a file, and reads what it wrote. */

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { press } from "../support/steps";
 import { addUser, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
-import { press } from "./steps";
 
 const customer = { email: "paola@officina.example", password: "Provvisoria-Password-1" };
 const operator = { email: "carla@telvara.example", password: "Provvisoria-Password-1" };

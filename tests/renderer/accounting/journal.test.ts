@@ -7,6 +7,7 @@ import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { readPdf } from "../../support/pdf";
 import { application } from "../../support/requests";
+import { figure, press, tab } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
@@ -34,10 +35,7 @@ async function openJournal(parts: Partial<Snapshot> = {}, prepare?: (app: Applic
   return { app, page };
 }
 
-const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
-const tab = (page: Page, name: string) => page.getByRole("tab", { name }).click();
 const rows = (page: Page) => page.locator("#accounting-workspace tbody tr");
-const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`).textContent();
 
 test("the day's documents are registered from the journal, and a sale is collected in two instalments", async () => {
   const { app, page } = await openJournal({ invoices: [sale, invoice(purchase)] });

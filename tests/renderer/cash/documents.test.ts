@@ -6,6 +6,7 @@ import { todayUtc } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
+import { choice, field, press } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
@@ -30,9 +31,6 @@ async function openCash(user = "accountant", answers: Answers = {}) {
   return { app, page };
 }
 
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
-const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
-const choice = (page: Page, name: string) => page.getByRole("dialog").getByRole("combobox", { name, exact: true });
 const saved = (page: Page) => page.getByRole("dialog").waitFor({ state: "detached" });
 
 /** What every receipt needs besides its amount. */

@@ -4,6 +4,7 @@ import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
+import { press } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
@@ -20,7 +21,6 @@ async function openEditor(invoices: Invoice[] = []) {
 
 const field = (page: Page, label: string, place = 0) => page.getByLabel(label, { exact: true }).nth(place);
 const choice = (page: Page, name: string) => page.getByRole("combobox", { name, exact: true });
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
 test("figures, instalments and taxable amounts follow what is typed", async () => {
   const { page } = await openEditor();

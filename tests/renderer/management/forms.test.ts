@@ -5,6 +5,7 @@ import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
+import { choice, field, figure, press } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -15,10 +16,6 @@ async function openAs(user: string, parts: Partial<Snapshot> = {}) {
   return { app, page };
 }
 
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
-const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
-const choice = (page: Page, name: string) => page.getByRole("combobox", { name, exact: true });
-const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`);
 const closed = (page: Page) => page.getByRole("dialog").waitFor({ state: "detached" });
 
 test("a cost is entered from the balance, and from the analysis a revenue", async () => {
@@ -43,14 +40,14 @@ test("a cost is entered from the balance, and from the analysis a revenue", asyn
   await field(page, "Descrizione").fill("Affitto attivo");
   await press(page, "Salva voce");
   await closed(page);
-  await expect.poll(() => figure(page, "Margine").textContent()).toBe(formatEuro(879.5));
+  await expect.poll(() => figure(page, "Margine")).toBe(formatEuro(879.5));
   expect(app.data.costRevenueItems).toMatchObject([
     { type: "ricavo", category: "Servizi", accountCode: "705.002", amount: 1000 },
     { type: "costo", category: "Mutuo/leasing", accountCode: "610.001", costCenterCode: "FIN", amount: 120.5 },
   ]);
 
   // A figure opens what it is made of, and each row where it comes from.
-  await figure(page, "Costi").click();
+  await page.locator('.figures [data-key="Costi"] button').click();
   await page.getByRole("row").filter({ hasText: "Interessi mutuo" }).click();
   await press(page, "Apri origine");
   await page.getByRole("dialog", { name: "Costo - Mutuo/leasing" }).waitFor();
@@ -67,15 +64,15 @@ test("whoever sees several companies has the books of one before him, and choose
   });
   await app.command("platform", "invoice.postAccounting", { invoiceId: "f1" });
   await press(page, "Costi e ricavi");
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(100));
+  await expect.poll(() => figure(page, "Budget")).toBe(formatEuro(100));
   await page.getByLabel("Seleziona l'azienda su cui lavorare").selectOption({ index: 1 });
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(200));
+  await expect.poll(() => figure(page, "Budget")).toBe(formatEuro(200));
   await press(page, "Imposta budget");
   expect(await field(page, "Gen").inputValue()).toBe("200,00");
   await field(page, "Feb").fill("50");
   await press(page, "Salva budget");
   await page.getByText(`Budget ${year} salvato.`).waitFor();
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(250));
+  await expect.poll(() => figure(page, "Budget")).toBe(formatEuro(250));
   expect(app.data.managementSeries.filter(({ companyId }) => companyId === "company-initial")).toHaveLength(1);
 
   // Another year has a budget of its own, and so has the way back.
@@ -83,9 +80,9 @@ test("whoever sees several companies has the books of one before him, and choose
   await field(page, "Anno").fill(String(year + 1));
   await press(page, "Salva budget");
   await closed(page);
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(250));
+  await expect.poll(() => figure(page, "Budget")).toBe(formatEuro(250));
   await press(page, "Reset filtri");
-  await expect.poll(() => figure(page, "Budget").textContent()).toBe(formatEuro(250));
+  await expect.poll(() => figure(page, "Budget")).toBe(formatEuro(250));
 
   // A movement is written in the same books, which are not those of the first company.
   await press(page, "Prima nota contabile");

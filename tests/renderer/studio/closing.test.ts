@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises";
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { firmOn } from "../../support/firm";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
+import { figure, press } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -19,9 +19,6 @@ async function openMay(tab: string) {
   await page.getByRole("combobox", { name: "Periodo" }).selectOption("maggio 2026");
   return { app, page };
 }
-
-const press = (page: Page, name: string) => page.getByRole("button", { name }).first().click();
-const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`).textContent();
 
 test("the month of all clients is begun at once, and one of them is closed, changed and closed again", async () => {
   const { app, page } = await openMay("IVA e chiusure");

@@ -6,6 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { firmOn, unpaid } from "../../support/firm";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
+import { press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -20,8 +21,6 @@ async function openTaxTab(archive: Snapshot, parts: Partial<Snapshot> = {}) {
   return { app, page };
 }
 
-const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).first().click();
-const answer = (page: Page, name: string) => page.locator("dialog").getByRole("button", { name, exact: true }).click();
 const row = (page: Page, text: string) => page.getByRole("row").filter({ hasText: text });
 
 const document = (parts: Partial<CashLedgerDocument>) =>
@@ -56,11 +55,11 @@ test("bank movements are reconciled with invoices, one by one and several at onc
   // Whoever turns away from a question has confirmed nothing.
   const confirm = () => row(page, "Incasso non riconciliato 1/2026").getByRole("button", { name: "Conferma" }).click();
   await confirm();
-  await answer(page, "Annulla");
+  await submit(page, "Annulla");
   expect(app.data.studioSettlements).toEqual([]);
   await confirm();
   await page.getByLabel("Importo da riconciliare").fill("1.000,50");
-  await answer(page, "Conferma abbinamento");
+  await submit(page, "Conferma abbinamento");
   await page.getByText(`${formatEuro(1000.5)} riconciliati`).waitFor();
   expect(app.data.studioSettlements).toMatchObject([{ invoiceId: "alfa-attiva-1", amount: 1000.5 }]);
 
@@ -117,7 +116,7 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
   const payment = page.getByRole("row").filter({ hasText: "Valida pagamento" });
   await payment.getByRole("button", { name: "Valida pagamento" }).click();
   await page.getByLabel("Nota interna").fill("Controllata");
-  await answer(page, "Valida pagamento");
+  await submit(page, "Valida pagamento");
   await page.getByText("Pagamento F24 confermato").waitFor();
   await expect.poll(() => payment.count()).toBe(0);
   expect(app.data.cashLedgerDocuments).toMatchObject([{ paidAt: "2026-05-18", notes: "Controllata" }]);

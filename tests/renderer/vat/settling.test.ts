@@ -6,6 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
+import { choice, figure, press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
 const [company, otherCompany] = office().companies as [Company, Company];
@@ -17,11 +18,6 @@ async function openVat(parts: Partial<Snapshot>, user = "accountant") {
   await signInAs(page, user);
   return { app, page };
 }
-
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
-const choice = (page: Page, name: string) => page.getByRole("combobox", { name, exact: true });
-const answer = (page: Page, name: string) => page.locator("dialog").getByRole("button", { name, exact: true }).click();
-const figure = (page: Page, label: string) => page.locator(`.figures [data-key="${label}"] strong`).textContent();
 
 /** 220,00 euro of VAT in March, and 22,00 in April. */
 const sales = [
@@ -52,18 +48,18 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
   await press(page, "Calcola liquidazione");
   await press(page, "Chiudi periodo");
-  await answer(page, "Chiudi periodo");
+  await submit(page, "Chiudi periodo");
   await page.getByText("Periodo non chiudibile: 1 fatture").waitFor();
   await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
   await press(page, "Chiudi periodo");
-  await answer(page, "Chiudi periodo");
+  await submit(page, "Chiudi periodo");
   await press(page, "Riapri periodo");
-  await answer(page, "Annulla");
+  await submit(page, "Annulla");
   expect(app.data.vatLiquidations).toMatchObject([{ period: "2026-03", balance: 220, status: "chiusa" }]);
 
   await press(page, "Riapri periodo");
   await page.getByLabel("Motivazione").fill("Fattura arrivata tardi");
-  await answer(page, "Riapri periodo");
+  await submit(page, "Riapri periodo");
   await page.getByText(/^Riaperto .* da Utente accountant: Fattura arrivata tardi/).waitFor();
   expect(app.data.vatLiquidations).toMatchObject([{ status: "calcolata" }]);
 

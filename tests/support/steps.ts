@@ -1,0 +1,21 @@
+import type { Page } from "playwright-core";
+
+// What users do on a page, by the words that they read there.
+
+export const press = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", { name, exact: true }).first().click();
+
+export const tab = (page: Page, name: string) => page.getByRole("tab", { name }).first().click();
+
+/** Answers a question, or sends the form of a dialog. */
+export const submit = (page: Page, name: string) =>
+  page.getByRole("dialog").getByRole("button", { name, exact: true }).click();
+
+/** That of the dialog, while one is open. */
+export const choice = (page: Page, name: string) => page.getByRole("combobox", { name, exact: true }).last();
+
+export const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
+
+/** What a view says at a glance. */
+export const figure = (page: Page, label: string) =>
+  page.locator(`.figures [data-key="${label}"] strong`).textContent();
