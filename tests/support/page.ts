@@ -5,7 +5,7 @@ import { afterAll, beforeAll } from "vitest";
 import { findBrowser } from "../../main/desktop/browser";
 import { answerPage, type RequestHandler } from "../../main/desktop/page-answers";
 import { hashPassword } from "../../main/passwords";
-import type { UserAccount } from "../../shared/contracts";
+import type { Company, UserAccount } from "../../shared/contracts";
 // The bundle is invisible to the runner: this import makes a change of the page run these tests.
 import "../../renderer/shell/bootstrap";
 import { type application, office } from "./requests";
@@ -73,8 +73,8 @@ export function pageOpener(entry?: string) {
 
 const password = "Password-1234";
 
-/** The users of an archive who can sign in to the page and have nothing left to accept. */
-export async function people(): Promise<UserAccount[]> {
+/** The users of an archive who can sign in to the page and have nothing left to accept; `changes` are by their ids. */
+export async function people(changes: Record<string, Partial<UserAccount>> = {}): Promise<UserAccount[]> {
   const { users, legalDocuments } = office();
   const passwordHash = await hashPassword(password);
   const legalAcceptances = legalDocuments.map(({ id, version }) => ({
@@ -84,7 +84,13 @@ export async function people(): Promise<UserAccount[]> {
     source: "desktop" as const,
     appVersion: "1.0.0",
   }));
-  return users.map((user) => ({ ...user, passwordHash, mustChangePassword: false, legalAcceptances }));
+  const ready = { passwordHash, mustChangePassword: false, legalAcceptances };
+  return users.map((user) => ({ ...user, ...ready, ...changes[user.id] }));
+}
+
+/** The companies of an archive past their first set-up. */
+export function companiesInUse(): Company[] {
+  return office().companies.map((company) => ({ ...company, demoEnvironment: true, setupCompleted: true }));
 }
 
 /** `user` is the id of one of these people. Waits until all data are there. */

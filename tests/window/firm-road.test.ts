@@ -31,7 +31,7 @@ async function archive(): Promise<Snapshot> {
     accountantFiscalCode: "CNTPLA70A41F205X",
   }));
   const companyIds = companies.map(({ id }) => id);
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const users = await people({ studio: { companyIds } });
   const companyId = "c28";
   const sale = invoice({
     companyId,

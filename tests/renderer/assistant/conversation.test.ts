@@ -8,7 +8,7 @@ const openPage = pageOpener();
 /** A professional with two clients, who has opened Kelvo for the first of them. */
 async function openKelvo(answers: Answers = {}, aiMessages: AiMessage[] = []) {
   const companyIds = ["company-initial", "company-other"];
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const users = await people({ studio: { companyIds } });
   const companies = office().companies.map((company) =>
     company.id === "company-other" ? { ...company, ragioneSociale: "Bianchi S.r.l." } : company,
   );

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { invoice } from "../../support/books";
-import { pageOpener, people, signInAs } from "../../support/page";
+import { companiesInUse, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
 
 const openPage = pageOpener();
@@ -8,7 +8,7 @@ const openPage = pageOpener();
 test("a proposal speaks of one company and becomes one card, however often it is approved", async () => {
   const { companies } = office();
   const ids = companies.map(({ id }) => id);
-  const users = (await people()).map((user) => (user.id === "accountant" ? { ...user, companyIds: ids } : user));
+  const users = await people({ accountant: { companyIds: ids } });
   const invoices = ids.flatMap((companyId, index) => [
     invoice({ id: `sale-${index}`, companyId, sdiState: "consegnata", state: "consegnata" }),
     invoice({ id: `purchase-${index}`, companyId, cycle: "passiva" }),
@@ -40,7 +40,7 @@ test("a proposal speaks of one company and becomes one card, however often it is
 });
 
 test("what is urgent leads to the work itself", async () => {
-  const companies = office().companies.map((company) => ({ ...company, demoEnvironment: true, setupCompleted: true }));
+  const companies = companiesInUse();
   const rejected = invoice({ id: "lost", companyId: companies[0]!.id, sdiState: "scartata", state: "scartata" });
   const page = await openPage(application({ users: await people(), companies, invoices: [rejected] }));
   await signInAs(page, "accountant");

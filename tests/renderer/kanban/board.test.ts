@@ -1,15 +1,15 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Commands } from "../../../shared/contracts";
-import { type Answers, pageOpener, people, signInAs } from "../../support/page";
-import { application, office } from "../../support/requests";
+import { type Answers, companiesInUse, pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
 
 type Payload = Commands["kanban.upsertCard"]["payload"];
 
 const openPage = pageOpener();
 
 async function openTasks(user: string, answers?: Answers) {
-  const companies = office().companies.map((company) => ({ ...company, demoEnvironment: true, setupCompleted: true }));
+  const companies = companiesInUse();
   const app = application({ users: await people(), companies });
   const store = (by: string, parts: Partial<Payload> = {}) => {
     const card = { title: "Caricare F24", description: "", status: "todo", priority: "high", tags: [] };

@@ -7,7 +7,7 @@ const openPage = pageOpener();
 
 test("a professional sees the documents of the client that he has chosen, and of no other", async () => {
   const companyIds = ["company-initial", "company-other"];
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const users = await people({ studio: { companyIds } });
   const invoices = companyIds.map((companyId, index) =>
     invoice({ id: `f${index}`, number: `${index + 1}0`, companyId }),
   );

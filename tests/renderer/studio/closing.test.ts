@@ -11,7 +11,7 @@ const openPage = pageOpener();
 async function openMay(tab: string) {
   const archive = firmOn("2026-06-12");
   const companyIds = archive.companies.map(({ id }) => id);
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const users = await people({ studio: { companyIds } });
   const app = application({ ...archive, users });
   const page = await openPage(app);
   await signInAs(page, "studio");

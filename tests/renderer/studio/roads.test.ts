@@ -15,7 +15,7 @@ async function openStudio(count: number, invoices: Partial<Invoice>[] = [], role
     return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.` };
   });
   const companyIds = companies.map(({ id }) => id);
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds, roleIds } : user));
+  const users = await people({ studio: { companyIds, roleIds } });
   const app = application({ companies, users, invoices: invoices.map(invoice) });
   const page = await openPage(app);
   await signInAs(page, "studio");

@@ -13,7 +13,7 @@ const openPage = pageOpener();
 /** The firm's partner before the deadlines of all clients. */
 async function openTaxTab(archive: Snapshot, parts: Partial<Snapshot> = {}) {
   const companyIds = archive.companies.map(({ id }) => id);
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const users = await people({ studio: { companyIds } });
   const app = application({ ...archive, users, ...parts });
   const page = await openPage(app);
   await signInAs(page, "studio");

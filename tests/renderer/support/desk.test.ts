@@ -2,8 +2,8 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { formatElapsedShort } from "../../../renderer/support/tickets";
 import type { SupportTicket } from "../../../shared/contracts";
-import { type Answers, pageOpener, people, signInAs } from "../../support/page";
-import { application, office } from "../../support/requests";
+import { type Answers, companiesInUse, pageOpener, people, signInAs } from "../../support/page";
+import { application } from "../../support/requests";
 
 const open = pageOpener();
 
@@ -53,7 +53,7 @@ test("times are told in a few letters", () => {
 
 async function desk(supportTickets: SupportTicket[], answers: Answers = {}) {
   const users = (await people()).map((user) => ({ ...user, companyIds: ["company-initial", "company-other"] }));
-  const companies = office().companies.map((company) => ({ ...company, setupCompleted: true, demoEnvironment: true }));
+  const companies = companiesInUse();
   const app = application({ users, companies, supportTickets });
   return { app, page: await open(app, answers) };
 }

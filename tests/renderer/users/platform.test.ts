@@ -72,9 +72,7 @@ test("a client company gets its first user, who is then looked after", async () 
 });
 
 test("a correction sends what was corrected, and an address belongs to one account", async () => {
-  const users = (await people()).map((user) =>
-    user.id === "operator" ? { ...user, roleIds: ["role-operator", "role-accountant"] } : user,
-  );
+  const users = await people({ operator: { roleIds: ["role-operator", "role-accountant"] } });
   const sent: unknown[] = [];
   const page = await openPage(application({ users }), {
     "user.upsert": (payload, send) => {

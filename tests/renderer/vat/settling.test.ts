@@ -107,7 +107,7 @@ test("a quarterly company settles the quarter of the chosen month, and no other 
 
 test("a late payment is worked out and becomes one F24 form and a statement, both of the active client", async () => {
   const companyIds = [companyId, otherCompany.id];
-  const users = (await people()).map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const users = await people({ studio: { companyIds } });
   const { app, page } = await openVat({ users }, "studio");
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption(otherCompany.ragioneSociale);
   await press(page, "IVA e scadenze fiscali");
