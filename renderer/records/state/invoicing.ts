@@ -1,4 +1,4 @@
-import type { FatturaPaValidation } from "../../../shared/contracts";
+import type { FatturaPaValidation, InvoiceCycle } from "../../../shared/contracts";
 
 export interface InvoicingState {
   selectedInvoiceId?: string;
@@ -12,6 +12,7 @@ export interface InvoicingState {
   invoiceDraftType: string;
   invoiceDraftRelatedInvoiceId?: string;
   validationResult?: FatturaPaValidation;
+  importXmlCycle: InvoiceCycle;
 }
 
 export function invoicingState(): InvoicingState {
@@ -23,5 +24,6 @@ export function invoicingState(): InvoicingState {
     invoiceAmountMax: "",
     invoiceSort: "newest",
     invoiceDraftType: "TD01",
+    importXmlCycle: "passiva",
   };
 }

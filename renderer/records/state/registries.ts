@@ -1,7 +1,6 @@
-import type { CounterpartyKind, InvoiceCycle } from "../../../shared/contracts";
+import type { CounterpartyKind } from "../../../shared/contracts";
 
 export interface RegistriesState {
-  importXmlCycle: InvoiceCycle;
   counterpartyTab: "clients" | "suppliers";
   counterpartyDraftKind: CounterpartyKind;
   editingCompanyId?: string;
@@ -9,7 +8,6 @@ export interface RegistriesState {
 
 export function registriesState(): RegistriesState {
   return {
-    importXmlCycle: "passiva",
     counterpartyTab: "clients",
     counterpartyDraftKind: "cliente",
   };
