@@ -112,27 +112,27 @@ export function alignFixedAsset(form: HTMLFormElement, changed?: string): void {
 }
 
 export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
-  const optional = (name: string) => typed(name) || undefined;
+  const text = typedTexts(form);
+  const optional = (name: string) => text(name) || undefined;
   await telvara.command("accounting.upsertFixedAsset", {
     companyId: companyOfBooks()?.id,
-    description: typed("description"),
-    category: chosen(categories, typed("category")) ?? "altro",
-    purchaseDate: typed("purchaseDate"),
+    description: text("description"),
+    category: chosen(categories, text("category")) ?? "altro",
+    purchaseDate: text("purchaseDate"),
     invoiceId: optional("invoiceId"),
     supplierId: optional("supplierId"),
     manualRegistrationJustification: optional("manualRegistrationJustification"),
-    historicalCost: typedNumber(typed("historicalCost")),
-    depreciationRate: typedNumber(typed("depreciationRate")),
-    accumulatedDepreciation: typedNumber(typed("accumulatedDepreciation")),
-    depreciationStartDate: typed("depreciationStartDate"),
-    assetAccountCode: typed("assetAccountCode"),
-    depreciationAccountCode: typed("depreciationAccountCode"),
-    fundAccountCode: typed("fundAccountCode"),
+    historicalCost: typedNumber(text("historicalCost")),
+    depreciationRate: typedNumber(text("depreciationRate")),
+    accumulatedDepreciation: typedNumber(text("accumulatedDepreciation")),
+    depreciationStartDate: text("depreciationStartDate"),
+    assetAccountCode: text("assetAccountCode"),
+    depreciationAccountCode: text("depreciationAccountCode"),
+    fundAccountCode: text("fundAccountCode"),
     costCenterCode: optional("costCenterCode"),
     projectCode: optional("projectCode"),
     notes: optional("notes"),
-    status: chosen(statuses, typed("status")) ?? "attivo",
+    status: chosen(statuses, text("status")) ?? "attivo",
   });
   await closeSaved("Cespite salvato e piano di ammortamento generato.", { sync: false });
 }

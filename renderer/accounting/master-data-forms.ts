@@ -40,15 +40,15 @@ export function renderAccountingCauseForm(): Markup {
 }
 
 export async function submitAccountingCause(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   await telvara.command("accounting.upsertCause", {
     companyId: companyOfBooks()?.id,
-    code: typed("code"),
-    label: typed("label"),
-    description: typed("description") || undefined,
-    debitAccountCode: typed("debitAccountCode") || undefined,
-    creditAccountCode: typed("creditAccountCode") || undefined,
-    active: typed("active") !== "",
+    code: text("code"),
+    label: text("label"),
+    description: text("description") || undefined,
+    debitAccountCode: text("debitAccountCode") || undefined,
+    creditAccountCode: text("creditAccountCode") || undefined,
+    active: Boolean(text("active")),
   });
   await closeSaved("Causale aziendale salvata.", { sync: false });
 }
@@ -78,14 +78,14 @@ export function renderCostCenterForm(): Markup {
 }
 
 export async function submitCostCenter(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   await telvara.command("accounting.upsertCostCenter", {
     companyId: companyOfBooks()?.id,
-    code: typed("code"),
-    name: typed("name"),
-    kind: chosen(centerKinds, typed("kind")) ?? "costo",
-    projectCode: typed("projectCode") || undefined,
-    active: typed("active") !== "",
+    code: text("code"),
+    name: text("name"),
+    kind: chosen(centerKinds, text("kind")) ?? "costo",
+    projectCode: text("projectCode") || undefined,
+    active: Boolean(text("active")),
   });
   await closeSaved("Centro di costo o commessa salvato.", { sync: false });
 }
@@ -120,18 +120,18 @@ export function renderDeductibilityRuleForm(): Markup {
 }
 
 export async function submitDeductibilityRule(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   await telvara.command("accounting.upsertDeductibilityRule", {
     companyId: companyOfBooks()?.id,
     rule: {
-      category: typed("category"),
-      sector: typed("sector") || undefined,
-      costDeductibilityPercent: typedNumber(typed("costDeductibilityPercent")),
-      vatRecoverabilityPercent: typedNumber(typed("vatRecoverabilityPercent")),
-      suggestedAccountCode: typed("suggestedAccountCode") || undefined,
-      suggestedCause: typed("suggestedCause") || undefined,
-      note: typed("note") || undefined,
-      active: typed("active") !== "",
+      category: text("category"),
+      sector: text("sector") || undefined,
+      costDeductibilityPercent: typedNumber(text("costDeductibilityPercent")),
+      vatRecoverabilityPercent: typedNumber(text("vatRecoverabilityPercent")),
+      suggestedAccountCode: text("suggestedAccountCode") || undefined,
+      suggestedCause: text("suggestedCause") || undefined,
+      note: text("note") || undefined,
+      active: Boolean(text("active")),
     },
   });
   await closeSaved("Regola fiscale aziendale salvata.", { sync: false });

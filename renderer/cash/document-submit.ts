@@ -30,36 +30,36 @@ export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
 
 /** F24 forms and bank statements leave out what their hidden fields hold. */
 function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelection {
-  const typed = typedTexts(form);
-  const optional = (name: string) => typed(name) || undefined;
-  const type = chosen(types, typed("type")) ?? "altro";
-  const subjectType = chosen(subjectTypes, typed("subjectType")) ?? "altro";
-  const subject = recordById(appState.customers, typed("subjectId"));
+  const text = typedTexts(form);
+  const optional = (name: string) => text(name) || undefined;
+  const type = chosen(types, text("type")) ?? "altro";
+  const subjectType = chosen(subjectTypes, text("subjectType")) ?? "altro";
+  const subject = recordById(appState.customers, text("subjectId"));
   return {
     companyId: companyOfBooks()?.id,
-    date: typed("date"),
+    date: text("date"),
     type,
-    direction: chosen(directions, typed("direction")) ?? "uscita",
+    direction: chosen(directions, text("direction")) ?? "uscita",
     subjectType,
     subjectId: subjectType === "altro" ? undefined : subject?.id,
-    subjectName: subjectType === "altro" ? typed("subjectName") : (subject?.denominazione ?? ""),
-    category: typed("category"),
-    description: typed("description"),
-    amount: typedNumber(typed("amount")),
-    paymentStatus: chosen(paymentStatuses, typed("paymentStatus")) ?? "non_pagato",
+    subjectName: subjectType === "altro" ? text("subjectName") : (subject?.denominazione ?? ""),
+    category: text("category"),
+    description: text("description"),
+    amount: typedNumber(text("amount")),
+    paymentStatus: chosen(paymentStatuses, text("paymentStatus")) ?? "non_pagato",
     dueDate: optional("dueDate"),
     paidAt: optional("paidAt"),
-    accountCode: typed("accountCode"),
-    costCenterCode: typed("costCenterCode"),
-    projectCode: typed("projectCode"),
-    attachmentName: typed("attachmentName"),
-    notes: typed("notes"),
+    accountCode: text("accountCode"),
+    costCenterCode: text("costCenterCode"),
+    projectCode: text("projectCode"),
+    attachmentName: text("attachmentName"),
+    notes: text("notes"),
     ...(type === "f24" && {
-      f24DocumentType: chosen(f24DocumentTypes, typed("f24DocumentType")),
+      f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
       f24Protocol: optional("f24Protocol"),
-      f24PaymentOutcome: chosen(f24Outcomes, typed("f24PaymentOutcome")),
+      f24PaymentOutcome: chosen(f24Outcomes, text("f24PaymentOutcome")),
     }),
-    ...(onlyMovesMoney({ type }) ? withoutTax : readTaxData(typed)),
+    ...(onlyMovesMoney({ type }) ? withoutTax : readTaxData(text)),
   };
 }
 
@@ -70,15 +70,15 @@ const withoutTax = {
   vatRecoverabilityPercent: 0,
 } as const;
 
-function readTaxData(typed: (name: string) => string) {
-  const optional = (name: string) => typed(name) || undefined;
-  const isTicked = (name: string) => typed(name) !== "";
+function readTaxData(text: (name: string) => string) {
+  const optional = (name: string) => text(name) || undefined;
+  const isTicked = (name: string) => Boolean(text(name));
   return {
-    vatRate: Number(typed("vatRate")),
+    vatRate: Number(text("vatRate")),
     vatNature: optional("vatNature"),
-    deductible: chosen(deductibilities, typed("deductible")) ?? "da_verificare",
-    costDeductibilityPercent: typedNumber(typed("costDeductibilityPercent")),
-    vatRecoverabilityPercent: typedNumber(typed("vatRecoverabilityPercent")),
+    deductible: chosen(deductibilities, text("deductible")) ?? "da_verificare",
+    costDeductibilityPercent: typedNumber(text("costDeductibilityPercent")),
+    vatRecoverabilityPercent: typedNumber(text("vatRecoverabilityPercent")),
     deductibilityRuleId: optional("deductibilityRuleId"),
     deductibilityReason: optional("deductibilityReason"),
     businessSector: optional("businessSector"),

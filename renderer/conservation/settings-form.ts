@@ -90,18 +90,17 @@ function renderTestResult({ lastTestStatus, lastTestMessage, lastTestAt }: Conse
 }
 
 export async function submitConservationSettings(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
-  const fields = new FormData(form);
-  const companyId = typed("companyId");
+  const text = typedTexts(form);
+  const companyId = text("companyId");
   if (!companyId) throw new Error("Azienda non disponibile per la configurazione della conservazione.");
   await telvara.command("conservation.updateSettings", {
     companyId,
-    enabled: fields.has("enabled"),
-    providerType: chosen(providers, typed("providerType")) ?? "agenzia_entrate",
-    providerName: typed("providerName"),
-    endpoint: typed("endpoint") || undefined,
-    apiKey: typed("apiKey") || undefined,
-    agreementConfirmed: fields.has("agreementConfirmed"),
+    enabled: Boolean(text("enabled")),
+    providerType: chosen(providers, text("providerType")) ?? "agenzia_entrate",
+    providerName: text("providerName"),
+    endpoint: text("endpoint") || undefined,
+    apiKey: text("apiKey") || undefined,
+    agreementConfirmed: Boolean(text("agreementConfirmed")),
   });
   appState.notice = "Configurazione della conservazione salvata. Esegui il test prima di inviare i documenti.";
   await loadAppData();

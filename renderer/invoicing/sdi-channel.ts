@@ -144,16 +144,15 @@ export function renderSdiLog(entries: SdiLogEntry[]): Markup {
 }
 
 export async function submitSdiProvider(form: HTMLFormElement): Promise<void> {
-  const fields = new FormData(form);
   const text = typedTexts(form);
   const mode = chosen(modes, text("mode")) ?? "manuale";
   const settings = {
-    enabled: mode !== "manuale" && fields.has("enabled"),
+    enabled: mode !== "manuale" && Boolean(text("enabled")),
     mode,
     providerName: text("providerName"),
     apiBaseUrl: text("apiBaseUrl"),
     pecAddress: text("pecAddress"),
-    apiKeyStored: fields.has("apiKeyStored"),
+    apiKeyStored: Boolean(text("apiKeyStored")),
   };
   await telvara.command("sdi.updateProvider", changesTo(appState.sdiProvider, settings));
   appState.notice = "Canale SDI salvato.";

@@ -49,12 +49,12 @@ export function renderBudgetPlanForm(): Markup {
 }
 
 export async function submitManagementBudget(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
-  const year = Number(typed("year"));
+  const text = typedTexts(form);
+  const year = Number(text("year"));
   await telvara.command("management.saveBudget", {
     companyId: companyOfBooks()?.id,
     year,
-    months: shortMonthNames.map((month) => ({ month, budget: typedNumber(typed(`budget-${month}`)) })),
+    months: shortMonthNames.map((month) => ({ month, budget: typedNumber(text(`budget-${month}`)) })),
   });
   appState.managementYear = year;
   await closeSaved(`Budget ${year} salvato. Gli scostamenti sono stati ricalcolati sui dati consuntivi.`, {

@@ -89,19 +89,19 @@ function typeOf(form: HTMLFormElement): keyof typeof types {
 }
 
 export async function submitManagementItem(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   await telvara.command("management.upsertItem", {
     companyId: companyOfBooks()?.id,
-    date: typed("date"),
+    date: text("date"),
     type: typeOf(form),
-    category: typed("category"),
-    description: typed("description"),
-    amount: typedNumber(typed("amount")),
-    accountCode: typed("accountCode"),
-    costCenterCode: typed("costCenterCode"),
-    projectCode: typed("projectCode"),
+    category: text("category"),
+    description: text("description"),
+    amount: typedNumber(text("amount")),
+    accountCode: text("accountCode"),
+    costCenterCode: text("costCenterCode"),
+    projectCode: text("projectCode"),
   });
-  const view = typed("returnView") || "management";
+  const view = text("returnView") || "management";
   navigateToView(view);
   // The balance stays as it was, which would look like a failure.
   if (view === "balance")

@@ -86,25 +86,23 @@ export function applyPecProviderPreset(form: HTMLFormElement, changed?: string):
 }
 
 function readServers(form: HTMLFormElement): PecServers {
-  const fields = new FormData(form);
   const text = typedTexts(form);
   return {
     imapHost: text("imapHost"),
     imapPort: Number(text("imapPort")) || 993,
-    imapSecure: fields.has("imapSecure"),
+    imapSecure: Boolean(text("imapSecure")),
     smtpHost: text("smtpHost"),
     smtpPort: Number(text("smtpPort")) || 465,
-    smtpSecure: fields.has("smtpSecure"),
+    smtpSecure: Boolean(text("smtpSecure")),
   };
 }
 
 export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
-  const fields = new FormData(form);
   const text = typedTexts(form);
   const companyId = text("companyId");
   if (!companyId) throw new Error("Seleziona prima un'azienda.");
   const settings = {
-    enabled: fields.has("enabled"),
+    enabled: Boolean(text("enabled")),
     providerPreset: text("providerPreset") || "custom",
     providerName: text("providerName"),
     emailAddress: text("emailAddress"),

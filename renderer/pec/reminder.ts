@@ -185,7 +185,7 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
     recipient: text("recipient"),
     subject: text("subject"),
     body: text("body"),
-    sendNow: text("sendNow") !== "",
+    sendNow: Boolean(text("sendNow")),
   });
   endModal();
   await loadAppData();

@@ -37,14 +37,14 @@ export function renderAccessSettings(): Markup {
 }
 
 export async function submitSecuritySettings(form: HTMLFormElement): Promise<void> {
-  const fields = new FormData(form);
-  const telemetryEnabled = fields.has("telemetryEnabled");
+  const text = typedTexts(form);
+  const telemetryEnabled = Boolean(text("telemetryEnabled"));
   // What is not sent is forgotten: the times of the last copies go along.
   const { lastBackupAt, lastExportAt } = appState.securityStatus?.securitySettings ?? {};
   await telvara.command("security.updateSettings", {
-    localPinEnabled: fields.has("localPinEnabled"),
-    mfaEnabled: fields.has("mfaEnabled"),
-    autoLockMinutes: Number(typedTexts(form)("autoLockMinutes")) || usualAutoLock,
+    localPinEnabled: Boolean(text("localPinEnabled")),
+    mfaEnabled: Boolean(text("mfaEnabled")),
+    autoLockMinutes: Number(text("autoLockMinutes")) || usualAutoLock,
     encryptionAtRest: true,
     telemetryEnabled,
     lastBackupAt,

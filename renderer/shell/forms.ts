@@ -98,7 +98,7 @@ function isNextStop(control: HTMLElement): boolean {
   );
 }
 
-/** What a form holds, by the name of a control, trimmed; a control that is not there holds nothing. */
+/** What a form holds, by the name of a control, trimmed; a control that is not there, or not ticked, holds nothing. */
 export function typedTexts(form: HTMLFormElement): (name: string) => string {
   const fields = new FormData(form);
   return (name) => String(fields.get(name) ?? "").trim();

@@ -194,8 +194,8 @@ export async function setDocumentRequestStatus(requestId: string, status: Docume
 }
 
 export async function submitDocumentRequestUpload(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
-  const request = recordById(appState.studioDocumentRequests, typed("requestId"));
+  const text = typedTexts(form);
+  const request = recordById(appState.studioDocumentRequests, text("requestId"));
   if (!request) throw new Error("Richiesta documento non trovata.");
   const attachment = await readAttachment(form);
   if (!attachment.attachmentDataUrl) {
@@ -215,7 +215,7 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
     linkedEntityType: request.linkedEntityType,
     linkedEntityId: request.linkedEntityId,
     status: "caricata",
-    responseNote: typed("responseNote") || request.responseNote,
+    responseNote: text("responseNote") || request.responseNote,
     ...attachment,
   });
   appState.notice = "Documento caricato nel fascicolo: ora puo essere verificato.";
@@ -270,20 +270,20 @@ function renderAssigneeField(companyId: string): Markup {
 }
 
 export async function submitDocumentRequest(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   const attachment = await readAttachment(form);
-  const companyId = typed("companyId");
+  const companyId = text("companyId");
   if (!companyId) throw new WrongField("Seleziona il cliente prima di creare una richiesta documenti.", "companyId");
   await telvara.command("studio.upsertDocumentRequest", {
     companyId,
-    title: typed("title"),
-    description: typed("description"),
-    category: chosen(categories, typed("category")) ?? "altro",
+    title: text("title"),
+    description: text("description"),
+    category: chosen(categories, text("category")) ?? "altro",
     status: "richiesta",
-    priority: typed("priority") as Priority,
-    dueDate: typed("dueDate") || undefined,
-    assignedUserId: typed("assignedUserId") || defaultAssigneeForCompany(companyId),
-    visibility: chosen(visibilityNames, typed("visibility")) ?? "cliente_studio",
+    priority: text("priority") as Priority,
+    dueDate: text("dueDate") || undefined,
+    assignedUserId: text("assignedUserId") || defaultAssigneeForCompany(companyId),
+    visibility: chosen(visibilityNames, text("visibility")) ?? "cliente_studio",
     linkedEntityType: "none",
     ...attachment,
   });

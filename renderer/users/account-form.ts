@@ -52,16 +52,16 @@ export function renderAccountForm(): Markup {
 }
 
 export async function submitPlatformUserCreate(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   const companyIds = selectedCompanyIds(form);
-  assertFreeAddress(typed("email"));
+  assertFreeAddress(text("email"));
   const { fullName } = await telvara.command("user.upsert", {
-    email: typed("email"),
-    fullName: typed("fullName"),
+    email: text("email"),
+    fullName: text("fullName"),
     password: String(new FormData(form).get("password")),
     scope: "company",
     companyIds,
-    roleIds: [typed("roleId")],
+    roleIds: [text("roleId")],
     active: true,
     mustChangePassword: true,
   });
@@ -106,16 +106,16 @@ export function editedAccount(form: HTMLFormElement): UserAccount | undefined {
 
 /** Sends what was changed and nothing else: who corrects an address leaves all roles as they are. */
 export async function submitPlatformUserEdit(form: HTMLFormElement): Promise<void> {
-  const typed = typedTexts(form);
+  const text = typedTexts(form);
   const account = editedAccount(form);
   if (!account) return;
   const { id, email, roleIds } = account;
   const companyIds = selectedCompanyIds(form);
-  const role = typed("roleId");
-  if (typed("email").toLowerCase() !== email.toLowerCase()) assertFreeAddress(typed("email"));
+  const role = text("roleId");
+  if (text("email").toLowerCase() !== email.toLowerCase()) assertFreeAddress(text("email"));
   await telvara.command("user.upsert", {
     id,
-    ...changesTo(account, { email: typed("email"), fullName: typed("fullName") }),
+    ...changesTo(account, { email: text("email"), fullName: text("fullName") }),
     ...(!isSame(companyIds, account.companyIds) && { companyIds }),
     ...(role && !isSame([role], roleIds) && { roleIds: [role] }),
   });
@@ -172,7 +172,7 @@ export function chooseAllCompanies(button: HTMLElement): void {
   noteInput(form!, "companyIds");
 }
 
-export function searchCompanies(text: string, input: HTMLElement): void {
+export function filterCompanies(text: string, input: HTMLElement): void {
   appState.companySearch = { form: input.dataset["companySearch"]!, text };
 }
 

@@ -4,9 +4,9 @@ import { deleteAccount, renderPlatformUser, resetPassword, toggleAccount } from 
 import {
   chooseAllCompanies,
   editedAccount,
+  filterCompanies,
   openAccountForm,
   renderAccountForm,
-  searchCompanies,
   submitPlatformUserCreate,
   submitPlatformUserEdit,
 } from "./account-form";
@@ -43,6 +43,6 @@ export const users: Area = {
 
   controls: {
     "data-platform-tab": { click: openPlatformTab },
-    "data-company-search": { input: searchCompanies },
+    "data-company-search": { input: filterCompanies },
   },
 };

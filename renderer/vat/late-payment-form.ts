@@ -72,12 +72,12 @@ export function renderLatePaymentForm(): Markup {
 
 /** The date that was missed tells for which period the tax was due, unless the user says it in his own words. */
 export function alignLatePayment(form: HTMLFormElement, changed?: string): void {
-  const typed = typedTexts(form);
-  const dueDate = typed("dueDate");
-  const isOwn = !/^(\d{4}(-\d{2}| Q[1-4]))?$/.test(typed("period"));
+  const text = typedTexts(form);
+  const dueDate = text("dueDate");
+  const isOwn = !/^(\d{4}(-\d{2}| Q[1-4]))?$/.test(text("period"));
   if ((changed !== "dueDate" && changed !== "taxType") || !isValidIsoDate(dueDate) || isOwn) return;
   const company = companyOfBooks();
-  const vatPeriod = company && typed("taxType") === "iva_periodica" && vatPeriodDueOn(dueDate, company);
+  const vatPeriod = company && text("taxType") === "iva_periodica" && vatPeriodDueOn(dueDate, company);
   const period = vatPeriod || dueDate.slice(0, 7);
   form.querySelector<HTMLInputElement>('[name="period"]')!.value = period;
   form.querySelector<HTMLInputElement>('[name="taxYear"]')!.value = period.slice(0, 4);
@@ -85,22 +85,22 @@ export function alignLatePayment(form: HTMLFormElement, changed?: string): void 
 
 /** Works it out in the page alone: nothing is stored before its F24 form or its statement is made. */
 export function submitRavvedimentoCalculation(form: HTMLFormElement): void {
-  const typed = typedTexts(form);
-  const isTicked = (name: keyof typeof preclusions) => typed(name) !== "";
+  const text = typedTexts(form);
+  const isTicked = (name: keyof typeof preclusions) => Boolean(text(name));
   appState.ravvedimentoResult = calculateRavvedimentoOperoso2026({
-    taxAmount: typedNumber(typed("taxAmount")),
-    taxType: chosen(taxTypes, typed("taxType")) ?? "iva_periodica",
-    taxCode: typed("taxCode"),
-    taxYear: typed("taxYear"),
-    period: typed("period"),
-    dueDate: typed("dueDate"),
-    paymentDate: typed("paymentDate"),
-    legalInterestRate: typedNumber(typed("legalInterestRate")),
+    taxAmount: typedNumber(text("taxAmount")),
+    taxType: chosen(taxTypes, text("taxType")) ?? "iva_periodica",
+    taxCode: text("taxCode"),
+    taxYear: text("taxYear"),
+    period: text("period"),
+    dueDate: text("dueDate"),
+    paymentDate: text("paymentDate"),
+    legalInterestRate: typedNumber(text("legalInterestRate")),
     hasFormalNotice: isTicked("hasFormalNotice"),
     hasAuditStarted: isTicked("hasAuditStarted"),
     hasPaymentNotice: isTicked("hasPaymentNotice"),
     hasTaxCollectionAct: isTicked("hasTaxCollectionAct"),
-    notes: typed("notes"),
+    notes: text("notes"),
   });
   navigateToView("cash", { tab: "latePayments" });
 }
