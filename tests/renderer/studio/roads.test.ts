@@ -137,7 +137,7 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
   await request.getByText("Richiesta documenti: Estratto conto").click();
   await page.getByRole("button", { name: "Verifica documento" }).click();
   await page.getByText("Documento verificato.").waitFor();
-  expect(await request.count()).toBe(0);
+  await expect.poll(() => request.count()).toBe(0);
   await page.locator("[data-studio-document-choice]").selectOption("archive");
   await request.getByText("verificato", { exact: true }).first().waitFor();
 });
