@@ -35,7 +35,7 @@ import {
   showMovementTotals,
   submitMovementForm,
 } from "./movement-form";
-import { openAccounting, openLedger, openTab } from "./navigation";
+import { openAccounting, openAccountingTab, openLedger } from "./navigation";
 import {
   closeSettlement,
   openSettlement,
@@ -93,7 +93,7 @@ export const accounting: Area = {
   },
 
   controls: {
-    "data-accounting-tab": { click: openTab },
+    "data-accounting-tab": { click: openAccountingTab },
     "data-accounting-period": { change: choosePeriod },
     "data-accounting-quick-filter": { change: chooseQuickFilter },
     "data-accounting-documents": {

@@ -13,7 +13,7 @@ import { filteredMovements, narrowJournal, resetFilters } from "./journal-filter
 type Tab = typeof appState.accountingWorkspaceTab;
 
 /** The journal shows all accounts, whichever ledger was open. */
-export function openTab(tab: string): void {
+export function openAccountingTab(tab: string): void {
   appState.accountingWorkspaceTab = tab as Tab;
   if (tab === "journal") narrowJournal({ accountCode: "" });
 }
@@ -25,7 +25,7 @@ export function openLedger(accountCode: string): void {
 
 /** A link may name a tab, or the customer or supplier whose ledger it opens. */
 export function openAccounting({ tab, partyKind, partyId }: Arguments): void {
-  if (tab) openTab(tab);
+  if (tab) openAccountingTab(tab);
   if (partyKind) openPartyLedger(partyKind, partyId);
 }
 

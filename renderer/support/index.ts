@@ -8,7 +8,7 @@ import { alignReply, grantAccess, revokeAccess, submitMessage } from "./conversa
 import { quickActions, submitCheck, submitTicketUpdate, toggleCheck } from "./inspector";
 import { showClient } from "./overview";
 import { closeRequest, startRequest, submitRequest } from "./request-form";
-import { openSupport, openTab, renderSupportView } from "./support-view";
+import { openSupport, openSupportTab, renderSupportView } from "./support-view";
 import { shownTickets } from "./tickets";
 
 /** The support desk: customers ask for help, and the customer care answers. */
@@ -35,7 +35,7 @@ export const support: Area = {
   },
 
   controls: {
-    "data-support-tab": { click: openTab },
+    "data-support-tab": { click: openSupportTab },
     "data-support-ticket": { click: openTicket },
     "data-support-search": { input: sets((text) => ({ supportSearch: text })) },
     "data-support-company": { change: sets((id) => ({ supportCompanyFilterId: id })) },

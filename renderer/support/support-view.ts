@@ -14,14 +14,14 @@ import { isLate, isOpen } from "./tickets";
 
 type Tab = typeof appState.supportWorkspaceTab;
 
-export function openTab(tab: string): void {
+export function openSupportTab(tab: string): void {
   appState.supportWorkspaceTab = tab as Tab;
 }
 
 /** A link may name a tab, and begin a request there. */
 export function openSupport({ tab, newRequest }: Arguments): void {
   if (!tab) return;
-  openTab(tab);
+  openSupportTab(tab);
   appState.supportNewRequest = newRequest as typeof appState.supportNewRequest;
 }
 
