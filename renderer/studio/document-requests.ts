@@ -23,7 +23,6 @@ import { attachmentLabel, readAttachment, renderAttachmentLink } from "../shell/
 import { closeSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
-import { endModal } from "../shell/modals";
 import type { Detail } from "../shell/registry";
 import {
   ask,
@@ -287,8 +286,6 @@ export async function submitDocumentRequest(form: HTMLFormElement): Promise<void
     linkedEntityType: "none",
     ...attachment,
   });
-  endModal();
   appState.studioDocumentList = "requests";
-  appState.notice = `${companyDisplayName(companyId)}: documento richiesto.`;
-  await loadAppData();
+  await closeSaved(`${companyDisplayName(companyId)}: documento richiesto.`);
 }
