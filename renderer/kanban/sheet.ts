@@ -227,8 +227,12 @@ interface Happening {
   said?: boolean;
 }
 
-/** The newest first. A comment stands there itself, in place of the word that somebody has left one. */
-function happenings({ comments, history }: KanbanCard): Happening[] {
+/**
+ * The newest first. A comment stands there itself, in place of the word that somebody has left one. Of a long history the
+ * first steps are gone, and old cards have none: who has made the card is known all the same.
+ */
+function happenings({ comments, history, createdByName, createdAt }: KanbanCard): Happening[] {
+  const tellsOrigin = history.some(({ action }) => action === "created");
   return [
     ...comments.map(({ id, authorName, createdAt, content }) => ({
       id,
@@ -240,6 +244,7 @@ function happenings({ comments, history }: KanbanCard): Happening[] {
     ...history
       .filter(({ action }) => action !== "commented")
       .map((entry) => ({ id: entry.id, who: entry.actorName, when: entry.createdAt, text: historyText(entry) })),
+    ...(tellsOrigin ? [] : [{ id: "created", who: createdByName, when: createdAt, text: "ha creato questa scheda." }]),
   ].sort(descending(({ when }) => when));
 }
 
