@@ -235,12 +235,20 @@ export function renderCompanyForm(): Markup {
     </form>`;
 }
 
+/** Who comes from the deadlines of a client has only his fiscal profile to complete, and goes on there. */
+function isOpenedFromStudio(): boolean {
+  return appState.view === "studio";
+}
+
 function renderFiscalProfile(company: Partial<Company>): Markup {
-  const question = (name: keyof Company, label: string, choices: Record<string, string>) =>
-    field(
+  const question = (name: keyof Company, label: string, choices: Record<string, string>) => {
+    const answer = String(company[name] ?? "");
+    const isAsked = isOpenedFromStudio() && !answer;
+    return field(
       { label },
-      html`<select name="${name}">${options({ "": "Da verificare", ...choices }, String(company[name] ?? ""))}</select>`,
+      html`<select name="${name}" ${isAsked && "autofocus"}>${options({ "": "Da verificare", ...choices }, answer)}</select>`,
     );
+  };
   const { fiscalProfileReviewedAt } = company;
   return formSection({
     title: "Profilo fiscale e previdenziale",
@@ -345,6 +353,8 @@ export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
   const { ragioneSociale } = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
   endModal();
   await loadAppData();
-  if (!isPlatformUser()) navigateToView(needsCompanySetup() ? "companies" : "dashboard");
+  if (!isPlatformUser() && !isOpenedFromStudio()) {
+    navigateToView(needsCompanySetup() ? "companies" : "dashboard");
+  }
   appState.notice = `Dati di ${ragioneSociale} salvati.`;
 }

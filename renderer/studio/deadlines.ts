@@ -2,7 +2,7 @@ import type { FiscalDeadline, FiscalDeadlineStatus } from "../../shared/contract
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { isFiscalDeadlineClosedStatus, isOpenDeadline } from "../../shared/studio";
-import { hasPermissionCode } from "../records/access";
+import { canEditCompanyData, hasPermissionCode } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -36,14 +36,20 @@ const statuses: Record<FiscalDeadlineStatus, [tone: Tone, label: string]> = {
   annullata: ["green", "annullata"],
 };
 
-const applicabilities: Record<FiscalDeadline["applicability"], [tone: Tone, label: string]> = {
-  applicabile: ["green", "applicabile"],
-  da_verificare: ["amber", "profilo da completare"],
-  non_applicabile: ["blue", "non applicabile"],
-};
-
 export function isOverdueDeadline(deadline: FiscalDeadline): boolean {
   return isOpenDeadline(deadline) && deadline.dueDate < todayUtc();
+}
+
+/** Whether it concerns the client at all cannot be told before his fiscal profile is complete. */
+export function waitsForProfile({ missingData = [] }: FiscalDeadline): boolean {
+  return missingData.length > 0;
+}
+
+/** The client's own administrator answers for what is known of his company. */
+export function renderProfileCompletion(companyId: string): Markup {
+  return canEditCompanyData()
+    ? html`<button type="button" class="button small" data-modal="company" data-company-id="${companyId}">Completa profilo</button>`
+    : html`<span class="muted">L'amministratore dell'azienda deve completare questi dati.</span>`;
 }
 
 // The list
@@ -91,12 +97,20 @@ function columns(): Column<FiscalDeadline>[] {
 
 /** One colour in each row: what is overdue is that before all else. */
 function renderState(deadline: FiscalDeadline): Markup {
-  const { status, applicability } = deadline;
-  const uncertain = applicability !== "applicabile" && applicabilities[applicability][1];
+  const { status } = deadline;
+  const uncertain = doubtAbout(deadline);
   if (!isOverdueDeadline(deadline)) return twoLines(pill(...statuses[status]), uncertain);
   const saysMore = status !== "scaduta" && status !== "attenzione";
   const others = [saysMore && statuses[status][1], uncertain];
   return twoLines(pill("red", "scaduta"), others.filter(Boolean).join(", "));
+}
+
+/** A complete profile may leave it open as well: then the professional decides. */
+function doubtAbout(deadline: FiscalDeadline): string | undefined {
+  if (waitsForProfile(deadline)) return "profilo da completare";
+  return { applicabile: undefined, da_verificare: "da verificare", non_applicabile: "non applicabile" }[
+    deadline.applicability
+  ];
 }
 
 function missingText({ missingData = [] }: FiscalDeadline): string | undefined {
@@ -144,8 +158,10 @@ export function renderDeadline(id: string): Detail | undefined {
         ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
         ${renderInfoField("Fonte", sourceUrl ? officialLink(sourceUrl, authority) : authority)}`)}
       <p>${deadline.detail}</p>
-      ${missingText(deadline) && html`<p>${missingText(deadline)}</p>`}
-      ${deadline.professionalNote && html`<p class="muted">${deadline.professionalNote}</p>`}
+      ${
+        deadline.professionalNote &&
+        html`<p class="muted">${deadline.professionalNote} ${waitsForProfile(deadline) && renderProfileCompletion(deadline.companyId)}</p>`
+      }
       <div class="actions">${renderNextSteps(deadline, deadline.actionView, "Crea o controlla attivita")}</div>
       ${isOpenDeadline(deadline) && renderCompletion(deadline)}`,
   };

@@ -11,7 +11,7 @@ import { drawSafely } from "../shell/guidance";
 import { emptyState, type Figure, figures, filter, filters, options, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderAging } from "./aging";
-import { isOverdueDeadline, renderDeadlineList } from "./deadlines";
+import { isOverdueDeadline, renderDeadlineList, renderProfileCompletion, waitsForProfile } from "./deadlines";
 import { lacksReceipt, renderF24List } from "./f24";
 import { inPerimeter, studioClient, studioDeadlines, studioPeriod } from "./perimeter";
 import { isSerious, isToJudge, renderRadarList } from "./radar";
@@ -54,7 +54,7 @@ const lists = {
   openDeadlines: deadlineList("Scadenze aperte", isOpenDeadline, "Nessuna scadenza aperta."),
   uncertainDeadlines: deadlineList(
     "Profilo fiscale incompleto",
-    (deadline) => isOpenDeadline(deadline) && deadline.applicability === "da_verificare",
+    (deadline) => isOpenDeadline(deadline) && waitsForProfile(deadline),
     "Il profilo fiscale determina tutte le scadenze.",
   ),
   closedDeadlines: deadlineList(
@@ -177,6 +177,9 @@ function renderTools(current: StudioTaxList): Content {
   const client = studioClient();
   if (!client) return undefined;
   if (current === "bank") return renderReconciliationButtons(client);
+  if (current === "uncertainDeadlines" && lists.uncertainDeadlines.rows().length > 0) {
+    return renderProfileCompletion(client.id);
+  }
   return [
     clientViewButton("accounting", client.id, "1. Controlla prima nota"),
     clientViewButton("vat", client.id, "2. Calcola IVA", html`data-tab="liquidations" data-period="${studioPeriod()}"`),
