@@ -60,6 +60,7 @@ export type DetailKind =
   | "document-request"
   | "client-anomalies"
   | "professional-note"
+  | "platform-role"
   | "verification-package"
   | "invoice-document"
   | "pec-message"

@@ -8,7 +8,7 @@ import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { list } from "../shell/lists";
 import { type Column, pill, twoLines, type ViewTab } from "../ui/components";
-import { html, type Markup, nothing } from "../ui/html";
+import { html, nothing } from "../ui/html";
 import { dossierStatus, openF24Count, renderDossier } from "./dossier";
 import { studioClient, studioDossiers } from "./perimeter";
 
@@ -19,24 +19,21 @@ export function renderClientsTab(): ViewTab {
   if (client) return renderDossier(client);
   const dossiers = studioDossiers();
   return {
-    content: list({
-      id: "studio-clients",
-      label: "Portafoglio clienti",
-      columns,
-      rows: dossiers,
-      key: ({ companyId }) => companyId,
-      opens: ({ companyId }) => html`data-action="open-studio-dossier" data-id="${companyId}"`,
-      hasButton: true,
-      empty: nothing,
-    }),
+    content: html`
+      ${list({
+        id: "studio-clients",
+        label: "Portafoglio clienti",
+        columns,
+        rows: dossiers,
+        key: ({ companyId }) => companyId,
+        opens: ({ companyId }) => html`data-action="open-studio-dossier" data-id="${companyId}"`,
+        hasButton: true,
+        empty: nothing,
+      })}
+      <p class="muted">
+        <strong>Come leggere lo score</strong> 80-100 regolare, 60-79 attenzione, sotto 60 intervento prioritario. E un indicatore gestionale ricavato dai controlli visibili nel dossier.
+      </p>`,
   };
-}
-
-const scoreMeaning =
-  "Score: 80-100 regolare, 60-79 attenzione, sotto 60 intervento prioritario. E un indicatore gestionale ricavato dai controlli visibili nel dossier.";
-
-function renderScore({ score }: ClientDossier): Markup {
-  return html`<span title="${scoreMeaning}">${score}/100</span>`;
 }
 
 /** Whoever has most to do answers for a client. */
@@ -66,7 +63,7 @@ const columns: Column<ClientDossier>[] = [
   {
     title: "Stato",
     kind: "fit",
-    cell: (dossier) => twoLines(pill(dossier.tone, dossierStatus(dossier)), renderScore(dossier)),
+    cell: (dossier) => twoLines(pill(dossier.tone, dossierStatus(dossier)), `${dossier.score}/100`),
     order: ({ score }) => score,
   },
   {

@@ -66,7 +66,6 @@ export function renderClosureGate(summary: StudioClosureSummary): Markup {
   return folded({
     id: gateId(summary),
     title: `Chiusura di ${monthLabel(period)}`,
-    description: "Chiusura operativa: non sostituisce bilancio civilistico, dichiarazioni o validazione fiscale.",
     tools: pill(...closureStatuses[status]),
     open: isAtGate(summary),
     content: panelBody(html`
@@ -74,8 +73,12 @@ export function renderClosureGate(summary: StudioClosureSummary): Markup {
       ${warnings.length > 0 && html`<ul class="muted">${warnings.map((text) => html`<li>${text}</li>`)}</ul>`}
       <div class="actions">
         <button type="button" class="button small" data-action="studio-export-report" data-id="${companyId}" data-period="${period}">Genera PDF cliente</button>
+        <small class="muted"><strong>Prima della consegna</strong> Verifica aging, scadenze, F24, quadrature e note aperte.</small>
       </div>
-      ${wasClosed(summary) ? renderClosed(summary) : renderDeclaration(summary)}`),
+      ${wasClosed(summary) ? renderClosed(summary) : renderDeclaration(summary)}
+      <small class="muted">
+        Chiusura operativa Telvara: non sostituisce bilancio civilistico, dichiarazioni o validazione fiscale definitiva.
+      </small>`),
   });
 }
 

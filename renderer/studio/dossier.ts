@@ -67,19 +67,13 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
     label: "Attivita",
     count: () => studioPractices().length,
     tools: () => tabButton("practices", "Apri registro pratiche"),
-    draw: () => renderPracticeList("dossier-practices", studioPractices()),
+    draw: () => renderPracticeList("dossier-practices", studioPractices(), "Nessuna attivita aperta"),
   },
   documents: {
     label: "Documenti",
     count: () => studioReviews().length + openRequests().length,
     tools: () => tabButton("documents", "Apri coda documenti"),
-    draw: () => html`
-      ${renderDocumentRequestList("dossier-requests", openRequests(), nothing)}
-      ${renderReviewList(
-        "dossier-reviews",
-        studioReviews(),
-        openRequests().length > 0 ? nothing : noneOf("Nessun documento da revisionare"),
-      )}`,
+    draw: renderDocuments,
   },
   vat: {
     label: "IVA",
@@ -125,6 +119,17 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
       ),
   },
 };
+
+/** What is missing of the two is not spoken of, unless it is both. */
+function renderDocuments(): Markup {
+  const [requests, reviews] = [openRequests(), studioReviews()];
+  if (requests.length + reviews.length === 0) return noneOf("Nessun documento da revisionare");
+  const part = (title: string, rows: unknown[], list: Markup) =>
+    rows.length > 0 && html`<header class="panel-head"><h3>${title}</h3></header>${list}`;
+  return html`
+    ${part("Richiesti al cliente", requests, renderDocumentRequestList("dossier-requests", requests, nothing))}
+    ${part("Da revisionare", reviews, renderReviewList("dossier-reviews", reviews, nothing))}`;
+}
 
 function noneOf(title: string): Markup {
   return emptyState({ title, text: "Per questo cliente non c'e nulla da fare qui." });

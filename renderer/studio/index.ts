@@ -48,7 +48,7 @@ import {
 } from "./reconciliation-form";
 import { exportMissingReports, exportReport } from "./reports";
 import { renderReview } from "./reviews";
-import { openStudio, openStudioTab, renderStudioView, studioPlace } from "./studio-view";
+import { openStudio, openStudioTab, renderPlatformRole, renderStudioView, studioPlace } from "./studio-view";
 import { openTaxList } from "./tax";
 import { generateChecklists } from "./vat-closing";
 import { renderVerificationPackage } from "./verification";
@@ -78,6 +78,7 @@ export const studio: Area = {
     "verification-package": renderVerificationPackage,
     "client-anomalies": renderAnomalies,
     "professional-note": renderNote,
+    "platform-role": renderPlatformRole,
   },
 
   forms: {

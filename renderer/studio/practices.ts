@@ -49,9 +49,9 @@ function describe(card: KanbanCard): string {
   return studioClient() ? waitsFor(card) : companyDisplayName(card.companyId);
 }
 
-export function renderPracticeList(id: string, cards: KanbanCard[]): Markup {
+export function renderPracticeList(id: string, cards: KanbanCard[], none = "Nessuna pratica aperta"): Markup {
   const empty = emptyState({
-    title: "Nessuna pratica aperta",
+    title: none,
     text: "Una pratica affida un lavoro a qualcuno, con una scadenza.",
   });
   return renderCardList(id, cards, empty, clientColumn());

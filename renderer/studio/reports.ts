@@ -65,7 +65,10 @@ export function renderReportsTab(): ViewTab {
         rows,
         key: ({ companyId, period }) => `${companyId} ${period}`,
         empty: emptyState({ title: "Nessun cliente assegnato.", text: "Qui compaiono i report mensili dei clienti." }),
-      })}`,
+      })}
+      <p class="muted">
+        Il report viene prodotto sui controlli e sulle chiusure disponibili. Verifica sempre le anomalie prima della consegna.
+      </p>`,
   };
 }
 

@@ -6,7 +6,7 @@ import { drawSafely } from "../shell/guidance";
 import { mayLeaveView } from "../shell/leaving";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
-import type { Arguments } from "../shell/registry";
+import type { Arguments, Detail } from "../shell/registry";
 import { actionLine, emptyState, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderPerimeterChoice, turnToAll, turnToClient } from "./client-choice";
@@ -107,18 +107,30 @@ export function openStudio({ tab, companyId, dossier }: Arguments): void {
   if (client || dossier) void loadAppData({ sync: false, silent: true });
 }
 
+export function renderPlatformRole(): Detail {
+  return {
+    title: "Ruolo della piattaforma",
+    body: html`
+      <p>
+        Area Commercialista aiuta lo Studio a controllare documenti, attivita, scadenze, F24, IVA, incassi, pagamenti, report e anomalie delle aziende collegate. Non sostituisce automaticamente il gestionale contabile di studio: puo essere usata come piattaforma di supporto, verifica e collaborazione operativa.
+      </p>`,
+  };
+}
+
 function renderHead(): Markup {
   const client = studioClient();
-  const role =
-    "Area Commercialista aiuta lo Studio a controllare documenti, attivita, scadenze, F24, IVA, incassi, pagamenti, report e anomalie delle aziende collegate. Non sostituisce automaticamente il gestionale contabile di studio: puo essere usata come piattaforma di supporto, verifica e collaborazione operativa.";
   return actionLine({
     title: client?.ragioneSociale ?? "Area Commercialista",
     note: client
-      ? `Dossier operativo e avanzamento del periodo. Periodo attivo ${appState.managementYear}.`
-      : `Seleziona un cliente per iniziare a lavorare oppure consulta la panoramica generale dello Studio. ${role}`,
+      ? `${client.partitaIva ? `P.IVA ${client.partitaIva}` : "Partita IVA non disponibile"}. Dossier operativo e avanzamento del periodo. Periodo attivo ${appState.managementYear}.`
+      : "Seleziona un cliente per iniziare a lavorare oppure consulta la panoramica generale dello Studio.",
     actions: html`
       ${!isStudioOnlyUser() && renderPerimeterChoice()}
-      ${client && html`<button type="button" class="button small" data-studio-all-clients>Tutti i clienti</button>`}`,
+      ${
+        client
+          ? html`<button type="button" class="button small" data-studio-all-clients>Tutti i clienti</button>`
+          : html`<button type="button" class="button small" data-detail="platform-role" data-id="studio">Ruolo della piattaforma</button>`
+      }`,
   });
 }
 

@@ -104,7 +104,8 @@ function renderCases(): Markup {
       "studio-cases",
       shown === "all" ? all : pressing,
       emptyState({
-        title: "Nessuna priorita urgente nel perimetro selezionato",
+        title:
+          all.length > 0 ? "Nessuna priorita urgente nel perimetro selezionato" : "Nessun caso professionale urgente",
         text: "Le prossime scadenze stanno in Scadenze e F24.",
       }),
     )}`;
