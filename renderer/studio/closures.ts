@@ -61,6 +61,9 @@ export function renderWayToGate(summary: StudioClosureSummary): Content {
   );
 }
 
+const worth =
+  "Chiusura operativa Telvara: non sostituisce bilancio civilistico, dichiarazioni o validazione fiscale definitiva.";
+
 export function renderClosureGate(summary: StudioClosureSummary): Markup {
   const { companyId, period, status, evidence, warnings } = summary;
   return folded({
@@ -75,10 +78,7 @@ export function renderClosureGate(summary: StudioClosureSummary): Markup {
         <button type="button" class="button small" data-action="studio-export-report" data-id="${companyId}" data-period="${period}">Genera PDF cliente</button>
         <small class="muted"><strong>Prima della consegna</strong> Verifica aging, scadenze, F24, quadrature e note aperte.</small>
       </div>
-      ${wasClosed(summary) ? renderClosed(summary) : renderDeclaration(summary)}
-      <small class="muted">
-        Chiusura operativa Telvara: non sostituisce bilancio civilistico, dichiarazioni o validazione fiscale definitiva.
-      </small>`),
+      ${wasClosed(summary) ? renderClosed(summary) : renderDeclaration(summary)}`),
   });
 }
 
@@ -100,6 +100,7 @@ function renderClosed({ companyId, period, changedAfterClose, ...closure }: Stud
     closureVersion && `versione ${closureVersion}`,
   ];
   return html`
+    <small class="muted">${worth}</small>
     <section class="notice ${changedAfterClose && "warning"}">
       <p>
         <strong>${changedAfterClose ? "Periodo modificato dopo la chiusura" : "Periodo chiuso"}</strong>
@@ -122,7 +123,7 @@ function renderDeclaration({ companyId, period, status }: StudioClosureSummary):
           "Confermo di avere verificato documenti, registrazioni, IVA, F24, banca ed evidenze del periodo.",
         )}
       </fieldset>
-      ${formFoot("Finalizza chiusura", isBlocked && html`<p>La chiusura si abilita quando tutti i controlli sono completati.</p>`, isBlocked)}
+      ${formFoot("Finalizza chiusura", html`<p>${isBlocked && "La chiusura si abilita quando tutti i controlli sono completati. "}${worth}</p>`, isBlocked)}
     </form>`;
 }
 

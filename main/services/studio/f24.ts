@@ -122,15 +122,16 @@ function deadlineStatus({ status, dueDate }: FiscalDeadline, document?: CashLedg
   return dueDate < todayUtc() ? "bloccato" : "da_preparare";
 }
 
-function deadlineDetail({ detail, applicability, amount }: FiscalDeadline, document?: CashLedgerDocument): string {
+function deadlineDetail(deadline: FiscalDeadline, document?: CashLedgerDocument): string {
+  const { detail, applicability, amount, missingData = [] } = deadline;
   if (document) {
     const hasChanged = amount !== undefined && differs(amount, document.total);
     const remark = hasChanged ? `Il modello registrato e di ${formatEuro(document.total)}: verifica l'importo. ` : "";
     return f24OperationalDetail(`${remark}${detail}`, document);
   }
-  return applicability === "da_verificare"
-    ? `${detail} Applicabilita da verificare: completa il profilo fiscale aziendale.`
-    : detail;
+  if (applicability !== "da_verificare") return detail;
+  const remedy = missingData.length > 0 ? ": completa il profilo fiscale aziendale" : "";
+  return `${detail} Applicabilita da verificare${remedy}.`;
 }
 
 /** A payment stays confirmed when the deadline that it was confirmed for has left the list. */

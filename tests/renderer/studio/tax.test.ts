@@ -11,12 +11,13 @@ import { press, submit } from "../../support/steps";
 const openPage = pageOpener();
 
 /** The firm's partner before the deadlines of all clients. */
-async function openTaxTab(archive: Snapshot, parts: Partial<Snapshot> = {}) {
+async function openTaxTab(archive: Snapshot, parts: Partial<Snapshot> = {}, roleIds = ["role-studio"]) {
   const companyIds = archive.companies.map(({ id }) => id);
-  const users = await people({ studio: { companyIds } });
+  const users = await people({ studio: { companyIds, roleIds } });
   const app = application({ ...archive, users, ...parts });
   const page = await openPage(app);
   await signInAs(page, "studio");
+  await page.getByRole("button", { name: "Studio professionale" }).click();
   await page.getByRole("tab", { name: "Scadenze e F24" }).click();
   return { app, page };
 }
@@ -140,4 +141,25 @@ test("a deadline is entered for a client, completed and opened again", async () 
   await entered.getByRole("button", { name: "Riapri" }).click();
   await expect.poll(() => entered.count()).toBe(0);
   expect(app.data.manualFiscalDeadlines).toMatchObject([{ status: "da_verificare" }]);
+});
+
+test("what a client's fiscal profile lacks is completed from his deadlines", async () => {
+  const { page } = await openTaxTab(firmOn("2026-05-20"), {}, ["role-studio", "role-admin"]);
+  await press(page, /^Profilo fiscale incompleto/);
+  // The profiles of the others are complete, though not every deadline follows from them.
+  const clients = page.locator(".list tbody [data-studio-client]");
+  expect(new Set(await clients.allTextContents())).toEqual(new Set(["Epsilon S.r.l."]));
+
+  await row(page, "Dati mancanti: forma giuridica").first().getByText("Dati mancanti").click();
+  await press(page, "Completa profilo");
+  const answers = {
+    "Forma giuridica": "societa_capitali",
+    "Sostituto d'imposta": "false",
+    "Dipendenti/collaboratori": "false",
+    "Gestione INPS": "nessuna",
+    "Soggettivita IRAP": "true",
+  };
+  for (const [label, choice] of Object.entries(answers)) await page.getByLabel(label).selectOption(choice);
+  await press(page, "Salva azienda");
+  await page.getByText("Il profilo fiscale determina tutte le scadenze.").waitFor();
 });
