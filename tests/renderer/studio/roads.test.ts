@@ -33,7 +33,7 @@ test("what is settled from the list of all clients is gone from it, and nothing 
   await found.getByText("rosso").click();
   await page.getByRole("button", { name: "Valida" }).click();
   await page.getByText("Caso validato: Nota di credito 7/2026.").waitFor();
-  expect(await found.count()).toBe(0);
+  await expect.poll(() => found.count()).toBe(0);
   expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
   expect(await rows(page).count()).toBeGreaterThan(1);
 });
