@@ -30,7 +30,8 @@ export async function askAi(
   const data = await store.load();
   const meant = withItsBeginning(spellOut(asked), earlierQuestions(data, scope, companyId));
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
-  const customers = companyId ? recordsOfCompany(data.customers, companyId) : [];
+  const chosen = companies.find(({ id }) => id === companyId);
+  const customers = chosen ? recordsOfCompany(data.customers, chosen.id) : [];
   const named = namedCompany(meant, companies, [
     ...customers.map(({ denominazione }) => denominazione),
     ...data.accounts.map(({ description }) => description),
