@@ -32,7 +32,14 @@ async function openJournal(parts: Partial<Snapshot> = {}, prepare?: (app: Applic
   const page = await openPage(app);
   await signInAs(page, "accountant");
   await page.getByRole("navigation").getByRole("button", { name: "Prima nota contabile" }).click();
+  await showRecords(page);
   return { app, page };
+}
+
+/** The journal opens on the present year, which need not be that of the records. */
+async function showRecords(page: Page): Promise<void> {
+  await page.getByLabel("Dal", { exact: true }).fill("2026-01-01");
+  await press(page, "Applica filtri");
 }
 
 const rows = (page: Page) => page.locator("#accounting-workspace tbody tr");
@@ -119,6 +126,7 @@ test("a supplier's ledger runs through the filters and is exported under his nam
   await press(page, "Mastrino fornitore");
   expect(await page.getByLabel("Conto contabile").inputValue()).toBe("220.001");
   expect(await figure(page, "Partitario")).toBe("Verdi Srl");
+  await showRecords(page);
   await expect.poll(() => rows(page).count()).toBe(2);
   expect(await rows(page).last().textContent()).toContain(formatEuro(-1000));
   expect(await figure(page, "Saldo finale")).toBe(formatEuro(-1000));
@@ -137,5 +145,6 @@ test("a supplier's ledger runs through the filters and is exported under his nam
   await press(page, "Chiudi");
   await press(page, "Reset filtri");
   await tab(page, "Libro giornale");
+  await showRecords(page);
   await expect.poll(() => rows(page).count()).toBe(3);
 });

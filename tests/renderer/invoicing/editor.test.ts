@@ -100,7 +100,7 @@ test("a note takes over the invoice that it corrects, another type of document k
   expect(await choice(page, "Cliente").inputValue()).toBe("Verdi");
   expect(await field(page, "Descrizione").inputValue()).toBe("Consulenza");
   await submit.click();
-  await page.getByText("Fattura 8 salvata e sincronizzata nel Core.").waitFor();
+  await page.getByText(/^Fattura \d+ salvata e sincronizzata nel Core/).waitFor();
   expect(app.data.invoices[0]).toMatchObject({
     type: "TD04",
     relatedInvoiceId: "sent",

@@ -36,7 +36,7 @@ test("a card is created, taken in charge, and moved by keyboard and by mouse", a
   await page.getByRole("button", { name: "Salva scheda" }).dblclick();
   const row = page.getByRole("row", { name: /Caricare F24/ });
   await row.getByRole("button", { name: "Prendi in carico" }).click();
-  await page.getByText("ATT-2026-0001 presa in carico da Utente accountant").waitFor();
+  await page.getByText(/^ATT-\d{4}-0001 presa in carico da Utente accountant/).waitFor();
   expect(app.data.kanbanCards).toMatchObject([
     { status: "taken", assignedUserId: "accountant", checklist: [{ done: false }, { done: true }] },
   ]);

@@ -162,7 +162,8 @@ test("whoever comes back from a client finds the list of all as he had left it",
   expect(await scrolled()).toBe(before);
 
   await tab(page, "today");
-  await rows(page).first().getByRole("button", { name: "Continua" }).click();
+  await page.getByLabel("Casi").selectOption("all");
+  await page.getByRole("button", { name: "Continua" }).first().click();
   await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).not.toBe("");
   await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
   await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
