@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, beforeAll } from "vitest";
+import { afterAll, beforeAll, vi } from "vitest";
 import { findBrowser } from "../../main/desktop/browser";
 import { answerPage, type RequestHandler } from "../../main/desktop/page-answers";
 import { hashPassword } from "../../main/passwords";
@@ -42,6 +42,8 @@ export function pageOpener(entry?: string) {
   return async function open(app: ReturnType<typeof application>, answers: Answers = {}): Promise<Page> {
     const page = await browser.newPage({ viewport: { width: 1380, height: 900 } });
     page.setDefaultTimeout(20_000);
+    // A test that names its day means the page's day, too.
+    if (vi.isFakeTimers()) await page.clock.setFixedTime(Date.now());
     const handle: RequestHandler = async (channel, envelope) => {
       const send = () => app.handle(channel, envelope);
       return answers[envelope.name]?.(envelope.payload, send) ?? send();
