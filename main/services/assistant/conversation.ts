@@ -57,7 +57,8 @@ export async function askAi(
 /** What the user has asked before, as far as he can still see it. */
 function earlierQuestions(data: Snapshot, scope: Scope, companyId: string | undefined): string[] {
   const ofConversation = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
-  return ofConversation.flatMap(({ role, content }) => (role === "user" ? [spellOut(content)] : [])).slice(-20);
+  const questions = ofConversation.filter(({ role }) => role === "user").slice(-20);
+  return questions.map(({ content }) => spellOut(content));
 }
 
 /** The conversation is about one client: a question on another is asked in that one's own. */

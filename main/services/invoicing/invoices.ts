@@ -18,10 +18,11 @@ import {
   isOwnDocument,
 } from "../../../shared/invoices";
 import { reading } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompany, scopeForCompanySelection } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
-import { companyFigures, listOverCompanies } from "../common/figures";
+import { listOverCompanies } from "../common/figures";
 import { numberedId } from "../common/numbers";
 import {
   assertAdjustmentOriginState,
@@ -34,7 +35,7 @@ import {
 } from "./invoice-rules";
 
 const newestFirst = listOverCompanies(
-  companyFigures(["invoices"], ({ invoices }) => invoices),
+  ({ invoices }: Pick<Snapshot, "invoices">, companyId) => recordsOfCompany(invoices, companyId),
   compareInvoiceDocumentsNewestFirst,
 );
 

@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting, openAmount } from "../../../../shared/amounts";
-import type { AiAction, Invoice, OperationalIntent, SdiState } from "../../../../shared/contracts";
+import type { AiAction, Invoice, OperationalIntent, SdiState, SettledInvoice } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { invoiceTitle } from "../../../../shared/invoices";
@@ -35,10 +35,7 @@ export function oneInvoiceAnswer(question: string, context: AiContext): OneInvoi
   const [invoice, ...others] = ofCycle.length > 0 ? ofCycle : named;
   if (!invoice) return undefined;
 
-  const residual = openAmount(
-    invoice,
-    context.settledInvoices.find(({ id }) => id === invoice.id),
-  );
+  const residual = openAmount(invoice, settledOf(invoice, context));
   const isRejected = invoice.sdiState === "scartata";
   const { id: invoiceId, companyId } = invoice;
   return {
@@ -62,9 +59,13 @@ export function oneInvoiceAnswer(question: string, context: AiContext): OneInvoi
   };
 }
 
+function settledOf(invoice: Invoice, { settledInvoices }: AiContext): SettledInvoice | undefined {
+  return settledInvoices.find(({ id }) => id === invoice.id);
+}
+
 function howItStands(invoice: Invoice, context: AiContext): string {
   const { issueDate, dueDate, totale, cycle, sdiState, accountingMovementId } = invoice;
-  const settled = context.settledInvoices.find(({ id }) => id === invoice.id);
+  const settled = settledOf(invoice, context);
   const residual = openAmount(invoice, settled);
   const isSale = cycle === "attiva";
   const due = `${dueDate < todayUtc() ? "scaduta il" : "scadenza"} ${formatIsoDate(dueDate)}`;
