@@ -17,7 +17,7 @@ const allModules: readonly AreaModule[] = [
 ];
 
 /** The areas that a role opens; the platform opens all by itself, and roles made by administrators open none. */
-const modulesOfRole: { [Role in RoleId]?: AreaModule[] } = {
+const modulesOfRole: Record<Exclude<RoleId, "role-platform">, AreaModule[]> = {
   "role-customer-care": ["support"],
   "role-customer-care-manager": ["support"],
   "role-studio": ["fatture", "cash", "contabilita", "controllo", "iva", "bilancio", "studio", "ai"],

@@ -1,7 +1,6 @@
 import { aiRoleNames } from "../../shared/authorization";
 import type { AiAction, AiEvidence, AiMessage } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
-import type { ViewId } from "../records/names";
 import { clientViewButton } from "../shell/books";
 import { canOpenView } from "../shell/views";
 import { items, pill, type Tone } from "../ui/components";
@@ -20,7 +19,7 @@ export function renderAnswer(content: string): Markup[] {
 }
 
 export function renderAnswerFoot({ actions = [], evidence }: Partial<AiMessage>): Content {
-  const open = actions.filter(({ view }) => canOpenView(view as ViewId));
+  const open = actions.filter(({ view }) => canOpenView(view));
   return [
     open.length > 0 &&
       html`<nav class="actions" aria-label="Azioni consigliate da Kelvo">${open.map(renderAction)}</nav>`,

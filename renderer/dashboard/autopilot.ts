@@ -1,4 +1,4 @@
-import type { Company, KanbanCard } from "../../shared/contracts";
+import type { Company, KanbanCard, ViewId } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { ascending } from "../../shared/lists";
@@ -6,7 +6,6 @@ import { remembered } from "../../shared/remember";
 import { storeCard } from "../kanban/changes";
 import { isProfessionalUser, ownRole, showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { kanbanRoles } from "../records/labels";
-import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { openEntityDetail } from "../shell/detail";
 import { canOpenView } from "../shell/views";

@@ -4,6 +4,7 @@ import type {
   ManagementItem,
   ManagementSeriesPoint,
   SettledInvoice,
+  ViewId,
   WorkProfile,
 } from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
@@ -27,7 +28,6 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { visibleWorkQueueItems } from "../records/active-client";
-import type { ViewId } from "../records/names";
 import { invoiceResidual } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";

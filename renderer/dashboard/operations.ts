@@ -1,4 +1,4 @@
-import type { AuditDomain, AuditIssue } from "../../shared/contracts";
+import type { AuditDomain, AuditIssue, ViewId } from "../../shared/contracts";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { counted } from "../../shared/text";
 import {
@@ -9,7 +9,6 @@ import {
   isProfessionalUser,
   visibleCompanies,
 } from "../records/access";
-import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { buildCompanyOperationalChecklist } from "../registries/company-checklists";
 import { missingRequiredSetupItems } from "../shell/company-setup";

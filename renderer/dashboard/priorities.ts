@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
-import type { CashLedgerDocument, Company, Invoice } from "../../shared/contracts";
+import type { CashLedgerDocument, Company, Invoice, ViewId } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
@@ -8,7 +8,6 @@ import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { isUnlinkedCashDocument } from "../records/labels";
-import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import type { Tone } from "../ui/components";

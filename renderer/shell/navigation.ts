@@ -1,6 +1,6 @@
+import type { ViewId } from "../../shared/contracts";
 import { isStudioOnlyUser } from "../records/access";
 import { showListsFromStart } from "../records/list-places";
-import type { ViewId } from "../records/names";
 import { appState } from "../records/state";
 import { failureMessage, telvara } from "./bridge";
 import { endAllModals } from "./modals";

@@ -1,4 +1,4 @@
-import type { Invoice } from "../../shared/contracts";
+import type { Invoice, ViewId } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
@@ -13,7 +13,6 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "../records/active-client";
-import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup } from "../ui/html";

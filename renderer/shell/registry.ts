@@ -66,8 +66,8 @@
  * no markup uses. Write their names as plain text in the markup, never put together.
  */
 
-import type { Company, RiskLevel } from "../../shared/contracts";
-import type { DetailKind, ModalName, ViewId } from "../records/names";
+import type { Company, RiskLevel, ViewId } from "../../shared/contracts";
+import type { DetailKind, ModalName } from "../records/names";
 import type { LoadedField } from "../records/state";
 import type { Markup } from "../ui/html";
 

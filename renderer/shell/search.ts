@@ -7,6 +7,7 @@ import type {
   KanbanCard,
   PecMessage,
   UserAccount,
+  ViewId,
 } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
@@ -25,7 +26,6 @@ import {
   riskLevelTone,
   sdiTones,
 } from "../records/labels";
-import type { ViewId } from "../records/names";
 import { searchCompanies, searcher } from "../records/search-texts";
 import { appState, ifLoaded, sets } from "../records/state";
 import { pill, searchBox, type Tone } from "../ui/components";

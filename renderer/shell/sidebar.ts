@@ -1,4 +1,4 @@
-import type { SessionUser } from "../../shared/contracts";
+import type { SessionUser, ViewId } from "../../shared/contracts";
 import { counted } from "../../shared/text";
 import {
   isAccountantOnlyUser,
@@ -8,7 +8,6 @@ import {
   unreadCounter,
 } from "../records/access";
 import { areaNames, userRoleNames } from "../records/labels";
-import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";

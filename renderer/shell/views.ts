@@ -1,3 +1,4 @@
+import { type ViewId, viewIds } from "../../shared/contracts";
 import {
   canManageSecurity,
   canSendSdi,
@@ -14,7 +15,6 @@ import {
   isSupportOnlyUser,
 } from "../records/access";
 import { activeStudioCompanyId } from "../records/active-client";
-import { type ViewId, viewIds } from "../records/names";
 import { appState } from "../records/state";
 import type { IconName } from "../ui/icons";
 import { needsCompanySetup } from "./company-setup";

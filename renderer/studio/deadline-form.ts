@@ -1,4 +1,4 @@
-import type { FiscalDeadlineStatus, FiscalDeadlineType, OperationalRole } from "../../shared/contracts";
+import type { FiscalDeadlineStatus, FiscalDeadlineType, OperationalRole, ViewId } from "../../shared/contracts";
 import { dateOneMonthAhead } from "../../shared/dates";
 import { telvara } from "../shell/bridge";
 import { closeSaved, typedTexts } from "../shell/forms";
@@ -10,7 +10,7 @@ import { studioClient } from "./perimeter";
 // A deadline that no calendar knows, entered by hand.
 
 /** In a list, because an object would put "770" first. */
-const types: [type: FiscalDeadlineType, label: string][] = [
+const types = [
   ["iva", "IVA"],
   ["lipe", "LIPE"],
   ["f24", "F24"],
@@ -31,11 +31,12 @@ const types: [type: FiscalDeadlineType, label: string][] = [
   ["bilancio", "Bilancio"],
   ["documenti", "Documenti"],
   ["manuale", "Altra scadenza"],
-];
+] as const satisfies [type: FiscalDeadlineType, label: string][];
 
-const typeLabels = new Map(types);
+const typeLabels = new Map<string, string>(types);
 
-export function deadlineTypeLabel(type: FiscalDeadlineType): string {
+/** Knows the types of the list alone: another one does not compile where it is shown. */
+export function deadlineTypeLabel(type: (typeof types)[number][0]): string {
   return typeLabels.get(type) ?? type;
 }
 
@@ -85,7 +86,7 @@ export function renderFiscalDeadlineForm(): Markup {
       </p>
       <input type="hidden" name="companyId" value="${client?.id}">
       <div class="fields">
-        ${field({ label: "Tipologia" }, html`<select name="type" required>${options(types, "iva")}</select>`)}
+        ${field({ label: "Tipologia" }, html`<select name="type" required>${options([...typeLabels], "iva")}</select>`)}
         ${field(
           { label: "Periodo" },
           html`<input name="period" required placeholder="2026-08 o annuale 2026" value="${dueDate.slice(0, 7)}">`,
@@ -131,7 +132,7 @@ export async function submitFiscalDeadline(form: HTMLFormElement): Promise<void>
     amount: parseNumber(text("amount")),
     status: text("status") as FiscalDeadlineStatus,
     detail: text("detail"),
-    actionView: text("actionView"),
+    actionView: text("actionView") as ViewId,
     requestedRole: text("requestedRole") as OperationalRole,
   });
   await closeSaved("Scadenza creata e inserita nel lavoro dello Studio.");

@@ -1,3 +1,4 @@
+import type { ViewId } from "../../shared/contracts";
 import {
   canManageInvoices,
   isAccountantOnlyUser,
@@ -7,7 +8,6 @@ import {
   isSupportOnlyUser,
   visibleCompanies,
 } from "../records/access";
-import type { ViewId } from "../records/names";
 import { appState, ifLoaded } from "../records/state";
 import { canOpenView, viewTitle } from "../shell/views";
 import type { Place, TutorialPath, TutorialStep } from "./steps";

@@ -1,4 +1,5 @@
-import type { ModalName, ViewId } from "../records/names";
+import type { ViewId } from "../../shared/contracts";
+import type { ModalName } from "../records/names";
 import type { Arguments } from "../shell/registry";
 import type { IconName } from "../ui/icons";
 

@@ -1,4 +1,5 @@
 import type { CompanySelection, Request } from "./request";
+import type { ViewId } from "./views";
 
 /** Whom the assistant speaks to. */
 export type AiOperationalRole = "cliente" | "admin_azienda" | "contabile" | "commercialista" | "super_admin";
@@ -83,7 +84,7 @@ export interface AiToolEvidence {
 export interface AiAction {
   id: string;
   label: string;
-  view: string;
+  view: ViewId;
   companyId: string;
   tone: "primary" | "warning";
   /** The one that the view shows. */

@@ -40,6 +40,7 @@ export type * from "./support";
 export type * from "./updates";
 export type * from "./users";
 export type * from "./vat";
+export * from "./views";
 
 /** Every request that reads. */
 export interface Queries

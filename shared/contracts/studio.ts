@@ -8,6 +8,7 @@ import type {
   Priority,
   Request,
 } from "./request";
+import type { ViewId } from "./views";
 
 export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
 
@@ -20,7 +21,7 @@ export interface WorkItem extends CompanyItem {
   detail: string;
   impact: string;
   actionLabel: string;
-  actionView: string;
+  actionView: ViewId;
   entityType?: "company" | "invoice" | "vat";
   entityId?: string;
   dueDate?: string;
@@ -84,7 +85,7 @@ interface Deadline {
   amount?: number;
   status: FiscalDeadlineStatus;
   detail: string;
-  actionView: string;
+  actionView: ViewId;
 }
 
 /** A deadline entered by hand. */
@@ -207,7 +208,7 @@ export interface StudioReviewDocument extends CompanyItem {
   reason: string;
   amount?: number;
   date?: string;
-  actionView: string;
+  actionView: ViewId;
 }
 
 export type AgingBucket = "non_scaduto" | "0_30" | "31_60" | "61_90" | "oltre_90";
@@ -259,7 +260,7 @@ export interface BankReconciliationItem extends CompanyItem {
   amount: number;
   status: BankReconciliationStatus;
   detail: string;
-  actionView: string;
+  actionView: ViewId;
   entityId: string;
   invoiceId?: string;
   cashDocumentIds: string[];
@@ -435,7 +436,7 @@ export interface ProfessionalCase extends CompanyItem {
   reason: string;
   impact: string;
   dueDate?: string;
-  actionView: string;
+  actionView: ViewId;
   entityId?: string;
   /** That of an invoice. */
   cycle?: InvoiceCycle;

@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from "vitest";
-import { viewIds } from "../../renderer/records/names";
 import { appState, resetAppState } from "../../renderer/records/state";
 import { registry } from "../../renderer/shell/registry";
 import { renderSidebar } from "../../renderer/shell/sidebar";
 import { canOpenView, defaultViewForSession } from "../../renderer/shell/views";
 import { nothing } from "../../renderer/ui/html";
 import { createSessionUser } from "../../shared/auth";
+import { viewIds } from "../../shared/contracts";
 import { office } from "../support/requests";
 
 const { users, roles, companies } = office();

@@ -73,7 +73,7 @@ function answerOnOtherClient(question: string, { id: companyId, ragioneSociale }
       {
         id: "ask-client",
         label,
-        view: "ai",
+        view: "ai" as const,
         companyId,
         tone: "primary" as const,
         question: question.replace("\n", " "),

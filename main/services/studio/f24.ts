@@ -80,21 +80,32 @@ function isF24Confirmed(data: Pick<Snapshot, "professionalNotes" | "studioWorkfl
 
 type Item = Omit<F24OperationalItem, "companyId" | "companyName">;
 
-const taxPayments: FiscalDeadlineType[] = [
-  "f24",
-  "ritenute",
-  "inps",
-  "inail",
-  "contributi",
-  "irpef",
-  "ires",
-  "irap",
-  "tributi_locali",
-  "acconti_saldi",
-];
+/** What is paid with an F24. The VAT has a deadline for its payment beside that of its settlement. */
+const isTaxPayment: Record<FiscalDeadlineType, boolean> = {
+  f24: true,
+  ritenute: true,
+  inps: true,
+  inail: true,
+  contributi: true,
+  irpef: true,
+  ires: true,
+  irap: true,
+  tributi_locali: true,
+  acconti_saldi: true,
+  iva: false,
+  registri: false,
+  lipe: false,
+  iva_annuale: false,
+  cu: false,
+  770: false,
+  redditi: false,
+  bilancio: false,
+  documenti: false,
+  manuale: false,
+};
 
 function asksForPayment({ type, applicability, status }: FiscalDeadline): boolean {
-  return taxPayments.includes(type) && applicability !== "non_applicabile" && status !== "annullata";
+  return isTaxPayment[type] && applicability !== "non_applicabile" && status !== "annullata";
 }
 
 function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {

@@ -1,5 +1,5 @@
 import { accountingRegimeOn } from "../../../shared/companies";
-import type { Company, FiscalDeadline, FiscalDeadlineType } from "../../../shared/contracts";
+import type { Company, FiscalDeadline, FiscalDeadlineType, ViewId } from "../../../shared/contracts";
 import { dateIso, monthLabel, nextBusinessDate } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
 
@@ -28,7 +28,7 @@ interface CalendarEntry {
   /** Month and day; a weekend moves it to the Monday after. */
   due: string;
   isDueNextYear?: boolean;
-  actionView: string;
+  actionView: ViewId;
   detail: string;
 }
 
@@ -258,7 +258,7 @@ const pension: ProfileQuestion = {
 };
 const legalForm: ProfileQuestion = { field: "legalForm", datum: "forma giuridica", criterion: "forma giuridica" };
 
-const profileQuestions: Partial<Record<FiscalDeadlineType, ProfileQuestion>> = {
+const profileQuestions: Record<FiscalDeadlineType, Partial<ProfileQuestion>> = {
   // Under the flat-rate regime there is no VAT to settle.
   registri: { field: "accountingRegime", excludes: ["forfettario"] },
   iva: { field: "accountingRegime", excludes: ["forfettario"] },
@@ -285,17 +285,17 @@ const profileQuestions: Partial<Record<FiscalDeadlineType, ProfileQuestion>> = {
     excludes: [false],
   },
   acconti_saldi: { field: "legalForm", datum: "forma giuridica" },
+  // These concern everybody.
+  f24: {},
+  tributi_locali: {},
+  bilancio: {},
+  documenti: {},
+  manuale: {},
 };
 
 /** Judges by the fiscal profile whether a deadline concerns the company, and says what is missing to tell. */
 export function applyFiscalDeadlineApplicability(company: Company, deadline: ComputedDeadline): FiscalDeadline {
-  const {
-    field,
-    datum,
-    criterion,
-    excludes = [],
-    leavesOpen = [],
-  }: Partial<ProfileQuestion> = profileQuestions[deadline.type] ?? {};
+  const { field, datum, criterion, excludes = [], leavesOpen = [] } = profileQuestions[deadline.type];
   const answer =
     field === "accountingRegime" ? accountingRegimeOn(company, settledDay(deadline)) : field && company[field];
   const missingData = datum && (answer ?? "") === "" ? [datum] : [];

@@ -6,6 +6,7 @@ import type {
   Invoice,
   StudioDocumentRequest,
   StudioReviewDocument,
+  ViewId,
 } from "../../../shared/contracts";
 import { documentName, isUnclassified, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
@@ -139,7 +140,7 @@ function reviewDocumentTypeFromAudit(
   return entityType === "company" ? "anagrafica" : "fattura_attiva";
 }
 
-const actionViews: { [Domain in AuditDomain]?: string } = {
+const actionViews: { [Domain in AuditDomain]?: ViewId } = {
   iva: "vat",
   contabilita: "accounting",
   bilancio: "accounting",

@@ -66,7 +66,6 @@ export const emptyRecords: { [Key in CollectionKey]: Needed<SnapshotCollections[
   vatLiquidations: { period: "", generatedAt: "", salesVat: 0, purchaseVat: 0, balance: 0 },
   manualFiscalDeadlines: {
     dueDate: "", createdAt: "", createdByUserId: "", createdByName: "", period: "", title: "", detail: "",
-    actionView: "",
   },
   permissions: { code: "", description: "" },
   roles: { description: "", name: "", permissionCodes: [] },

@@ -1,6 +1,6 @@
-import type { SessionUser } from "../../../shared/contracts";
+import type { SessionUser, ViewId } from "../../../shared/contracts";
 import type { Markup } from "../../ui/html";
-import type { DetailKind, ModalName, ViewId } from "../names";
+import type { DetailKind, ModalName } from "../names";
 import { readStoredSidebarCollapsed, readStoredTheme } from "../preferences";
 import type { LoadedField } from "./loaded";
 
