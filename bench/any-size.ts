@@ -14,21 +14,18 @@ import { createSessionUser } from "../shared/auth";
 import type { Snapshot } from "../shared/contracts";
 import { formatEuro } from "../shared/format";
 import { administrator, enter, passFirstNotices, startApplication } from "../tests/window/launch";
-import { createArchive } from "./archive";
+import { archiveAfter } from "./archive";
 import { type Benchmark, type Figure, median, milliseconds } from "./measure";
 
-/** A busy firm after its first year, after four and after sixteen. */
-const years = [1, 4, 16];
 const runs = 15;
 
 /** What the administrator, who reaches all companies, waits for in the page. None of it may grow with the archive. */
 export const anySize: Benchmark = {
   name: "Attese nella pagina, con 5.000, 20.000 e 80.000 fatture",
-  async run() {
+  async run(_archive, sizes) {
     const columns: Figure[][] = [];
-    for (const year of years) {
-      const size = { companies: 20 * year, invoices: 5_000 * year, movements: 15_000 * year };
-      columns.push([...(await inWindow(createArchive(size))), figuresAnew(createArchive(size))]);
+    for (const years of sizes) {
+      columns.push([...(await inWindow(archiveAfter(years))), figuresAnew(archiveAfter(years))]);
     }
     return columns[0]!.map(({ label }, row) => ({
       label,
@@ -55,7 +52,7 @@ function figuresAnew(archive: Snapshot): Figure {
   askAll();
   const times = Array.from({ length: runs }, (_, run) => {
     data = applyChange(data, ({ invoices }) => {
-      invoices[run * 100]!.causale = `Modifica ${run}`;
+      invoices[run]!.causale = `Modifica ${run}`;
     }).next;
     return askAll();
   });

@@ -29,6 +29,11 @@ const firstDay = "2024-01-01";
 const lastDay = "2026-06-30";
 const accountant = { createdByUserId: "user-studio", createdByName: "Giulia Ferri" };
 
+/** What a busy firm of twenty clients has after some years of growth. */
+export function archiveAfter(years: number): Snapshot {
+  return createArchive({ companies: Math.ceil(20 * years), invoices: 5_000 * years, movements: 15_000 * years });
+}
+
 /**
  * An archive as a busy accounting firm has it, the same at every call: numbered invoices with their lines, posted,
  * settled and balanced movements, every record complete.

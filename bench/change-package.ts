@@ -26,7 +26,8 @@ export const changePackage: Benchmark = {
 
 function editedInvoices(archive: Snapshot, count: number): Snapshot {
   return applyChange(archive, ({ invoices }) => {
-    for (let edited = 0; edited < count; edited += 1) invoices[edited * 150]!.number = `B-${edited}`;
+    const distance = Math.floor(invoices.length / count);
+    for (let edited = 0; edited < count; edited += 1) invoices[edited * distance]!.number = `B-${edited}`;
   }).next;
 }
 

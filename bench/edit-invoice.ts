@@ -2,15 +2,11 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
-import type { Desktop } from "../main/desktop";
-import { requestHandler } from "../main/ipc";
-import { registerSession, type Sessions } from "../main/ipc/sessions";
-import { AppServices } from "../main/services/app-services";
 import { JsonDataStore } from "../main/storage/json-data-store";
 import { serializeSnapshot } from "../main/storage/snapshot-file";
-import { createSessionUser } from "../shared/auth";
-import { ipcChannels, type Snapshot } from "../shared/contracts";
+import type { Snapshot } from "../shared/contracts";
 import { type Benchmark, type MainThreadCost, mainThreadCost, median, milliseconds } from "./measure";
+import { signedInPage } from "./signed-in";
 
 const runs = 15;
 const encryption = { algorithm: "bench", name: "Chiave di prova", key: new Uint8Array(32) };
@@ -46,17 +42,14 @@ export const editInvoice: Benchmark = {
   },
 };
 
-async function commandCosts(store: JsonDataStore, { invoices, users, roles }: Snapshot): Promise<MainThreadCost[]> {
-  const sessions: Sessions = new Map();
-  const administrator = users.find(({ id }) => id === "user-admin")!;
-  const { token } = registerSession(sessions, createSessionUser({ roles }, administrator));
-  const handle = requestHandler({ services: new AppServices(store, {} as Desktop), sessions });
-
-  const waiting = invoices.filter(({ cycle, accountingMovementId }) => cycle === "passiva" && !accountingMovementId);
+async function commandCosts(store: JsonDataStore, archive: Snapshot): Promise<MainThreadCost[]> {
+  const { telvara } = await signedInPage(store, archive, "user-admin");
+  const waiting = archive.invoices.filter(
+    ({ cycle, accountingMovementId }) => cycle === "passiva" && !accountingMovementId,
+  );
   const costs: MainThreadCost[] = [];
-  for (const { id } of waiting.slice(0, runs)) {
-    const envelope = { name: "invoice.postAccounting", payload: { invoiceId: id }, authToken: token };
-    costs.push(await mainThreadCost(() => handle(ipcChannels.command, envelope)));
+  for (const { id: invoiceId } of waiting.slice(0, runs)) {
+    costs.push(await mainThreadCost(() => telvara.command("invoice.postAccounting", { invoiceId })));
   }
   return costs;
 }

@@ -10,7 +10,8 @@ export interface Figure {
 
 export interface Benchmark {
   name: string;
-  run(archive: Snapshot): Promise<Figure[]>;
+  /** `sizes` are those of the archives that it makes for itself, in years of a busy firm. */
+  run(archive: Snapshot, sizes: number[]): Promise<Figure[]>;
 }
 
 export interface MainThreadCost {

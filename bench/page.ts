@@ -3,17 +3,17 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { signIn, startApplication } from "../tests/window/launch";
-import { createArchive } from "./archive";
+import { archiveAfter } from "./archive";
 import { type Benchmark, median, milliseconds } from "./measure";
 
 const runs = 15;
 
 /** What the page's thread works for in the real window: scripts, layout and painting. */
 export const page: Benchmark = {
-  name: "Pagina con 5.000 fatture, 15.000 movimenti e 1.000 anagrafiche, lavoro mediano",
-  async run() {
+  name: "Pagina con 5.000 fatture e 15.000 movimenti, lavoro mediano",
+  async run(_archive, [years = 1]) {
     const folder = await mkdtemp(join(tmpdir(), "telvara-bench-"));
-    const archive = createArchive({ companies: 25, invoices: 5_000, movements: 15_000 });
+    const archive = archiveAfter(years);
     await writeFile(join(folder, "telvara-data.json"), JSON.stringify(archive));
     const application = await startApplication({ userDataDir: folder });
     try {

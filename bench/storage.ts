@@ -5,21 +5,19 @@ import { documentText } from "../main/storage/document-text";
 import { replaceFile } from "../main/stored-files";
 import type { DesktopBridge, Snapshot } from "../shared/contracts";
 import { type Application, administrator, startApplication } from "../tests/window/launch";
-import { createArchive } from "./archive";
+import { archiveAfter } from "./archive";
 import { type Benchmark, type Figure, median, milliseconds } from "./measure";
 
 declare const telvara: DesktopBridge;
 
-/** A busy firm after its first year, after four and after sixteen. */
-const years = [1, 4, 16];
 const [starts, commands] = [3, 15];
 
 /** What a user waits for whatever he does, in the real application. None of it may grow with the archive. */
 export const storage: Benchmark = {
   name: "Avvio e salvataggio, con 5.000, 20.000 e 80.000 fatture",
-  async run() {
+  async run(_archive, sizes) {
     const columns: Figure[][] = [];
-    for (const year of years) columns.push(await measureArchive(year));
+    for (const years of sizes) columns.push(await measureArchive(archiveAfter(years)));
     return columns[0]!.map(({ label }, row) => ({
       label,
       value: columns.map((figures) => figures[row]!.value.padStart(10)).join(""),
@@ -27,10 +25,9 @@ export const storage: Benchmark = {
   },
 };
 
-async function measureArchive(size: number): Promise<Figure[]> {
+async function measureArchive(archive: Snapshot): Promise<Figure[]> {
   const folder = await mkdtemp(join(tmpdir(), "telvara-bench-"));
   const path = join(folder, "telvara-data.json");
-  const archive = createArchive({ companies: 20 * size, invoices: 5_000 * size, movements: 15_000 * size });
   await replaceFile(path, documentText(archive));
   try {
     // The first start encrypts the archive.

@@ -1,15 +1,9 @@
-import { performance } from "node:perf_hooks";
-import type { Desktop } from "../main/desktop";
-import { answerPage } from "../main/desktop/page-answers";
-import { requestHandler } from "../main/ipc";
-import { registerSession, type Sessions } from "../main/ipc/sessions";
 import { postAccounting } from "../main/services/accounting/posting";
-import { AppServices } from "../main/services/app-services";
 import { applyChange, freeze } from "../main/storage/changes";
 import type { DataStore } from "../main/storage/data-store";
-import { createSessionUser } from "../shared/auth";
-import { type IpcEnvelope, type IpcMessage, ipcChannels, type QueryName, type Snapshot } from "../shared/contracts";
+import type { QueryName, Snapshot } from "../shared/contracts";
 import { type Benchmark, median, milliseconds } from "./measure";
+import { signedInPage } from "./signed-in";
 
 const runs = 15;
 
@@ -34,37 +28,17 @@ const studioQueries: QueryName[] = [
   "studio.dossiers",
 ];
 
-/** A member of the firm who works for every client: what it costs the main thread to answer his page. */
+/** A member of the firm who works for every client: what it costs the main process to answer his page. */
 export const studio: Benchmark = {
   name: "Tutte le risposte dello studio, con 100 clienti",
   async run(archive) {
     let data = freeze<Snapshot>(JSON.parse(JSON.stringify(archive)));
-    const session = createSessionUser(data, data.users.find(({ id }) => id === "user-studio")!);
-    const sessions: Sessions = new Map();
-    const { token: authToken } = registerSession(sessions, session);
     const store = { load: async () => data } as DataStore;
-    const handle = requestHandler({ services: new AppServices(store, {} as Desktop), sessions });
-    const editions = new Map<QueryName, number | undefined>();
-
-    let cost = 0;
-    const ask = async (envelope: Partial<IpcEnvelope>): Promise<IpcMessage> => {
-      const body = Buffer.from(JSON.stringify([{ ...envelope, authToken }]));
-      const request = { method: "POST", url: `app://telvara/${ipcChannels.query}`, isNavigation: false, body };
-      const start = performance.now();
-      const answer = await answerPage({ home: "app://telvara/" }, handle, request);
-      cost += performance.now() - start;
-      const [head = ""] = String(answer?.body).split("\n", 1);
-      return JSON.parse(head);
-    };
+    const { telvara, session, times } = await signedInPage(store, data, "user-studio");
     const answerAll = async () => {
-      cost = 0;
-      for (const name of studioQueries) {
-        const { error, list, rest } = await ask({ name, edition: editions.get(name) });
-        if (error) throw new Error(error);
-        editions.set(name, list?.edition);
-        for (let next = rest; next !== undefined; ) next = (await ask({ rest: next })).rest;
-      }
-      return cost;
+      times.length = 0;
+      for (const name of studioQueries) await telvara.query(name);
+      return times.reduce((sum, time) => sum + time, 0);
     };
 
     const first = await answerAll();

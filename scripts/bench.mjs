@@ -1,4 +1,4 @@
-// Measures the application on a big archive. A new benchmark is a file in bench/ and a line in bench/run.ts.
+// Measures the application on a big archive. A new benchmark is a file in bench/ and a line in bench/benchmarks.ts.
 import { build, bundlePrograms } from "./build.mjs";
 import { ensureBrowser, ensurePackages, run } from "./setup.mjs";
 

@@ -1,27 +1,13 @@
-import { readFileSync } from "node:fs";
-import { createContext, runInContext } from "node:vm";
-import { gunzipSync } from "node:zlib";
 import { expect, test } from "vitest";
-import { answerPage, type RequestHandler } from "../../main/desktop/page-answers";
-import type { DesktopBridge, IpcEnvelope } from "../../shared/contracts";
-
-const bridgeScript = readFileSync("dist/bridge.js", "utf8");
-
-/** A page with its bridge, whose requests are answered by `fetch`. */
-function pageWith(fetch: object, bridgeArguments: string[] = []): DesktopBridge {
-  const addEventListener = () => {};
-  const browser = { fetch, addEventListener, navigation: { addEventListener }, Response, DecompressionStream };
-  const page = createContext({ bridgeArguments, ...browser });
-  runInContext(bridgeScript, page);
-  return page["telvara"];
-}
+import type { IpcEnvelope } from "../../shared/contracts";
+import { pageOver, pageWith } from "../support/page-client";
 
 interface Answer {
   result?: unknown;
   error?: string;
 }
 
-/** The same over a main process that answers as told and keeps the tokens it was sent. */
+/** A page over a main process that answers as told and keeps the tokens it was sent. */
 function openPage(answers: Record<string, Answer>, bridgeArguments: string[] = []) {
   const tokens: unknown[] = [];
   const fetch = async (_channel: string, { body }: { body: string }) => {
@@ -60,23 +46,9 @@ test("the token of a sign-in goes with every request until a sign-out succeeds",
   expect(tokens).toEqual([undefined, "t-1", "t-1", "t-1", "t-1", undefined]);
 });
 
-/** A page over the real channel, whose requests `handle` answers; notes the length of each message that it gets. */
-function connected(handle: RequestHandler) {
-  const sizes: number[] = [];
-  const fetch = async (channel: string, { body }: { body: string }) => {
-    const request = { method: "POST", url: `https://telvara${channel}`, isNavigation: false, body: Buffer.from(body) };
-    const answer = await answerPage({ home: "https://telvara/" }, handle, request);
-    const { type = "", body: sent = Buffer.of() } = answer!;
-    // Not every text gets shorter when it is packed.
-    sizes.push((type === "application/gzip" ? gunzipSync(sent) : sent).length);
-    return new Response(new Uint8Array(sent), { headers: { "content-type": type } });
-  };
-  return { telvara: pageWith(fetch), sizes };
-}
-
 test("a list is sent once in a session, then only what has changed in it", async () => {
   let companies = Array.from({ length: 1000 }, (_, id) => ({ id, ragioneSociale: "Azienda" }));
-  const { telvara, sizes } = connected(async (_, { name }) => (name === "auth.login" ? { token: "t" } : companies));
+  const { telvara, sizes } = pageOver(async (_, { name }) => (name === "auth.login" ? { token: "t" } : companies));
 
   const first = await telvara.query("companies.list");
   expect(await telvara.query("companies.list")).toBe(first);
@@ -93,7 +65,7 @@ test("a list is sent once in a session, then only what has changed in it", async
 
 test("what is no list is sent again once it says something else", async () => {
   let report = { score: 88, issues: Array.from({ length: 100 }, (_, id) => ({ id })) };
-  const { telvara, sizes } = connected(async () => report);
+  const { telvara, sizes } = pageOver(async () => report);
   const first = await telvara.query("audit.report");
   expect(await telvara.query("audit.report")).toBe(first);
   expect(sizes[1]).toBeLessThan(100);
@@ -105,7 +77,7 @@ test("what is no list is sent again once it says something else", async () => {
 test("an answer of any length comes whole, in messages that the browser can take", async () => {
   const invoices = Array.from({ length: 20_000 }, (_, id) => ({ id, causale: "Perché no? ".repeat(50) }));
   const xml = `<a>${"😀".repeat(20_000_000)}</a>`;
-  const { telvara, sizes } = connected(async (_, { name }) => (name === "invoices.list" ? invoices : xml));
+  const { telvara, sizes } = pageOver(async (_, { name }) => (name === "invoices.list" ? invoices : xml));
 
   const [preview, list, again] = await Promise.all([
     telvara.query("invoice.xmlPreview", { invoiceId: "f1" }),
