@@ -23,6 +23,24 @@ export function failureReason(failure: unknown): string {
   return known ? `${known} (${failure.message})` : failure.message;
 }
 
+/** What a mistake of the program, the language or the system throws. Refusals of our own are plain errors or have names. */
+const faults = [TypeError, RangeError, ReferenceError, SyntaxError, URIError];
+
+function isOwnRefusal(failure: unknown): failure is Error {
+  return failure instanceof Error && !("code" in failure) && !faults.some((fault) => failure instanceof fault);
+}
+
+/** What the user is told of a failure: a refusal in its own words, anything else in one sentence that he understands. */
+export function refusalOf(failure: unknown): Error {
+  if (isOwnRefusal(failure)) return failure;
+  const reason = failure instanceof Error && "code" in failure && systemFailures[String(failure.code)];
+  const happened = reason ? `Operazione non riuscita: ${reason}.` : "Operazione non riuscita per un errore di Telvara.";
+  return new Error(
+    `${happened} Controlla i dati inseriti e riprova: se si ripete, comunica all'assistenza data e ora del tentativo.`,
+    { cause: failure },
+  );
+}
+
 /** A text from outside as it may be shown and stored: whoever was sent a secret may repeat it. */
 export function withoutSecrets(text: string, ...secrets: string[]): string {
   return secrets.filter(Boolean).reduce((safe, secret) => safe.replaceAll(secret, "***"), text);

@@ -7,6 +7,7 @@ import {
 } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
 import type { RequestHandler } from "../desktop";
+import { refusalOf } from "../failures";
 import type { AppServices } from "../services/app-services";
 import { commands, queries, type ServedByAreas } from "../services/registry";
 import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storage/data-store";
@@ -21,8 +22,15 @@ export function registerIpcHandlers(services: AppServices): RequestHandler {
 }
 
 export function requestHandler(reception: Reception): RequestHandler {
-  return (channel, envelope) =>
-    channel === ipcChannels.query ? answerQuery(reception, envelope) : runCommand(reception, envelope);
+  return async (channel, envelope) => {
+    try {
+      return await (channel === ipcChannels.query ? answerQuery : runCommand)(reception, envelope);
+    } catch (failure) {
+      const refusal = refusalOf(failure);
+      if (refusal !== failure) console.error(`${envelope.name}:`, failure);
+      throw refusal;
+    }
+  };
 }
 
 type ServedHere =

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { refusalOf } from "../../../main/failures";
 import { type CommandName, ipcChannels } from "../../../shared/contracts";
 import { application } from "../../support/requests";
 
@@ -23,6 +24,25 @@ test("names that nobody serves are refused by name", async () => {
   await expect(app.ask("operator", unknown)).rejects.toThrow("Query non supportata: toString");
   await expect(app.command("operator", unknown)).rejects.toThrow("Comando non supportato: toString");
   expect(app.data.securityEvents[0]).toMatchObject({ userId: "operator", companyIds: ["company-initial"] });
+});
+
+test("a fault of the program reaches the user as a sentence, and the log as it was", async () => {
+  const app = application();
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  const sentence = /^Operazione non riuscita per un errore di Telvara\. .*riprova/;
+
+  await expect(app.handle(ipcChannels.command, { name: "support.createPreloginTicket" })).rejects.toThrow(sentence);
+  expect(log).toHaveBeenCalledWith("support.createPreloginTicket:", expect.any(TypeError));
+  expect(app.data.securityEvents[0]!.message).toMatch(/undefined/);
+});
+
+test.each([
+  [Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" }), "disco pieno"],
+  [new Error("Fattura non trovata."), /^Fattura non trovata\.$/],
+])("%s", (failure, told) => {
+  expect(() => {
+    throw refusalOf(failure);
+  }).toThrow(told);
 });
 
 test("queries ask for a permission first, then for an area", async () => {
