@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { authorize } from "../../../main/ipc/authorization";
 import { queries, type ServedByAreas } from "../../../main/services/registry";
 import { createSessionUser } from "../../../shared/auth";
@@ -209,6 +209,8 @@ test("no command reaches into a company that the user doesn't work for", async (
 
 test("no query tells of a company that the user doesn't work for", async () => {
   const app = application(data);
+  // The platform reaches these records, too: most of its figures fail on what little they hold.
+  vi.spyOn(console, "error").mockReturnValue();
   const asked = { companyId, invoiceId, ticketId };
   const tells = async (userId: string, name: QueryName, payload: object) => {
     const answer = await app.ask(userId, name, payload as never).catch(() => undefined);
