@@ -37,7 +37,7 @@ export function build() {
   return Promise.all([bundlePrograms([...mainPrograms, ...setupPrograms], "dist/main"), bundlePage("dist")]);
 }
 
-/** The same for an installation: its programs bring their packages with them. */
+/** Bundles the application for an installation, where programs bring their packages with them. */
 export function buildInstallation(folder) {
   const sourcemap = false;
   return Promise.all([

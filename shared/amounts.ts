@@ -84,7 +84,7 @@ export function partyAmount(document: Charged): number {
   return roundMoney(totale - (integratesPurchase(document) ? imposta : 0) - (withholding?.amount ?? 0));
 }
 
-/** The same, as the document itself states it. */
+/** What the other party gets of an invoice, as the document itself states it. */
 export function invoiceNetAmount(invoice: Invoice): number {
   return roundMoney(invoice.amountDue ?? partyAmount(invoice));
 }

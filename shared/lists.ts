@@ -20,7 +20,7 @@ export function descending<Item>(...keys: Key<Item>[]): (left: Item, right: Item
 /** The order in which an Italian reader looks for names. */
 export const compareItalian = new Intl.Collator("it").compare;
 
-/** The same for names that hold numbers: "Fattura 9" before "Fattura 10". */
+/** The order of names that hold numbers: "Fattura 9" before "Fattura 10". */
 export const compareNumbered = new Intl.Collator("it", { numeric: true }).compare;
 
 /** The order of names for records. */

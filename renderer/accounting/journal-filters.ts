@@ -161,7 +161,7 @@ export function keepParty(): void {
   if (partyId && !recordById(scopeToBooks(appState.customers), partyId)) narrowJournal({ partyId: "" });
 }
 
-/** The same for his centres and projects. */
+/** A centre or project of another client would hide every movement, too. */
 export function keepCenter(): void {
   const { costCenterCode } = appState.accountingFilters;
   const isKnown = scopeToBooks(appState.costCenters).some(({ code }) => code === costCenterCode);

@@ -109,7 +109,7 @@ function renderChart(): Markup {
     id: "chart-of-accounts",
     title: "Piano dei conti",
     description: `${accounts.length} conti disponibili, ordinati per macroarea e ricercabili.`,
-    tools: renderSearchFilter(),
+    tools: html`${pill("blue", "PMI Italia")}${renderSearchFilter()}`,
     content: list({
       id: "chart",
       label: "Piano dei conti",

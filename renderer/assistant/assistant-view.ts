@@ -145,6 +145,7 @@ function renderAiWelcome(): Markup {
   return html`
     <div class="welcome">
       ${picture}
+      ${pill("green", "Pronta sui dati della sessione")}
       <h3>Ciao, sono Kelvo.</h3>
       <p>Posso controllare priorita, documenti, scadenze e numeri disponibili, spiegarti cosa manca e indicarti il prossimo passo.</p>
       <small>Le risposte fiscali riportano fonti, periodo normativo e quando serve la verifica del professionista.</small>

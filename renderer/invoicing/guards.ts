@@ -80,7 +80,7 @@ export function renderSettlementButton(invoice: Invoice, look = "button primary"
   return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${settlementLabel(invoice)}</button>`;
 }
 
-/** The same for the rows of a list, where only what is open matters. */
+/** The way to the settlement from a row of a list, where only what is open matters. */
 export function renderSettlementIcon(invoice: Invoice): Markup | false {
   return (
     isSettledFromBooks(invoice) &&

@@ -26,7 +26,7 @@ export function longList<Row>(id: string, rows: readonly Row[], draw: (rows: Row
     }`;
 }
 
-/** The same for what is read from its end, as a conversation is: its last rows, and a button for those before. */
+/** A long list that is read from its end, as a conversation is: its last rows, and a button for those before. */
 export function longListFromEnd<Row>(id: string, rows: readonly Row[], draw: (rows: Row[]) => Markup): Markup {
   const length = shownLength(id);
   return html`

@@ -20,8 +20,8 @@ export function navigateToView(view: string, data: Arguments = {}): void {
 }
 
 /**
- * The same, but the user's way back does not lead here. A link that says what it is about, with `data-search`, takes the
- * place of an earlier search.
+ * Opens a view without leaving a step on the user's way back. A link that says what it is about, with `data-search`,
+ * takes the place of an earlier search.
  */
 export function showPlace(view: string, data: Arguments = {}): void {
   if (data["search"] !== undefined) {

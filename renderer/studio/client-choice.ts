@@ -104,7 +104,7 @@ export function renderStudioClientSelector(): Markup {
     </label>`;
 }
 
-/** The same choice within the studio, for those who have no client in the other sections. */
+/** The choice of a client within the studio, for those who have none in the other sections. */
 export function renderPerimeterChoice(): Markup {
   const choices = clientOptions("Tutti i clienti assegnati", studioClient()?.id);
   return filter(

@@ -31,7 +31,7 @@ export function numberInput(name: string, value: number | undefined, attributes:
   return decimalInput(name, value === undefined ? "" : formatNumber(value), attributes);
 }
 
-/** The same for an amount of money, which always shows its cents. */
+/** An input for an amount of money, which always shows its cents. */
 export function amountInput(name: string, value: number | undefined, attributes: Markup): Markup {
   return decimalInput(name, value === undefined ? "" : formatNumber(value, 2), html`step="0.01" ${attributes}`);
 }

@@ -25,7 +25,7 @@ interface Business {
 /**
  * A year of one company with everything that makes its books hard: odd cents, discounts, withholding, pension funds,
  * stamp duty, purchases that the company charges VAT on itself, credit notes, and cash documents with every special case.
- * The same for the same seed.
+ * A seed gives the same year at every call.
  */
 export function business(seed: number, documents = 100): Business {
   const random = new Random(seed);

@@ -103,7 +103,7 @@ export function firmOn(day: string): Snapshot {
   };
 }
 
-/** The same archive with these invoices never collected or paid. */
+/** An archive in which these invoices were never collected or paid. */
 export function unpaid(archive: Snapshot, ...invoiceIds: string[]): Snapshot {
   const settles = (movement: AccountingMovement) =>
     isInvoiceSettlementMovement(movement) && invoiceIds.includes(movement.invoiceId!);

@@ -61,7 +61,7 @@ export function existingRecord<Item extends { id: string; companyId?: string }>(
   return record;
 }
 
-/** The same, where there must be one. */
+/** The record that an id from outside names. Without one, or with one out of reach, the request is refused. */
 export function reachedRecord<Item extends { id: string; companyId?: string }>(
   records: Item[],
   scope: Reach,
@@ -84,7 +84,7 @@ export function reachedRecords<Item extends { companyId: string }>(
   );
 }
 
-/** The same for the lists of the books, which refuse a company out of reach. */
+/** What a list of the books shows: as any other, but a company out of reach is refused. */
 export function selectedByCompany<Item extends { companyId?: string }>(
   data: Snapshot,
   records: Item[],

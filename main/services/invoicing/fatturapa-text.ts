@@ -33,12 +33,12 @@ export function latinText(text: string | undefined, longest: number): string {
   return spell(text, beyondLatin).slice(0, longest);
 }
 
-/** The same for an element that knows no accents. */
+/** A text for an element that knows no accents, in plain letters and no longer than that element. */
 export function asciiText(text: string | undefined, longest: number): string {
   return spell(text, beyondAscii).slice(0, longest);
 }
 
-/** The same for an element that may be repeated: nothing is lost, and words stay whole. */
+/** A text of any length for an element that may be repeated: nothing is lost, and words stay whole. */
 export function latinTexts(text: string | undefined, longest: number): string[] {
   const piece = new RegExp(`[^]{1,${longest}}(?=\\s|$)|[^]{${longest}}`, "g");
   return spell(text, beyondLatin).match(piece) ?? [];

@@ -13,7 +13,7 @@ export interface ModuleKnowledge {
   modules: KnowledgeModule[];
   /** The best first. */
   sections: KnowledgeSection[];
-  /** The same for a language model. */
+  /** The sections as a language model reads them. */
   guidance: string;
 }
 

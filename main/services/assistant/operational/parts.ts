@@ -79,7 +79,7 @@ export function firstOf<Item>(items: readonly Item[], count: number, text: (item
   return items.slice(0, count).map(text).join("; ");
 }
 
-/** The same, and how many more there are. */
+/** The first records in one sentence, and how many more there are. */
 export function firstAndMore<Item>(
   items: readonly Item[],
   count: number,

@@ -7,7 +7,7 @@ import { readTools } from "./read-tools";
 interface ToolRun {
   tools: AiToolEvidence[];
   actions: AiAction[];
-  /** The same for a language model. */
+  /** What the tools say, as a language model reads it. */
   promptContext: string;
 }
 
