@@ -48,10 +48,16 @@ async function readSettings() {
   const { values } = parseArgs({ options });
   const missing = Object.entries(neededSettings).filter(([name]) => !values[name]);
   if (missing.length > 0) refuse(missing.map(([name, meaning]) => `Manca --${name}=..., ${meaning}.`));
-  if (!/^https:|^http:\/\/127\.0\.0\.1[:/]/.test(values.updates)) refuse(["Gli aggiornamenti passano solo da https."]);
+  if (!isProtected(values.server)) refuse(["Password e archivio passano solo da https: indica --server=https://..."]);
+  if (!isProtected(values.updates)) refuse(["Gli aggiornamenti passano solo da https."]);
   const schemas = (await readdir(values.schemas)).filter((name) => /\.xsd$/i.test(name));
   if (schemas.length === 0) refuse([`La cartella ${values.schemas} non contiene schemi XSD.`]);
   return { ...values, schemas: schemas.map((name) => join(values.schemas, name)) };
+}
+
+/** Others can't read or change what comes from there: it is encrypted, or doesn't leave this computer. */
+function isProtected(address) {
+  return /^https:\/\/|^http:\/\/(127\.0\.0\.1|localhost|\[::1\])([:/]|$)/i.test(address);
 }
 
 function refuse(reasons) {

@@ -42,6 +42,20 @@ const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState
 
 const patience = 180_000;
 
+test("no installer is made that sends passwords in clear", async () => {
+  const [server, updates] = ["https://core.example", "https://aggiornamenti.example"];
+  const refused = [
+    { server: "http://core.example", updates },
+    { server: "http://127.0.0.1.core.example", updates },
+    { server, updates: "http://aggiornamenti.example" },
+  ];
+  for (const addresses of refused) {
+    const given = Object.entries(addresses).map(([name, address]) => `--${name}=${address}`);
+    const made = promisify(execFile)("node", ["scripts/package.mjs", "--schemas=.", ...given]);
+    await expect(made).rejects.toThrow("solo da https");
+  }
+});
+
 describe.skipIf(!hasWindows)("the installed Windows application", { timeout: patience }, () => {
   let folder: string;
   let central: CentralServer;

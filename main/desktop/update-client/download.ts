@@ -25,9 +25,14 @@ export async function download(release: Release, folder: string, progress: (perc
   const path = installerPath(folder, release);
   await mkdir(folder, { recursive: true });
   await removeExcept(path, folder);
+  const wasThere = (await sizeOf(path)) > 0;
   try {
     if ((await sizeOf(path)) < release.size) await complete(path, release, progress);
-    if (!(await isGenuine(path, release))) throw mismatch();
+    if (await isGenuine(path, release)) return;
+    if (!wasThere) throw mismatch();
+    // What an earlier attempt had left may be spoilt: the whole file comes anew.
+    await rm(path);
+    await download(release, folder, progress);
   } catch (error) {
     if (!(error instanceof ConnectionFailure)) await rm(path, { force: true });
     throw error;

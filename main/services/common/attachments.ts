@@ -7,8 +7,16 @@ export function hasAttachment({ attachmentName, attachmentDataUrl }: FileAttachm
   return Boolean(attachmentName?.trim() || attachmentDataUrl);
 }
 
-export function assertAttachmentSize({ attachmentSize = 0 }: FileAttachment): void {
-  if (attachmentSize > largestAttachment) throw new Error("Allegato troppo grande: limite 5 MB.");
+/** How many bytes a data URL holds. What the page says of a file's size may be wrong. */
+export function contentSize(dataUrl = ""): number {
+  const start = dataUrl.indexOf(",") + 1;
+  return Buffer.byteLength(dataUrl.slice(start), dataUrl.slice(0, start).endsWith(";base64,") ? "base64" : "utf8");
+}
+
+export function assertAttachmentSize({ attachmentSize = 0, attachmentDataUrl }: FileAttachment): void {
+  if (Math.max(attachmentSize, contentSize(attachmentDataUrl)) > largestAttachment) {
+    throw new Error("Allegato troppo grande: limite 5 MB.");
+  }
 }
 
 /** The file that came with a request, as its record keeps it. */
@@ -16,7 +24,7 @@ export function sentAttachment(request: FileAttachment): FileAttachment {
   return {
     attachmentName: filledText(request.attachmentName),
     attachmentMimeType: filledText(request.attachmentMimeType),
-    attachmentSize: request.attachmentSize,
+    attachmentSize: contentSize(request.attachmentDataUrl) || request.attachmentSize,
     attachmentDataUrl: request.attachmentDataUrl || undefined,
   };
 }

@@ -15,6 +15,7 @@ import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { canSeeStudioWork } from "../common/access";
+import { assertAttachmentSize, contentSize } from "../common/attachments";
 import { userName } from "../common/audit";
 import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
 import { otherHolder } from "./board";
@@ -46,7 +47,7 @@ export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload
     code: existing?.code ?? nextCode(draft, companyId),
     companyId,
     comments: withComments(existing?.comments ?? [], sent.comments ?? [], signature),
-    attachments: attachmentsOf(sent.attachments ?? existing?.attachments ?? [], now),
+    attachments: attachmentsOf(sent.attachments, existing?.attachments ?? [], now),
     history: existing?.history ?? [],
     createdByUserId: existing?.createdByUserId ?? scope.id,
     createdByName: existing?.createdByName ?? signature.authorName,
@@ -208,12 +209,26 @@ function withComments(stored: KanbanComment[], sent: Partial<KanbanComment>[], s
   return [...stored, ...added].slice(-120);
 }
 
-function attachmentsOf(attachments: Partial<KanbanAttachment>[], now: string): KanbanAttachment[] {
-  const kept = attachments.flatMap(({ id, name, mimeType, size, dataUrl, url, createdAt }) => {
+function attachmentsOf(
+  sent: Partial<KanbanAttachment>[] | undefined,
+  stored: KanbanAttachment[],
+  now: string,
+): KanbanAttachment[] {
+  const files = new Set(stored.map(({ dataUrl }) => dataUrl));
+  const kept = (sent ?? stored).flatMap(({ id, name, mimeType, size, dataUrl, url, createdAt }) => {
     const [filledName, link] = [filledText(name), filledText(url)];
     if (!filledName || !(dataUrl || link)) return [];
+    if (!files.has(dataUrl)) assertAttachmentSize({ attachmentSize: size, attachmentDataUrl: dataUrl });
     return [
-      { id: id || randomUUID(), name: filledName, mimeType, size, dataUrl, url: link, createdAt: createdAt || now },
+      {
+        id: id || randomUUID(),
+        name: filledName,
+        mimeType,
+        size: contentSize(dataUrl) || size,
+        dataUrl,
+        url: link,
+        createdAt: createdAt || now,
+      },
     ];
   });
   return kept.slice(0, 30);

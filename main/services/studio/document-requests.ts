@@ -14,7 +14,7 @@ import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/s
 import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
 import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioWork } from "../common/access";
-import { hasAttachment } from "../common/attachments";
+import { assertAttachmentSize, contentSize, hasAttachment } from "../common/attachments";
 import { appendOperationalAudit, userName } from "../common/audit";
 import {
   assertCanBeAssigned,
@@ -74,10 +74,11 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
       "Solo contabili, commercialisti e amministratori autorizzati possono verificare o archiviare documenti.",
     );
   }
+  if (payload.attachmentDataUrl !== existing?.attachmentDataUrl) assertAttachmentSize(payload);
   const file: FileAttachment = {
     attachmentName: filledText(payload.attachmentName) ?? existing?.attachmentName,
     attachmentMimeType: payload.attachmentMimeType || existing?.attachmentMimeType,
-    attachmentSize: payload.attachmentSize || existing?.attachmentSize,
+    attachmentSize: contentSize(payload.attachmentDataUrl) || payload.attachmentSize || existing?.attachmentSize,
     attachmentDataUrl: payload.attachmentDataUrl || existing?.attachmentDataUrl,
   };
   assertCanBecome(status, file, existing?.status);

@@ -147,6 +147,20 @@ test("a download goes on where the connection or the application ended", async (
   expect(await readFile(join(folder, "Telvara-1.0.10.exe"))).toEqual(installer);
 });
 
+test.each([
+  ["a whole installer", (good: Buffer) => good.length],
+  ["the part of one", (good: Buffer) => good.length / 2],
+])("%s that is spoilt is downloaded again at once", async (_, length) => {
+  const feed = await startFeed({ "latest.yml": manifest(installer), "setup.exe": installer });
+  await mkdir(folder);
+  await writeFile(join(folder, "Telvara-1.0.10.exe"), Buffer.alloc(length(installer)));
+  const { client, told, error } = open(feed.address);
+  await client.checkForUpdates();
+  await told("downloaded");
+  expect(error()).toBeUndefined();
+  expect(await readFile(join(folder, "Telvara-1.0.10.exe"))).toEqual(installer);
+});
+
 test.runIf(process.platform !== "win32").each([
   ["has changed since", (path: string) => writeFile(path, "altro"), "non c'e piu o e cambiato"],
   ["has gone", (path: string) => rm(path), "non c'e piu o e cambiato"],

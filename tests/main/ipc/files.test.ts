@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { CashLedgerDocument, KanbanCard, StudioDocumentRequest } from "../../../shared/contracts";
+import type { CashLedgerDocument, Commands, KanbanCard, StudioDocumentRequest } from "../../../shared/contracts";
 import { application, office } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -69,4 +69,33 @@ test("a picture is another one for the page as soon as its content is", async ()
     draft.companies[0]!.logoDataUrl = "data:image/png;base64,iVBORx0=";
   });
   expect(await logoOf()).not.toBe(before);
+});
+
+test("a file counts with what it holds, whatever the page says of its size", async () => {
+  const app = archive();
+  const withFile = (bytes: number) => {
+    const attachmentDataUrl = `data:application/pdf;base64,${Buffer.alloc(bytes).toString("base64")}`;
+    const file = { attachmentName: "video.pdf", attachmentSize: 1, attachmentDataUrl };
+    const { title, description, status, priority, tags, assignee, visibility } = card;
+    const task = { title, description, companyId, priority, visibility };
+    const entered = { date: "2026-03-05", type: "scontrino", direction: "uscita", subjectName: "Neri", vatRate: 22 };
+    const booked = { paymentStatus: "pagato", accountCode: "610.001", deductible: "si", amount: 100 };
+    return {
+      "cash.createDocument": { ...entered, ...booked, companyId, category: "Carta", description: "Carta", ...file },
+      "studio.upsertDocumentRequest": { ...task, category: "banca", ...file },
+      "kanban.upsertCard": {
+        ...{ ...task, status, tags, assignee },
+        attachments: [{ name: file.attachmentName, size: 1, dataUrl: attachmentDataUrl }],
+      },
+      "support.createTicket": { companyId, subject: "Fattura", description: "Non si apre la fattura.", ...file },
+      "support.addMessage": { ticketId: app.data.supportTickets[0]?.id, body: "Ecco", ...file },
+    } as unknown as Commands;
+  };
+  const largest = 5 * 1024 * 1024;
+  for (const name of Object.keys(withFile(1)) as (keyof Commands)[]) {
+    const send = (bytes: number) => app.command("platform", name, withFile(bytes)[name] as never);
+    const stored = await send(largest);
+    expect(JSON.stringify(stored), name).toMatch(/"(attachmentS|s)ize":5242880/);
+    await expect(send(largest + 1), name).rejects.toThrow("limite 5 MB");
+  }
 });
