@@ -19,7 +19,7 @@ import type {
   VatRegisterEntry,
 } from "../../../shared/contracts";
 import { dateIso } from "../../../shared/dates";
-import { documentName, integratesPurchase } from "../../../shared/invoices";
+import { addsOnlyVat, documentName, integratesPurchase } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
@@ -38,10 +38,15 @@ const companyRegisters = companyFigures(
   ["companies", "customers", "invoices", "cashLedgerDocuments"],
   ({ companies: [company], customers, invoices, cashLedgerDocuments }): VatRegisterEntry[] => {
     const counterparties = recordsById(customers);
+    const registered = invoices.filter(
+      (invoice) => isVatRelevantInvoice(invoice) && !isFlatRate(company, invoice.issueDate),
+    );
+    const integrated = new Set(registered.filter(addsOnlyVat).map(({ relatedInvoiceId }) => relatedInvoiceId));
     return [
-      ...invoices
-        .filter((invoice) => isVatRelevantInvoice(invoice) && !isFlatRate(company, invoice.issueDate))
-        .flatMap((invoice) => invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice)),
+      ...registered.flatMap((invoice) => {
+        const entries = invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice);
+        return integrated.has(invoice.id) ? chargedBySupplier(entries) : entries;
+      }),
       ...cashLedgerDocuments
         .filter((document) => isVatDocument(document) && !isFlatRate(company, document.date))
         .flatMap((document) => documentEntries(document)),
@@ -97,6 +102,16 @@ function entriesOfCycle(
     vatRate: line.vatRate,
     vatNature: line.vatNature,
   }));
+}
+
+/**
+ * What is left in the register of a purchase once it is integrated: the taxable amount stands with its VAT in the
+ * entries of the integration, and not twice. Where no line names reverse charge, it is all that bears no VAT.
+ */
+function chargedBySupplier(entries: VatRegisterEntry[]): VatRegisterEntry[] {
+  const isReverseCharge = ({ vatNature }: VatRegisterEntry) => vatNature?.startsWith("N6") ?? false;
+  const left = entries.filter((entry) => !isReverseCharge(entry));
+  return left.length < entries.length ? left : entries.filter(({ vatRate }) => vatRate > 0);
 }
 
 function isVatDocument(document: CashLedgerDocument): boolean {

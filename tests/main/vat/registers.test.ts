@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { computeVatRegisters, entriesForVatPeriod, vatDueDate } from "../../../main/services/vat/registers";
-import type { CashLedgerDocument, Company, Counterparty, Snapshot } from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
 import { accountant, books, invoice } from "../../support/books";
 import { readPdf } from "../../support/pdf";
 import { application } from "../../support/requests";
@@ -115,6 +115,47 @@ test("a pension-fund contribution carries VAT of its own", () => {
     ["vendite", "vendite_italia", 1000, 220],
     ["vendite", "vendite_italia", 40, 8.8],
   ]);
+});
+
+test("an integrated purchase stands in the registers once, with the VAT that its buyer charges", () => {
+  const line = { id: "l1", description: "Posa", quantity: 1, unitPrice: 500, vatRate: 22 };
+  const reverse = { ...line, vatRate: 0, vatNature: "N6.3" };
+  const expenses = { ...line, id: "l2", unitPrice: 16, vatRate: 0, vatNature: "N1" };
+  const purchase = (parts: Partial<Invoice>) => invoice({ id: "posa", cycle: "passiva", ...parts });
+  const integration = (parts: Partial<Invoice> = {}) =>
+    invoice({ id: "td16", cycle: "passiva", type: "TD16", relatedInvoiceId: "posa", lines: [line], ...parts });
+  const both = [
+    ["acquisti", "acquisti_italia", 500, 110],
+    ["vendite", "vendite_italia", 500, 110],
+  ];
+  const cases: [Invoice[], unknown[][]][] = [
+    [[purchase({ lines: [reverse] }), integration()], both],
+    // Only what the supplier left to his buyer is taken over.
+    [
+      [purchase({ lines: [reverse, expenses] }), integration()],
+      [["acquisti", "acquisti_italia", 16, 0], ...both],
+    ],
+    [
+      [
+        purchase({
+          lines: [
+            { ...reverse, vatNature: "N2.1" },
+            { ...line, id: "l2" },
+          ],
+        }),
+        integration(),
+      ],
+      [["acquisti", "acquisti_italia", 500, 110], ...both],
+    ],
+    // The purchase waits in its register until the integration is sent, and does without where there is none of it.
+    [
+      [purchase({ lines: [reverse] }), integration({ sdiState: "non_inviata" })],
+      [["acquisti", "acquisti_italia", 500, 0]],
+    ],
+    [[integration()], both],
+    [[integration({ relatedInvoiceId: undefined })], both],
+  ];
+  for (const [invoices, expected] of cases) expect(registers({ invoices })).toEqual(expected);
 });
 
 test("a change leaves the entries of other documents the same records, so that they need not be sent again", () => {
