@@ -120,6 +120,10 @@ test("a client in order has the full score, though the calendar of the year lies
 
   // INPS is due on the 18th: a red case costs 18 points, a deadline within a week 5.
   expect(dossier(upToDate("2026-05-12"))).toMatchObject({ score: 77, tone: "red", redCases: 1, due7: 1 });
+  // Missed, it costs 16 besides its red case.
+  const { professionalNotes } = upToDate("2026-05-12");
+  const missed = dossier(firm("2026-05-19", { professionalNotes }));
+  expect(missed).toMatchObject({ score: 66, tone: "red", redCases: 1, due7: 0, overdueDeadlines: 1 });
   expect(dossier(firm("2026-05-19"))).toMatchObject({ tone: "red", overdueDeadlines: 3 });
 });
 

@@ -3,6 +3,7 @@ import { closureSnapshotHash } from "../../../main/services/studio/closure-summa
 import { sha256 } from "../../../main/sha256";
 import { applyChange } from "../../../main/storage/changes";
 import type { ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
 import { application } from "../../support/requests";
@@ -96,6 +97,25 @@ test("what is blocked keeps a month open", async () => {
   await expect(finalize()).rejects.toThrow(
     "Chiusura bloccata: Setup fiscale e contabile, Ciclo fatture e SDI. Risolvi",
   );
+});
+
+test("a month whose journal is out of balance says by how much", async () => {
+  const journal = async (date: string, debit: number, credit: number) => {
+    const { next } = applyChange(firmOn("2026-06-12"), (draft) => {
+      const [first] = draft.movements;
+      const line = { id: "1", accountCode: "100.001", description: "", debit, credit };
+      draft.movements.unshift({ ...first!, id: "halved", companyId: "alfa", date, lines: [line] });
+    });
+    const { warnings, evidence } = await closing("alfa", next).summary();
+    const { value, status } = evidence.find(({ label }) => label === "Prima nota")!;
+    return [warnings.filter((text) => text.startsWith("Prima nota")), value.split(", ")[1], status];
+  };
+  const told = (amount: string) => [[`Prima nota non quadrata per ${amount}.`], `differenza ${amount}`, "critical"];
+  expect(await journal("2026-05-31", 12.34, 0)).toEqual(told(formatEuro(12.34)));
+  expect(await journal("2026-05-31", 0, 0.02)).toEqual(told(formatEuro(0.02)));
+  const inOrder = [[], `differenza ${formatEuro(0)}`, "ok"];
+  expect(await journal("2026-05-31", 5, 5)).toEqual(inOrder);
+  expect(await journal("2026-06-01", 12.34, 0)).toEqual(inOrder);
 });
 
 test("a company without VAT closes, and so does a month without operations", async () => {
