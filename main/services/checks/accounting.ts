@@ -2,6 +2,7 @@ import {
   accountingMovementAmount,
   canPostInvoiceAccounting,
   invoiceLineTaxable,
+  invoicePayableAmount,
   isEconomicallyRelevantInvoice,
   isInvoiceSettlementMovement,
   sidesOf,
@@ -10,7 +11,7 @@ import type { AccountingMovement, Invoice, LedgerAccount } from "../../../shared
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
-import { differs, roundMoney, sumMoney } from "../../../shared/money";
+import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { recordsById } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
@@ -131,9 +132,9 @@ function checkSettlements(
     ];
   }
   const settled = sumMoney(settlements, accountingMovementAmount);
-  const credited = sumMoney(creditNotes, ({ totale }) => totale);
-  const collectible = Math.max(0, roundMoney(invoice.totale - credited));
-  if (settled <= collectible) return [];
+  const credited = sumMoney(creditNotes, invoicePayableAmount);
+  const collectible = Math.max(0, roundMoney(invoicePayableAmount(invoice) - credited));
+  if (!exceeds(settled, collectible)) return [];
   return [
     {
       severity: "critical",

@@ -234,7 +234,8 @@ test("books that the application keeps are in order, whatever is in them", () =>
 test("a settlement may reach what sent credit notes leave of its invoice", () => {
   const settled = (amount: number, sdiState: Invoice["sdiState"]) =>
     findingsAfter(firmOn("2026-07-16"), (draft) => {
-      draftInvoice({ type: "TD04", relatedInvoiceId: "alfa-attiva-7", totale: 220, state: "inviata_sdi", sdiState })(
+      const credited = { totale: 220, amountDue: 220 };
+      draftInvoice({ type: "TD04", relatedInvoiceId: "alfa-attiva-7", ...credited, state: "inviata_sdi", sdiState })(
         draft,
       );
       draft.movements.unshift({
@@ -247,7 +248,9 @@ test("a settlement may reach what sent credit notes leave of its invoice", () =>
       });
     }).includes("critical Incasso o pagamento superiore al residuo");
   expect(settled(1000, "consegnata")).toBe(false);
-  expect(settled(1000.01, "consegnata")).toBe(true);
+  // The cent too much that a settlement is allowed.
+  expect(settled(1000.01, "consegnata")).toBe(false);
+  expect(settled(1000.02, "consegnata")).toBe(true);
   expect(settled(1220, "non_inviata")).toBe(false);
 });
 
