@@ -99,7 +99,7 @@ export const consequences: Record<CashLedgerPayload["type"], string> = {
 // What depends on the company
 
 export function usualAccount(type: CashLedgerPayload["type"], direction: string): string {
-  if (type === "f24") return accounts.outputVat;
+  if (type === "f24") return companyOfBooks()?.defaultVatAccount || accounts.outputVat;
   if (type === "estratto_conto") return accounts.bank;
   return direction === "entrata" ? accounts.services : accounts.generalCosts;
 }

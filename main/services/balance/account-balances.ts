@@ -28,16 +28,6 @@ export function netDebit(balances: AccountBalances, accountCode: string): number
   return total ? roundMoney(total.debit - total.credit) : 0;
 }
 
-/** What an account holds on its debit side, never below 0. */
-export function debitBalance(balances: AccountBalances, accountCode: string): number {
-  return Math.max(0, netDebit(balances, accountCode));
-}
-
-/** What an account holds on its credit side, never below 0. */
-export function creditBalance(balances: AccountBalances, accountCode: string): number {
-  return Math.max(0, -netDebit(balances, accountCode));
-}
-
 /** The nature of an account that the chart does not know, from the first digit of its code. */
 export function inferAccountNature(accountCode: string): AccountNature {
   const natures: Record<string, AccountNature> = { 7: "ricavo", 6: "costo", 1: "attivo", 2: "passivo" };

@@ -17,7 +17,7 @@ import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
 import { computeVatRegisters } from "../vat/registers";
-import { type AccountBalances, creditBalance, debitBalance } from "./account-balances";
+import { type AccountBalances, netDebit } from "./account-balances";
 
 /** What is still to be done or looked at before a year's balance can be trusted. */
 export function buildBalanceClosingSteps(
@@ -77,8 +77,10 @@ function vatStep(
   latestMonth: string | undefined,
 ): BalanceClosingStep {
   const company = recordById(data.companies, companyId);
-  const recovered = debitBalance(balances, accounts.inputVat) + debitBalance(balances, accounts.splitPaymentVat);
-  const amount = roundMoney(creditBalance(balances, accounts.outputVat) - recovered);
+  // A company may choose an account of its own for VAT after some was booked on the usual one.
+  const { outputVat, inputVat, splitPaymentVat } = accounts;
+  const vatAccounts = new Set([outputVat, company?.defaultVatAccount || outputVat, inputVat, splitPaymentVat]);
+  const amount = roundMoney(-sumMoney([...vatAccounts], (account) => netDebit(balances, account)));
   const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
   if (isFlatRate(company, `${year}-12-31`)) {
     return {

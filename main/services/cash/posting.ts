@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import { cashLedgerAmounts } from "../../../shared/cash";
-import { isFlatRate } from "../../../shared/companies";
+import { isFlatRate, withCompanyDefaults } from "../../../shared/companies";
 import type {
   AccountingMovement,
   CashLedgerDocument,
+  Company,
   ManagementItem,
   MovementLine,
   Snapshot,
@@ -23,8 +24,10 @@ export function buildCashLedgerMovement(
   createdAt: string,
 ): AccountingMovement {
   const { id, companyId, date, type, subjectName, description } = document;
-  const flatRate = isFlatRate(recordById(reading(data.companies), companyId), date);
-  const lines = document.direction === "entrata" ? takingLines(document, flatRate) : expenseLines(document, flatRate);
+  const company = withCompanyDefaults(recordById(reading(data.companies), companyId) ?? {});
+  const flatRate = isFlatRate(company, date);
+  const linesOf = document.direction === "entrata" ? takingLines : expenseLines;
+  const lines = linesOf(document, company, flatRate);
   return automaticMovement(
     data,
     {
@@ -40,8 +43,10 @@ export function buildCashLedgerMovement(
   );
 }
 
+type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" | "defaultSupplierAccount">;
+
 /** VAT that is not recovered is part of the cost. */
-function expenseLines(document: CashLedgerDocument, flatRate: boolean): MovementLine[] {
+function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
   const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
   const { amount } = cashLedgerAmounts(document);
   const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
@@ -61,13 +66,13 @@ function expenseLines(document: CashLedgerDocument, flatRate: boolean): Movement
       amount: recovered,
     }),
     creditLine({
-      accountCode: flatRate ? accounts.vatToSettle : accounts.outputVat,
+      accountCode: flatRate ? accounts.vatToSettle : own.defaultVatAccount,
       description: "IVA a debito reverse/estero",
       amount: owed,
     }),
     creditLine({ accountCode: accounts.withheldFromSuppliers, description: "Ritenuta da versare", amount: withheld }),
     creditLine({
-      accountCode: paid ? accounts.bank : accounts.suppliers,
+      accountCode: paid ? accounts.bank : own.defaultSupplierAccount,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
       amount: amount + charged - withheld,
     }),
@@ -75,7 +80,7 @@ function expenseLines(document: CashLedgerDocument, flatRate: boolean): Movement
 }
 
 /** The VAT of split payment is shown on both sides: the company neither collects nor owes it. */
-function takingLines(document: CashLedgerDocument, flatRate: boolean): MovementLine[] {
+function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
   const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
   const { amount, vat } = cashLedgerAmounts(document);
   const { charged, owed } = cashLedgerVat(document, flatRate);
@@ -84,7 +89,7 @@ function takingLines(document: CashLedgerDocument, flatRate: boolean): MovementL
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
-      accountCode: paid ? accounts.bank : accounts.customers,
+      accountCode: paid ? accounts.bank : own.defaultCustomerAccount,
       description: paid ? "Incasso banca/cassa" : `Credito verso ${subjectName}`,
       amount: amount + charged - withheld,
     }),
@@ -96,7 +101,7 @@ function takingLines(document: CashLedgerDocument, flatRate: boolean): MovementL
     }),
     creditLine({ accountCode, description, amount: amount + charged - owed, costCenterCode, projectCode }),
     creditLine({
-      accountCode: accounts.outputVat,
+      accountCode: own.defaultVatAccount,
       description: splitVat ? "IVA a debito split payment" : "IVA a debito da prima nota cassa",
       amount: splitVat + owed,
     }),

@@ -180,7 +180,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
 function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType): string {
   const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
   const debts: Record<RavvedimentoTaxType, string> = {
-    iva_periodica: accounts.outputVat,
+    iva_periodica: company?.defaultVatAccount || accounts.outputVat,
     ritenute: accounts.withheldFromSuppliers,
     imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
     irap: accounts.irap,

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { calculateBalanceFromMovements, computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { saveBalanceClosing } from "../../../main/services/balance/closing";
-import type { AccountingMovement, BalanceLine } from "../../../shared/contracts";
+import type { AccountingMovement, BalanceLine, Company } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
@@ -103,4 +103,18 @@ test("closing steps say what is missing and never stop the closing", () => {
   for (const year of [1999, 2101, 2026.5]) {
     expect(() => archive.change(saveBalanceClosing, { year })).toThrow("Anno di chiusura non valido.");
   }
+});
+
+test("VAT is owed on whatever account the company books it", () => {
+  const company = { id: "alfa", defaultVatAccount: "260.005" } as Company;
+  const vatStep = (amounts: Record<string, number>) =>
+    computeBalanceFromMovements(
+      books({ companies: [company], movements: [movement("2026-03-10", amounts)] }),
+      accountant,
+      2026,
+    ).closingSteps.find(({ id }) => id === "closing-vat");
+  expect(vatStep({ "120.001": 132, "260.005": -220, "260.002": 88 })).toMatchObject({ amount: 132, status: "warning" });
+  // Older movements stand on the usual account; a payment settles what is owed on the other.
+  expect(vatStep({ "100.001": 110, "260.005": -220, "260.001": 110 })).toMatchObject({ amount: 110 });
+  expect(vatStep({ "100.001": 0, "260.005": -220, "260.001": 220 })).toMatchObject({ amount: 0, status: "ok" });
 });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
-import type { CashLedgerPayload } from "../../../shared/contracts";
+import type { CashLedgerPayload, Company } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
 const receipt: CashLedgerPayload = {
@@ -58,6 +58,12 @@ test("the movement of a document follows its direction, payment and special case
     [{ reverseCharge: true, vatRecoverabilityPercent: 0 }, ["610.001 122", "260.001 -22", "100.001 -100"]],
   ];
   for (const [parts, lines] of cases) expect(entries(enter(parts))).toEqual(lines);
+
+  const own = { defaultVatAccount: "260.003", defaultCustomerAccount: "120.010", defaultSupplierAccount: "260.010" };
+  const archive = books({ companies: [{ id: "alfa", ...own } as Company] });
+  const sale = { ...unpaid, direction: "entrata", accountCode: "705.002" } as const;
+  expect(entries(enter(sale, archive))).toEqual(["120.010 122", "705.002 -100", "260.003 -22"]);
+  expect(entries(enter(unpaid, archive))).toEqual(["610.001 100", "260.002 22", "260.010 -122"]);
 });
 
 test("under the flat rate VAT belongs to the price, and only a supplier's that the company owes itself is to be paid", () => {
