@@ -21,7 +21,7 @@ export const accounts = {
   taxes: "640.001",
   depreciation: "660.001",
   nonDeductibleCosts: "680.001",
-  licences: "705.001",
+  sales: "700.001",
   services: "705.002",
   pensionFundRevenues: "705.010",
 } as const;

@@ -21,20 +21,25 @@ export function invoiceLineVat(line: Pick<InvoiceLine, "quantity" | "unitPrice" 
   return line.vat ?? roundMoney((invoiceLineTaxable(line) * line.vatRate) / 100);
 }
 
-type ChargedFund = Pick<InvoicePensionFund, "contributionAmount" | "vatRate" | "vatNature">;
+type ChargedFund = Pick<InvoicePensionFund, "contributionAmount" | "vatRate" | "vatNature" | "esigibilitaIva">;
 
 /** The contribution to a pension fund, which a document charges like one more line. */
 export function pensionFundLines(fund: ChargedFund | undefined): Omit<InvoiceLine, "description">[] {
   if (!fund?.contributionAmount) return [];
-  const { contributionAmount, vatRate, vatNature } = fund;
-  return [{ id: "cassa", quantity: 1, unitPrice: contributionAmount, vatRate, vatNature }];
+  const { contributionAmount, vatRate, vatNature, esigibilitaIva } = fund;
+  return [{ id: "cassa", quantity: 1, unitPrice: contributionAmount, vatRate, vatNature, esigibilitaIva }];
 }
 
-type ChargedLine = Pick<InvoiceLine, "quantity" | "unitPrice" | "vatRate" | "vat" | "vatNature" | "vatNorm">;
+type ChargedLine = Pick<
+  InvoiceLine,
+  "quantity" | "unitPrice" | "vatRate" | "vat" | "vatNature" | "vatNorm" | "esigibilitaIva"
+>;
 
-/** What a document sums up together: one row of its VAT summary for each rate, nature and legal reference. */
+/** What a document sums up together: one row of its VAT summary for each rate, nature, legal reference and due date. */
 export function byVatSummary<Line extends ChargedLine>(lines: readonly Line[]): Line[][] {
-  return [...groupBy(lines, ({ vatRate, vatNature, vatNorm }) => [vatRate, vatNature, vatNorm].join(":")).values()];
+  const rowOf = ({ vatRate, vatNature, vatNorm, esigibilitaIva }: Line) =>
+    [vatRate, vatNature, vatNorm, esigibilitaIva].join(":");
+  return [...groupBy(lines, rowOf).values()];
 }
 
 /**
@@ -74,14 +79,30 @@ export function totalsOfParts({ lines, bolloVirtuale, bolloAmount, pensionFund }
   return calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
 }
 
-type Charged = Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding"> &
-  Partial<Pick<Invoice, "cycle">>;
+/** Under split payment the customer pays the VAT of a line to the State himself. */
+export function isSplitPayment({ esigibilitaIva }: Pick<InvoiceLine, "esigibilitaIva">): boolean {
+  return esigibilitaIva === "S";
+}
 
-/** What the other party gets of a total: not what is withheld from it, nor the VAT that a buyer charges himself. */
+interface Charged
+  extends Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding">,
+    Partial<Pick<Invoice, "cycle">> {
+  lines: readonly ChargedLine[];
+  pensionFund?: ChargedFund;
+}
+
+/** The VAT that the buyer pays to the State himself: on what he integrates, and under split payment. */
+export function vatPaidByBuyer(document: Omit<Charged, "totale">): number {
+  if (integratesPurchase(document)) return document.imposta;
+  const charged = [...document.lines, ...pensionFundLines(document.pensionFund)];
+  return sumMoney(charged.filter(isSplitPayment), invoiceLineVat);
+}
+
+/** What the other party gets of a total: not what is withheld from it, nor the VAT that the buyer pays to the State. */
 export function partyAmount(document: Charged): number {
   if (addsOnlyVat(document)) return 0;
-  const { totale, imposta, withholding } = document;
-  return roundMoney(totale - (integratesPurchase(document) ? imposta : 0) - (withholding?.amount ?? 0));
+  const { totale, withholding } = document;
+  return roundMoney(totale - vatPaidByBuyer(document) - (withholding?.amount ?? 0));
 }
 
 /** What the other party gets of an invoice, as the document itself states it. */

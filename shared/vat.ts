@@ -17,7 +17,7 @@ function isSalesVatEntry(entry: VatRegisterEntry): boolean {
 export function vatTotals(
   entries: readonly VatRegisterEntry[],
 ): Pick<VatLiquidation, "salesVat" | "purchaseVat" | "balance"> {
-  const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? entry.vat : 0));
+  const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) && !entry.splitPayment ? entry.vat : 0));
   const purchaseVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? 0 : entry.vat));
   return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
 }

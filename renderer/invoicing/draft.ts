@@ -30,7 +30,7 @@ export function draftFigures(draft: InvoiceDraft) {
 
   const lines = withVatByRate(draft.lines, pensionFund);
   const { imposta, totale: total } = calculateTotals(lines, 0, pensionFund);
-  const netDue = Math.max(0, partyAmount({ ...draft, withholding, imposta, totale: total }));
+  const netDue = Math.max(0, partyAmount({ ...draft, lines, withholding, pensionFund, imposta, totale: total }));
   return {
     lines,
     taxable,

@@ -22,6 +22,12 @@ export type InvoiceState =
 
 export type SdiState = "non_inviata" | "in_coda" | "inviata" | "consegnata" | "scartata";
 
+/**
+ * When the VAT of a sale is owed, and by whom, as far as a document says more than "at once": D, once it is paid for; S,
+ * by the customer, who pays it to the State himself (split payment).
+ */
+type VatDue = "D" | "S";
+
 export interface InvoiceLine {
   id: string;
   productCode?: string;
@@ -35,6 +41,7 @@ export interface InvoiceLine {
   /** Present exactly when the rate is 0. */
   vatNature?: string;
   vatNorm?: string;
+  esigibilitaIva?: VatDue;
   accountCode?: string;
   costCenterCode?: string;
   projectCode?: string;
@@ -61,6 +68,7 @@ export interface InvoicePensionFund {
   taxableAmount: number;
   vatRate: number;
   vatNature?: string;
+  esigibilitaIva?: VatDue;
   withholdingApplied: boolean;
 }
 
@@ -100,7 +108,7 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   installments: InvoiceInstallment[];
   withholding?: InvoiceWithholding;
   pensionFund?: InvoicePensionFund;
-  /** What remains to pay of `totale` once the withholding is taken off. */
+  /** What the counterparty gets or owes of `totale`: not what is withheld, nor VAT that the buyer pays to the State. */
   amountDue?: number;
   state: InvoiceState;
   sdiState: SdiState;

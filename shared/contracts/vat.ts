@@ -17,6 +17,8 @@ export interface VatRegisterEntry {
   vat: number;
   vatRate: number;
   vatNature?: string;
+  /** The customer pays this VAT to the State himself: it is shown, but not owed. */
+  splitPayment?: true;
 }
 
 export interface VatLiquidation {

@@ -24,7 +24,8 @@ interface Business {
 
 /**
  * A year of one company with everything that makes its books hard: odd cents, discounts, withholding, pension funds,
- * stamp duty, purchases that the company charges VAT on itself, credit notes, and cash documents with every special case.
+ * stamp duty, split payment, purchases that the company charges VAT on itself, credit notes, and cash documents with
+ * every special case.
  * A seed gives the same year at every call.
  */
 export function business(seed: number, documents = 100): Business {
@@ -61,7 +62,11 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
   const cycle = random.pick<InvoiceCycle>(["attiva", "passiva"]);
   const type = cycle === "passiva" && random.chance(0.3) ? random.pick(["TD16", "TD17", "TD18", "TD19"]) : "TD01";
   const issueDate = someDay(random);
-  const lines = Array.from({ length: random.integer(1, 5) }, (_, index) => createLine(random, `${id}-${index}`));
+  const vatDue = type === "TD01" && random.chance(0.2) ? ({ esigibilitaIva: "S" } as const) : {};
+  const lines = Array.from({ length: random.integer(1, 5) }, (_, index) => ({
+    ...createLine(random, `${id}-${index}`),
+    ...vatDue,
+  }));
   const taxable = sumMoney(lines, invoiceLineTaxable);
   if (cycle === "passiva" && random.chance(0.3)) lines.push(discountLine(random, `${id}-sconto`, taxable));
 
@@ -69,11 +74,11 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
   const contributionAmount = random.chance(0.3) ? roundMoney(net * 0.04) : 0;
   const withheld = random.chance(0.3) ? roundMoney(net * 0.2) : 0;
   const bolloAmount = random.chance(0.2) ? 2 : 0;
-  const fund = { fundType: "TC04", rate: 4, taxableAmount: net, vatRate: 22, withholdingApplied: false };
+  const fund = { fundType: "TC04", rate: 4, taxableAmount: net, vatRate: 22, withholdingApplied: false, ...vatDue };
   const pensionFund = contributionAmount > 0 ? { ...fund, contributionAmount } : undefined;
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   const withholding = { type: "RT01", taxableAmount: net, rate: 20, amount: withheld, paymentReason: "A" };
-  const amountDue = partyAmount({ type, withholding, ...totals });
+  const amountDue = partyAmount({ type, lines, withholding, pensionFund, ...totals });
   return {
     id,
     companyId,
@@ -131,9 +136,11 @@ function installments(id: string, issueDate: string, amount: number, count: numb
 
 function createCreditNote(random: Random, origin: Invoice): Invoice {
   const unitPrice = roundMoney((invoicePayableAmount(origin) * random.integer(1, 80)) / 100 / 1.22);
-  const line = { id: `${origin.id}-nota`, description: "Storno", quantity: 1, unitPrice, vatRate: 22 };
+  const { esigibilitaIva } = origin.lines[0]!;
+  const line = { id: `${origin.id}-nota`, description: "Storno", quantity: 1, unitPrice, vatRate: 22, esigibilitaIva };
   const totals = calculateTotals([line]);
   const { withholding: _, pensionFund: __, ...document } = origin;
+  const amountDue = partyAmount({ type: "TD04", lines: [line], ...totals });
   return {
     ...document,
     id: `n${origin.number}`,
@@ -142,10 +149,10 @@ function createCreditNote(random: Random, origin: Invoice): Invoice {
     relatedInvoiceId: origin.id,
     bolloVirtuale: false,
     bolloAmount: 0,
-    installments: installments(`n${origin.number}`, origin.issueDate, totals.totale, 1),
+    installments: installments(`n${origin.number}`, origin.issueDate, amountDue, 1),
     lines: [line],
     ...totals,
-    amountDue: totals.totale,
+    amountDue,
   };
 }
 

@@ -4,7 +4,9 @@ import {
   invoiceLineTaxable,
   invoiceLineVat,
   invoicePayableAmount,
+  isSplitPayment,
   pensionFundLines,
+  vatPaidByBuyer,
 } from "../../../shared/amounts";
 import { isFlatRate } from "../../../shared/companies";
 import type {
@@ -16,14 +18,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import {
-  addsOnlyVat,
-  documentName,
-  integratesPurchase,
-  isAdjustmentNote,
-  isOwnDocument,
-  isRejected,
-} from "../../../shared/invoices";
+import { addsOnlyVat, documentName, isAdjustmentNote, isOwnDocument, isRejected } from "../../../shared/invoices";
 import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
@@ -121,9 +116,11 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const outputVat = { accountCode: company?.defaultVatAccount || accounts.outputVat, description: "IVA a debito" };
   const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToSettle } : outputVat;
 
-  /** The flat rate recovers no VAT: it belongs to the price. */
+  const purchase = invoice.cycle === "passiva";
+  /** The flat rate recovers no VAT: it belongs to the price, unless it never reaches the seller. */
   const price = (line: Omit<InvoiceLine, "description">) =>
-    (addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line)) + (flatRate ? invoiceLineVat(line) : 0);
+    (addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line)) +
+    (flatRate && (purchase || !isSplitPayment(line)) ? invoiceLineVat(line) : 0);
   const lines = invoice.lines.map((line) => ({
     accountCode: line.accountCode?.trim() || lineAccount,
     description: line.description,
@@ -139,17 +136,18 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
         description: `Contributo previdenziale ${pensionFund?.fundType}`,
         amount: sumMoney(pensionFundLines(pensionFund), price),
       },
-      { ...(invoice.cycle === "attiva" ? outputVat : inputVat), amount: flatRate ? 0 : imposta },
-      { ...ownVat, amount: integratesPurchase(invoice) ? -imposta : 0 },
+      { ...(purchase ? inputVat : outputVat), amount: flatRate ? 0 : imposta },
+      { ...ownVat, amount: purchase ? -vatPaidByBuyer(invoice) : 0 },
       { ...stampDuty, amount: addsOnlyVat(invoice) ? 0 : bolloAmount },
     ]),
   ];
 }
 
-/** What the counterparty owes or is owed, and what he withholds or has withheld for the tax office. */
+/** What the counterparty owes or is owed, and what he pays or has withheld for the tax office. */
 function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   if (addsOnlyVat(invoice)) return [];
-  const { customerId, withholding: withheld } = invoice;
+  const { companyId, customerId, issueDate, cycle, withholding: withheld } = invoice;
+  const flatRate = isFlatRate(recordById(reading(data.companies), companyId), issueDate);
   const { party, withholding } = postings[invoice.cycle];
   const corrected = isAdjustmentNote(invoice) && recordById(reading(data.invoices), invoice.relatedInvoiceId);
   return [
@@ -164,6 +162,11 @@ function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
         accountCode: withholding.accountCode,
         description: `${withholding.name} ${withheld?.type}`,
         amount: withheld?.amount ?? 0,
+      },
+      {
+        accountCode: accounts.splitPaymentVat,
+        description: "IVA split payment non incassata",
+        amount: cycle === "passiva" || flatRate ? 0 : vatPaidByBuyer(invoice),
       },
     ]),
   ];

@@ -1,7 +1,7 @@
 import { parseXml, XmlElement, XmlError, XmlText } from "@rgrove/parse-xml";
 import { invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
-import type { Invoice, InvoiceInstallment, InvoiceLine } from "../../../shared/contracts";
+import type { Invoice, InvoiceInstallment, InvoiceLine, InvoicePensionFund } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
 import { cents, differs, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
 
@@ -90,6 +90,7 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
   const installments = paymentDetails
     .map((payment) => ({ dueDate: dueDate(payment), amount: readMoney(payment, "ImportoPagamento") }))
     .filter(({ amount }) => amount > 0);
+  const vatDue = vatDueByRate(goods);
 
   return {
     number: readText(document, "Numero") || "S/N",
@@ -105,12 +106,12 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
     bolloAmount: readText(stampDuty, "ImportoBollo") ? readMoney(stampDuty, "ImportoBollo") : undefined,
     installments: installments.length ? installments : undefined,
     withholding: readWithholding(document),
-    pensionFund: funds[0] && readPensionFund(funds[0]),
+    pensionFund: funds[0] && vatDue(readPensionFund(funds[0])),
     lines: [
       ...children(goods, "DettaglioLinee").map((line) => readLine(line, charges.get(line)!)),
       ...funds.slice(1).map(lineOfFund),
       ...roundings,
-    ],
+    ].map(vatDue),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };
@@ -168,7 +169,7 @@ function readWithholding(document: XmlElement | undefined): Invoice["withholding
   };
 }
 
-function readPensionFund(fund: XmlElement): Invoice["pensionFund"] {
+function readPensionFund(fund: XmlElement): InvoicePensionFund {
   return {
     fundType: readText(fund, "TipoCassa"),
     rate: readNumber(fund, "AlCassa"),
@@ -205,6 +206,18 @@ function vatRounding(summaries: XmlElement[], expected: number, mostCents: numbe
   if (summaries.length === 0) return 0;
   const difference = sumMoney(summaries, (summary) => readMoney(summary, "Imposta")) - expected;
   return Math.abs(cents(difference)) <= mostCents ? difference : 0;
+}
+
+type Taxed = Pick<InvoiceLine, "vatRate" | "vatNature" | "esigibilitaIva">;
+
+/** Completes what a document charges by what its summary says of that rate and nature: when the VAT is owed. */
+function vatDueByRate(goods: XmlElement | undefined): <Part extends Taxed>(part: Part) => Part {
+  const summaries = groupBy(children(goods, "DatiRiepilogo"), rateAndNature);
+  return (part) => {
+    const [summary] = summaries.get(`${part.vatRate} ${part.vatNature ?? ""}`) ?? [];
+    const due = readText(summary, "EsigibilitaIVA").toUpperCase();
+    return due === "D" || due === "S" ? { ...part, esigibilitaIva: due } : part;
+  };
 }
 
 function rateAndNature(element: XmlElement): string {

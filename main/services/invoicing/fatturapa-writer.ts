@@ -191,14 +191,15 @@ function lineDetail(line: InvoiceLine, index: number): Element {
   ];
 }
 
-type VatSummaryRow = Pick<InvoiceLine, "vatRate" | "vatNature" | "vatNorm"> & Pick<Invoice, "imponibile" | "imposta">;
+type VatSummaryRow = Pick<InvoiceLine, "vatRate" | "vatNature" | "vatNorm" | "esigibilitaIva"> &
+  Pick<Invoice, "imponibile" | "imposta">;
 
-/** What the document charges under each rate, nature and legal reference, in order of appearance. */
+/** What the document charges under each rate, nature, legal reference and due date, in order of appearance. */
 function groupVat({ lines, pensionFund }: Invoice): VatSummaryRow[] {
   return byVatSummary([...lines, ...pensionFundLines(pensionFund)]).map((group) => {
-    const { vatRate, vatNature, vatNorm } = group[0]!;
+    const { vatRate, vatNature, vatNorm, esigibilitaIva } = group[0]!;
     const sums = { imponibile: sumMoney(group, invoiceLineTaxable), imposta: sumMoney(group, invoiceLineVat) };
-    return { vatRate, vatNature, vatNorm, ...sums };
+    return { vatRate, vatNature, vatNorm, esigibilitaIva, ...sums };
   });
 }
 
@@ -210,7 +211,7 @@ function vatSummary(row: VatSummaryRow): Element {
       filled("Natura", row.vatNature),
       ["ImponibileImporto", formatMoney(row.imponibile)],
       ["Imposta", formatMoney(row.imposta)],
-      ["EsigibilitaIVA", "I"],
+      ["EsigibilitaIVA", row.esigibilitaIva ?? "I"],
       filled("RiferimentoNormativo", latinText(row.vatNorm, 100)),
     ],
   ];

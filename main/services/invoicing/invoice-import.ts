@@ -27,7 +27,7 @@ import { calculateXmlHash } from "./xml-hash";
 /** Where the lines of an imported document are booked, and what its other party is to the company. */
 const cycles = {
   attiva: {
-    accountCode: accounts.licences,
+    accountCode: accounts.sales,
     costCenterCode: "RIC",
     kind: "cliente",
     role: "Cliente",
@@ -115,7 +115,7 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
   const bolloAmount = chargedStampDuty(document);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
-  const charged = { type, relatedInvoiceId, withholding, ...totals };
+  const charged = { type, relatedInvoiceId, lines, withholding, pensionFund, ...totals };
   const amountDue = partyAmount(charged);
   assertStatedTotal(document, totals.totale);
 

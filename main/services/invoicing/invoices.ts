@@ -75,7 +75,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   const lines = withVatByRate(purchase ? withoutRevenueAccounts(draft, newLines) : newLines, pensionFund);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);
-  const charged = { type, relatedInvoiceId: origin?.id, withholding, ...totals };
+  const charged = { type, relatedInvoiceId: origin?.id, lines, withholding, pensionFund, ...totals };
   const amountDue = partyAmount(charged);
   if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
 

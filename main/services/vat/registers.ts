@@ -2,6 +2,7 @@ import {
   invoiceAccountingSign,
   invoiceLineTaxable,
   invoiceLineVat,
+  isSplitPayment,
   isVatRelevantInvoice,
   pensionFundLines,
 } from "../../../shared/amounts";
@@ -13,6 +14,7 @@ import type {
   Counterparty,
   Invoice,
   InvoiceCycle,
+  InvoiceLine,
   PeriodSelection,
   Scope,
   Snapshot,
@@ -71,14 +73,18 @@ export function getVatRegisters(
 const nobody: Partial<Counterparty> = {};
 
 /**
- * One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. What integrates a
- * purchase stands in both registers: its VAT is owed and recovered. They are remembered, so that those of an unchanged
- * invoice stay the same records.
+ * One entry for each line, and one for the pension-fund contribution, which carries VAT of its own. A purchase whose VAT
+ * the company pays to the State itself stands in both registers: it is owed and recovered. They are remembered, so that
+ * those of an unchanged invoice stay the same records.
  */
 const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice: Invoice): VatRegisterEntry[] => {
-  const entries = entriesOfCycle(counterparty, invoice, invoice.cycle);
-  if (!integratesPurchase(invoice)) return entries;
-  const owed = entriesOfCycle(counterparty, invoice, "attiva");
+  const lines = [...invoice.lines, ...pensionFundLines(invoice.pensionFund)];
+  const entries = entriesOfCycle(counterparty, invoice, invoice.cycle, lines);
+  if (invoice.cycle === "attiva") {
+    return entries.map((entry, place) => (isSplitPayment(lines[place]!) ? { ...entry, splitPayment: true } : entry));
+  }
+  const ownVat = integratesPurchase(invoice) ? lines : lines.filter(isSplitPayment);
+  const owed = entriesOfCycle(counterparty, invoice, "attiva", ownVat);
   return [...entries, ...owed.map((entry) => ({ ...entry, id: `${entry.id}-dovuta` }))];
 });
 
@@ -86,9 +92,10 @@ function entriesOfCycle(
   counterparty: Partial<Counterparty>,
   invoice: Invoice,
   cycle: InvoiceCycle,
+  lines: Omit<InvoiceLine, "description">[],
 ): VatRegisterEntry[] {
   const sign = invoiceAccountingSign(invoice);
-  return [...invoice.lines, ...pensionFundLines(invoice.pensionFund)].map((line) => ({
+  return lines.map((line) => ({
     id: `${invoice.id}-${line.id}`,
     companyId: invoice.companyId,
     invoiceId: invoice.id,

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-reader";
 import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { application } from "../../support/requests";
@@ -153,10 +154,52 @@ test("an issued document finds the one it corrects, and the next number follows 
     customerId: "jane",
     relatedInvoiceId: "f40",
     totale: 4.11,
-    lines: [{ quantity: 0.333, unitPrice: 12.3456789, vatNature: "N3.1", accountCode: "705.001" }],
+    lines: [{ quantity: 0.333, unitPrice: 12.3456789, vatNature: "N3.1", accountCode: "700.001" }],
   });
   const draft = { ...origin, customerId: "jane", installments: [] };
   expect(await app.command("admin", "invoice.create", draft)).toMatchObject({ number: "42" });
+});
+
+test("under split payment the buyer pays the VAT to the State: nobody owes it twice", async () => {
+  const issued = received("scissione");
+  const own = /<IdCodice>(12345678901|04567890123)<.IdCodice><.IdFiscaleIVA>/g;
+  const swapped = { "12345678901": "04567890123", "04567890123": "12345678901" };
+  const bought = issued.replace(own, (text, code: keyof typeof swapped) => text.replace(code, swapped[code]));
+  const cases: [string, "attiva" | "passiva", string[], { salesVat: number; purchaseVat: number }][] = [
+    [
+      issued,
+      "attiva",
+      ["120.001 2030", "260.004 440", "700.001 -2000", "700.001 -30", "260.001 -440"],
+      { salesVat: 0, purchaseVat: 0 },
+    ],
+    [
+      issued.replace("TD01", "TD04"),
+      "attiva",
+      ["120.001 -2030", "260.004 -440", "700.001 2000", "700.001 30", "260.001 440"],
+      { salesVat: 0, purchaseVat: 0 },
+    ],
+    [
+      bought,
+      "passiva",
+      ["610.001 2000", "610.001 30", "260.002 440", "260.001 -440", "220.001 -2030"],
+      { salesVat: 440, purchaseVat: 440 },
+    ],
+  ];
+  for (const [xml, cycle, entries, vat] of cases) {
+    const { app, take } = importing();
+    const { id: invoiceId, ...taken } = await take(xml, cycle);
+    expect(taken).toMatchObject({ totale: 2470, imposta: 440, amountDue: 2030, installments: [{ amount: 2030 }] });
+
+    const { lines } = await app.command("accountant", "invoice.postAccounting", { invoiceId });
+    expect(lines.map(({ accountCode, debit, credit }) => `${accountCode} ${debit || -credit}`)).toEqual(entries);
+    expect(await app.command("accountant", "vat.generateLiquidation", { period: "2026-03" })).toMatchObject(vat);
+    const registered = await app.ask("accountant", "vat.registers");
+    expect(registered.map((entry) => Math.abs(entry.vat))).toContain(440);
+    if (taken.type === "TD04") continue;
+    const [written] = parseFatturaPaXml(await app.ask("admin", "invoice.xmlPreview", { invoiceId }));
+    const { lines: charged, installments, statedTotal } = parseFatturaPaXml(xml)[0]!;
+    expect(written).toMatchObject({ lines: charged, installments, statedTotal });
+  }
 });
 
 test("a party is recognised by its numbers, or by its name where no number speaks against it", async () => {
