@@ -106,7 +106,7 @@ function renderTicketRow(ticket: SupportTicket, current: boolean): Item {
       html`${unread > 0 && html`<span class="badge red">${unread}</span> `}${formatElapsedShort(lastMessageAt)}`,
     ),
     note: bothEnds(
-      isOperator ? `${supportCompanyName(companyId)} - ${requesterName} ${code}` : code,
+      isOperator ? `${code} ${supportCompanyName(companyId)} - ${requesterName}` : code,
       isOperator && isLate(ticket) ? lateStatus(status) : statusNames[status],
     ),
     opens: html`data-support-ticket="${id}"`,

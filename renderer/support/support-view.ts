@@ -73,6 +73,7 @@ function renderConsole(): Markup {
     ${panel({
       id: "support-workspace",
       title: "Area Customer Care",
+      description: "Gestisci conversazioni, ticket, assegnazioni, SLA e carichi di lavoro del team.",
       tabs: tabs("Area Customer Care", names, current, (tab) => html`data-support-tab="${tab}"`),
       tools: newRequest(newTicket, "Nuovo ticket"),
       content: renderConsoleTab[current](),
@@ -104,6 +105,7 @@ function renderCustomerArea(): Markup {
     ${panel({
       id: "support-workspace",
       title: "Chat e ticket",
+      description: "Apri una richiesta, conversa con l'assistenza e segui ogni aggiornamento.",
       tabs: tabs("Chat e ticket", names, current, (tab) => html`data-support-tab="${tab}"`),
       tools: (hasBegun || current === "knowledge") && newRequestButtons(),
       content: current === "knowledge" ? renderSupportKnowledge() : hasBegun ? renderSupportInbox() : nothingAsked(),

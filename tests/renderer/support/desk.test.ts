@@ -219,3 +219,25 @@ test("an operator sees where to answer a request that its customer can't follow"
     expect(await askForAccess.count()).toBe(0);
   }
 });
+
+test("forty late requests scroll within the console, each with its whole code", async () => {
+  const late = Array.from({ length: 40 }, (_, index) =>
+    ticket(`${index}`, { code: `TLR-2026-${String(index).padStart(5, "0")}`, slaDueAt: inHours(-1) }),
+  );
+  const { page } = await desk(late);
+  await page.setViewportSize({ width: 1180, height: 760 });
+  await signInAs(page, "support");
+  const rows = page.getByRole("list", { name: "Elenco ticket" }).getByRole("button");
+  await rows.nth(39).scrollIntoViewIfNeeded();
+
+  expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBe(760);
+  const isCodeCut = await rows.nth(39).evaluate((row) => {
+    const note = row.querySelector("small .both-ends > span")!;
+    const start = note.textContent!.indexOf("TLR-");
+    const code = document.createRange();
+    code.setStart(note.firstChild!, start);
+    code.setEnd(note.firstChild!, start + "TLR-2026-00039".length);
+    return code.getBoundingClientRect().right > note.getBoundingClientRect().right;
+  });
+  expect(isCodeCut).toBe(false);
+});
