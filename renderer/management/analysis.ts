@@ -19,6 +19,14 @@ function amountOf({ amount }: ManagementRow): number {
   return amount;
 }
 
+function settledOf({ settled }: ManagementRow): number {
+  return settled;
+}
+
+function openOf({ open }: ManagementRow): number {
+  return open;
+}
+
 const ofType = remembered((rows: ManagementRow[], type: Type) => rows.filter((row) => row.type === type));
 
 /** Costs of the general centre serve the whole company; the others belong to what is sold. */
@@ -74,7 +82,7 @@ export type ManagementKpis = ReturnType<typeof computeManagementKpis>;
 /** The budget is always that of the whole year. */
 export function computeManagementKpis(rows = filterManagementRows(), series = buildManagementMonthlySeries(rows)) {
   const { costs, directCosts, indirectCosts } = costsOf(rows);
-  const { revenues, collected, paid, overdue } = settlementFigures(rows);
+  const revenues = sumMoney(ofType(rows, "ricavo"), amountOf);
   const margin = roundMoney(revenues - costs);
   const budget = sumMoney(series, (point) => point.budget);
   const share = (amount: number) => (revenues === 0 ? 0 : (amount / revenues) * 100);
@@ -88,21 +96,22 @@ export function computeManagementKpis(rows = filterManagementRows(), series = bu
     budgetGap: roundMoney(margin - budget),
     marginPercent: share(margin),
     costRatio: share(costs),
-    collected,
-    receivable: roundMoney(revenues - collected),
-    paid,
-    payable: roundMoney(costs - paid),
-    overdue,
+    ...settlementFigures(rows),
   };
 }
 
+/** What has been collected and paid, and what is still open, as the open items say it: VAT included. */
 const settlementFigures = remembered((rows: ManagementRow[]) => {
-  const settled = rows.filter(({ settlement }) => settlement === "settled");
+  const [sales, costs] = [ofType(rows, "ricavo"), ofType(rows, "costo")];
   return {
-    revenues: sumMoney(ofType(rows, "ricavo"), amountOf),
-    collected: sumMoney(ofType(settled, "ricavo"), amountOf),
-    paid: sumMoney(ofType(settled, "costo"), amountOf),
-    overdue: sumMoney(rows, ({ settlement, amount }) => (settlement === "overdue" ? Math.abs(amount) : 0)),
+    collected: sumMoney(sales, settledOf),
+    receivable: sumMoney(sales, openOf),
+    paid: sumMoney(costs, settledOf),
+    payable: sumMoney(costs, openOf),
+    overdue: sumMoney(
+      rows.filter(({ settlement }) => settlement === "overdue"),
+      openOf,
+    ),
   };
 });
 

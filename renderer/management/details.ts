@@ -109,7 +109,16 @@ interface Indicator {
   calculation: (kpis: ManagementKpis, rows: ManagementRow[]) => string;
   /** The rows that count in it; all where nothing is said. */
   counts?: (row: ManagementRow) => boolean;
+  /** What of them counts, where it is not what they add to the margin. */
+  amount?: Column<ManagementRow>;
 }
+
+const settled = (title: string): Column<ManagementRow> => ({
+  title,
+  kind: "amount",
+  cell: (row) => formatEuro(row.settled),
+  order: (row) => row.settled,
+});
 
 const allOrigins: Indicator = {
   title: "Origini analizzate",
@@ -141,23 +150,26 @@ const indicators: Record<string, Indicator> = {
   collected: {
     title: "Incassi del periodo",
     calculation: ({ collected, receivable }) =>
-      `${formatEuro(collected)} incassato; ${formatEuro(receivable)} da incassare`,
-    counts: ({ type, settlement }) => type === "ricavo" && settlement === "settled",
+      `${formatEuro(collected)} incassato; ${formatEuro(receivable)} da incassare, IVA inclusa`,
+    counts: ({ type, settled }) => type === "ricavo" && settled !== 0,
+    amount: settled("Incassato"),
   },
   paid: {
     title: "Pagamenti del periodo",
-    calculation: ({ paid, payable }) => `${formatEuro(paid)} pagato; ${formatEuro(payable)} da pagare`,
-    counts: ({ type, settlement }) => type === "costo" && settlement === "settled",
+    calculation: ({ paid, payable }) => `${formatEuro(paid)} pagato; ${formatEuro(payable)} da pagare, IVA inclusa`,
+    counts: ({ type, settled }) => type === "costo" && settled !== 0,
+    amount: settled("Pagato"),
   },
   overdue: {
     title: "Partite scadute",
     calculation: ({ overdue }) => formatEuro(overdue),
     counts: ({ settlement }) => settlement === "overdue",
+    amount: { title: "Scaduto", kind: "amount", cell: ({ open }) => formatEuro(open), order: ({ open }) => open },
   },
 };
 
 export function renderManagementKpi(id: string): Detail {
-  const { title, calculation, counts = () => true } = indicators[id] ?? allOrigins;
+  const { title, calculation, counts = () => true, amount } = indicators[id] ?? allOrigins;
   const rows = filterManagementRows();
   const series = buildManagementMonthlySeries(rows);
   return {
@@ -167,7 +179,7 @@ export function renderManagementKpi(id: string): Detail {
       ${facts(html`
         ${renderInfoField("Calcolo", calculation(computeManagementKpis(rows, series), rows))}
         ${renderInfoField("Origine del totale", "Somma delle fatture e delle voci gestionali che rispettano il perimetro e i filtri correnti.")}`)}
-      ${id === "budget" ? renderMonths(series) : managementRowList(`management-${id}`, title, rows.filter(counts), noRows)}
+      ${id === "budget" ? renderMonths(series) : managementRowList(`management-${id}`, title, rows.filter(counts), noRows, amount)}
       <p class="muted">Dato gestionale ricostruito dai dati disponibili, non bilancio civilistico definitivo.</p>`,
   };
 }

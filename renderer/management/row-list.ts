@@ -10,7 +10,7 @@ function gainOf({ type, amount }: ManagementRow): number {
   return type === "ricavo" ? amount : -amount;
 }
 
-const columns: Column<ManagementRow>[] = [
+const described: Column<ManagementRow>[] = [
   { title: "Data", kind: "fit", cell: ({ date }) => formatDate(date), order: ({ date }) => date },
   {
     title: "Origine",
@@ -28,20 +28,27 @@ const columns: Column<ManagementRow>[] = [
     cell: (row) => twoLines(centerOf(row) || "-", row.accountCode),
     order: centerOf,
   },
-  {
-    title: "Importo",
-    kind: "amount",
-    cell: (row) => `${gainOf(row) > 0 ? "+" : ""}${formatEuro(gainOf(row))}`,
-    order: gainOf,
-  },
 ];
 
-/** Rows of the analysis, each of which opens where it comes from. */
-export function managementRowList(id: string, label: string, rows: ManagementRow[], empty: Markup): Markup {
+const gain: Column<ManagementRow> = {
+  title: "Importo",
+  kind: "amount",
+  cell: (row) => `${gainOf(row) > 0 ? "+" : ""}${formatEuro(gainOf(row))}`,
+  order: gainOf,
+};
+
+/** Rows of the analysis, each of which opens where it comes from, with what they add to the margin or another amount. */
+export function managementRowList(
+  id: string,
+  label: string,
+  rows: ManagementRow[],
+  empty: Markup,
+  amount = gain,
+): Markup {
   return list({
     id,
     label,
-    columns,
+    columns: [...described, amount],
     rows,
     key: (row) => row.id,
     opens: (row) => html`data-detail="management-origin" data-id="${row.id}"`,

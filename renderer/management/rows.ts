@@ -1,13 +1,22 @@
-import { invoiceAccountingSign, invoiceLineTaxable } from "../../shared/amounts";
-import { cashDocumentTypeLabel } from "../../shared/cash";
-import type { CashLedgerDocument, Counterparty, Invoice, ManagementItem, SettledInvoice } from "../../shared/contracts";
+import { accounts } from "../../shared/accounts";
+import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat, pensionFundLines } from "../../shared/amounts";
+import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
+import type {
+  CashLedgerDocument,
+  Counterparty,
+  Invoice,
+  InvoiceLine,
+  ManagementItem,
+  SettledInvoice,
+} from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { addsOnlyVat, documentName } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
+import { roundTogether, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyManagementItems, scopeToBooks } from "../records/active-client";
 import { customerDisplayName, invoicePartyName } from "../records/labels";
-import { invoiceResidual } from "../records/receivables";
+import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
 import { appState } from "../records/state";
 import { resolveManagementPeriod } from "./period";
 
@@ -34,6 +43,9 @@ export interface ManagementRow {
   costCenterCode: string;
   projectCode: string;
   settlement: Settlement;
+  /** The money that was collected or paid, VAT included, and what is still to come. */
+  settled: number;
+  open: number;
   documentLabel: string;
   protocol: string;
   deductibility: string;
@@ -52,16 +64,39 @@ function isCounted(invoice: Invoice): boolean {
   return invoice.state !== "archiviata" && invoice.state !== "scartata" && !addsOnlyVat(invoice);
 }
 
+/** The contribution to a pension fund is a revenue or a cost as well, on the account that it is posted to. */
+function chargedLines({ lines, pensionFund, cycle }: Invoice): InvoiceLine[] {
+  const accountCode = cycle === "attiva" ? accounts.pensionFundRevenues : accounts.pensionFundCosts;
+  const contribution = pensionFundLines(pensionFund);
+  if (contribution.length === 0) return lines;
+  return [
+    ...lines,
+    ...contribution.map((line) => ({ ...line, description: "Contributo cassa previdenziale", accountCode })),
+  ];
+}
+
+/** An amount of the whole invoice, as it falls to each of its lines. */
+function sharedOut(amount: number, lines: InvoiceLine[]): number[] {
+  if (amount === 0 || lines.length === 1) return lines.map(() => amount);
+  const charged = lines.map((line) => invoiceLineTaxable(line) + invoiceLineVat(line));
+  const total = sumMoney(charged, (share) => share);
+  return roundTogether(charged.map((share) => (total === 0 ? amount / lines.length : (amount * share) / total)));
+}
+
 function invoiceRows(invoice: Invoice, today: string): ManagementRow[] {
   const { id: sourceId, companyId, issueDate: date, dueDate, accountingProtocol: protocol = "-" } = invoice;
   const sale = invoice.cycle === "attiva";
   const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
   const partyName = invoicePartyName(invoice);
-  const settlement = settlementOf(invoiceResidual(invoice) === 0, dueDate, today);
+  const residual = invoiceResidual(invoice);
+  const settlement = settlementOf(residual === 0, dueDate, today);
   const documentLabel = `${invoice.type} ${documentName(invoice)}`;
   const sign = invoiceAccountingSign(invoice);
+  const lines = chargedLines(invoice);
+  const settled = sharedOut(settledAmountForInvoice(invoice), lines);
+  const open = sharedOut(residual, lines);
   // Written out field by field: copying them for each of many thousand lines would take a hundred times as long.
-  return invoice.lines.map((line) => ({
+  return lines.map((line, place) => ({
     id: `invoice:${sourceId}:${line.id}`,
     companyId,
     sourceType: "invoice",
@@ -79,6 +114,8 @@ function invoiceRows(invoice: Invoice, today: string): ManagementRow[] {
     costCenterCode: line.costCenterCode ?? "",
     projectCode: line.projectCode ?? "",
     settlement,
+    settled: settled[place]!,
+    open: open[place]!,
     documentLabel,
     protocol,
     deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
@@ -96,6 +133,8 @@ const documentOfItem = remembered(
 function itemRow(item: ManagementItem, today: string): ManagementRow {
   const { id, companyId, date, type, category, description, amount, customerId, accountCode } = item;
   const document = documentOfItem(appState.cashDocuments).get(id);
+  const isPaid = document?.paymentStatus === "pagato";
+  const total = document ? cashPartyAmount(document) : amount;
   return {
     id: `management:${id}`,
     companyId,
@@ -113,7 +152,9 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
     accountCode,
     costCenterCode: item.costCenterCode ?? "",
     projectCode: item.projectCode ?? "",
-    settlement: settlementOf(document?.paymentStatus === "pagato", document?.dueDate, today),
+    settlement: settlementOf(isPaid, document?.dueDate, today),
+    settled: isPaid ? total : 0,
+    open: isPaid ? 0 : total,
     ...originOf(document),
   };
 }

@@ -1,6 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
-import { cashLedgerAmounts } from "../../../shared/cash";
+import {
+  cashLedgerAmounts,
+  cashLedgerVat,
+  cashPartyAmount,
+  estimatedWithholding,
+  isSelfCharged,
+} from "../../../shared/cash";
 import { isFlatRate, withCompanyDefaults } from "../../../shared/companies";
 import type {
   AccountingMovement,
@@ -12,7 +18,6 @@ import type {
 } from "../../../shared/contracts";
 import { reading, recordById } from "../../storage/draft";
 import { automaticMovement, creditLine, debitLine } from "../accounting/movements";
-import { cashLedgerVat, estimatedWithholding, isSelfCharged } from "./amounts";
 
 /**
  * The movement of a cash-ledger document; `storeMovement` puts it into the journal. Whoever confirms a payment passes
@@ -74,7 +79,7 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
     creditLine({
       accountCode: paid ? accounts.bank : own.defaultSupplierAccount,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
-      amount: amount + charged - withheld,
+      amount: cashPartyAmount(document),
     }),
   ];
 }
@@ -91,7 +96,7 @@ function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: b
     debitLine({
       accountCode: paid ? accounts.bank : own.defaultCustomerAccount,
       description: paid ? "Incasso banca/cassa" : `Credito verso ${subjectName}`,
-      amount: amount + charged - withheld,
+      amount: cashPartyAmount(document),
     }),
     debitLine({ accountCode: accounts.withheldByCustomers, description: "Ritenuta subita", amount: withheld }),
     debitLine({

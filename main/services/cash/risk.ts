@@ -1,4 +1,4 @@
-import { cashLedgerAmounts } from "../../../shared/cash";
+import { cashLedgerAmounts, estimatedWithholding } from "../../../shared/cash";
 import type { CashLedgerPayload, FiscalCaseControl, Risk, Snapshot } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -7,7 +7,6 @@ import { assessRisk } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { lacksFiscalData } from "../registries/missing-data";
-import { estimatedWithholding } from "./amounts";
 
 /** What the posting did for each special case of a document, and what a professional still has to check. */
 export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseControl[] {

@@ -6,7 +6,7 @@ import {
   isVatRelevantInvoice,
   pensionFundLines,
 } from "../../../shared/amounts";
-import { cashLedgerAmounts, onlyMovesMoney } from "../../../shared/cash";
+import { cashLedgerAmounts, cashLedgerVat, isSelfCharged, onlyMovesMoney } from "../../../shared/cash";
 import { isFlatRate } from "../../../shared/companies";
 import type {
   CashLedgerDocument,
@@ -27,7 +27,6 @@ import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
-import { cashLedgerVat, isSelfCharged } from "../cash/amounts";
 import { onlyCompany, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 

@@ -1,4 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { postAccounting } from "../../../main/services/accounting/posting";
+import { listSettledInvoices, settleInvoice } from "../../../main/services/accounting/settlement";
+import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { computeManagementSeries } from "../../../main/services/management/management";
 import {
   buildManagementCentreRows,
   buildManagementMonthlySeries,
@@ -9,6 +13,7 @@ import {
 import { resolveManagementPeriod } from "../../../renderer/management/period";
 import { buildManagementRows, filterManagementRows } from "../../../renderer/management/rows";
 import { type AppState, appState, resetAppState } from "../../../renderer/records/state";
+import { totalsOfParts } from "../../../shared/amounts";
 import type {
   CashLedgerDocument,
   Company,
@@ -18,7 +23,8 @@ import type {
   ManagementSeriesPoint,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { invoice } from "../../support/books";
+import { sumMoney } from "../../../shared/money";
+import { accountant, books, invoice, keeping } from "../../support/books";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-05-15T12:00:00+01:00") });
@@ -37,21 +43,27 @@ const line = (unitPrice: number, parts: Partial<InvoiceLine> = {}): InvoiceLine 
 
 const purchase: Partial<Invoice> = { cycle: "passiva", supplierName: "Verdi Srl", issueDate: "2026-04-02" };
 
+/** An invoice that amounts to what its lines do. */
+function issued(parts: Partial<Invoice>): Invoice {
+  const document = invoice(parts);
+  return { ...document, ...totalsOfParts(document), amountDue: undefined };
+}
+
 /** Sales of 1.000,10 in March and 200 of them taken back, costs of 300,20 in April and 50 in May. */
 const invoices = [
-  invoice({ lines: [line(600.05, { productCode: "A1", costCenterCode: "COMM" }), line(400.05)] }),
-  invoice({ id: "credit", type: "TD04", issueDate: "2026-03-20", lines: [line(200)] }),
-  invoice({
+  issued({ lines: [line(600.05, { productCode: "A1", costCenterCode: "COMM" }), line(400.05)] }),
+  issued({ id: "credit", type: "TD04", issueDate: "2026-03-20", lines: [line(200)] }),
+  issued({
     ...purchase,
     id: "cost",
     dueDate: "2026-06-01",
     lines: [line(100.1, { costCenterCode: "gen-milano" }), line(200.1, { accountCode: "610.001" })],
   }),
-  invoice({ ...purchase, id: "draft", state: "bozza", issueDate: "2026-05-01", lines: [line(50)] }),
-  invoice({ id: "rejected", state: "scartata" }),
-  invoice({ id: "old", state: "archiviata" }),
+  issued({ ...purchase, id: "draft", state: "bozza", issueDate: "2026-05-01", lines: [line(50)] }),
+  issued({ id: "rejected", state: "scartata" }),
+  issued({ id: "old", state: "archiviata" }),
   // The received invoice that it integrates is the cost.
-  invoice({ ...purchase, id: "vat", type: "TD17", relatedInvoiceId: "cost", lines: [line(300.2)] }),
+  issued({ ...purchase, id: "vat", type: "TD17", relatedInvoiceId: "cost", lines: [line(300.2)] }),
 ];
 
 const managementItems = [
@@ -164,7 +176,8 @@ test("months with rows or a budget make the series, and the figures add up to th
   expect(amounts).toEqual({
     ...{ revenues: 800.1, costs: 430.2, directCosts: 330.1, indirectCosts: 100.1 },
     ...{ margin: 369.9, budget: 400, budgetGap: -30.1 },
-    ...{ collected: -200, receivable: 1000.1, paid: 0, payable: 430.2, overdue: 1050.1 },
+    // With their VAT, and without what the credit note takes back.
+    ...{ collected: 0, receivable: 1220.12, paid: 0, payable: 507.24, overdue: 1281.12 },
   });
   expect([marginPercent.toFixed(2), costRatio.toFixed(2)]).toEqual(["46.23", "53.77"]);
 
@@ -174,6 +187,38 @@ test("months with rows or a budget make the series, and the figures add up to th
     ["Da classificare", -130.05],
     ["gen-milano", -100.1],
   ]);
+});
+
+test("what was collected and paid counts as money, and the margin is that of the books", () => {
+  const fund = { fundType: "TC22", rate: 4, taxableAmount: 1000, vatRate: 22, withholdingApplied: false };
+  const pensionFund = { ...fund, contributionAmount: 40 };
+  const withholding = { type: "RT01", taxableAmount: 1000, rate: 20, amount: 200, paymentReason: "A" };
+  const note = { type: "TD04", relatedInvoiceId: "f1", sdiState: "consegnata" } as const;
+  const documents = [
+    issued({ lines: [line(2000), line(1000, { costCenterCode: "COMM" })] }),
+    issued({ ...note, id: "credit", lines: [line(500)] }),
+    issued({ ...purchase, id: "lawyer", lines: [line(1000)], pensionFund, withholding }),
+  ];
+  const ledger = keeping(books({ invoices: documents }));
+  const settle = (invoiceId: string, amount: number) =>
+    ledger.change(settleInvoice, { invoiceId, amount, date: "2026-05-10", accountCode: "100.001" });
+  for (const { id } of documents) ledger.change(postAccounting, { invoiceId: id });
+  settle("f1", 2000);
+  settle("lawyer", 1068.8);
+
+  const settledInvoices = listSettledInvoices(ledger.data, accountant);
+  open({ invoices: ledger.data.invoices, managementItems: [], cashDocuments: [], settledInvoices });
+  expect(computeManagementKpis()).toMatchObject({
+    ...{ revenues: 2500, costs: 1040, margin: 1460 },
+    ...{ collected: 2000, receivable: 1050, paid: 1068.8, payable: 0, overdue: 1050 },
+  });
+  const { profitAndLoss } = computeBalanceFromMovements(ledger.data, accountant, 2026);
+  expect(profitAndLoss.at(-1)).toMatchObject({ code: "RIS", amount: 1460 });
+  expect(sumMoney(computeManagementSeries(ledger.data, accountant), ({ margin }) => margin)).toBe(1460);
+
+  // A centre has its share of a payment.
+  appState.managementCostCenterCode = "COMM";
+  expect(computeManagementKpis()).toMatchObject({ revenues: 1000, collected: 666.67, receivable: 350 });
 });
 
 test("alerts name what the figures and the missing data ask for", () => {
