@@ -1,8 +1,13 @@
 import { accounts } from "../../shared/accounts";
+import { invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
+import { isFlatRate } from "../../shared/companies";
 import type { Counterparty, FixedAsset, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { isAssetAccount } from "../../shared/fixed-assets";
 import { formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
+import { descending } from "../../shared/lists";
+import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountOptions, accountsOfNature, costCenterOptions } from "../records/accounts";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -13,7 +18,7 @@ import { telvara } from "../shell/bridge";
 import { closeSaved, typedTexts } from "../shell/forms";
 import { chosen, closeButton, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { amountInput, numberInput, typedNumber } from "../ui/inputs";
+import { amountInput, formatNumber, numberInput, typedNumber } from "../ui/inputs";
 
 const categories: Record<FixedAsset["category"], string> = {
   mobili_arredi: "Mobili e arredi",
@@ -29,48 +34,70 @@ const categories: Record<FixedAsset["category"], string> = {
 const statuses: Record<FixedAsset["status"], string> = { attivo: "Attivo", dismesso: "Dismesso" };
 
 /** The choices among purchases and their suppliers: thousands, written once for the same data. */
-const purchaseChoices = remembered((invoices: Invoice[], customers: Counterparty[]) => {
-  const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
-  const sellers = new Set(purchases.map(({ customerId }) => customerId));
-  const suppliers = customers.filter(({ id, kind }) => kind === "fornitore" || kind === "entrambi" || sellers.has(id));
+const purchaseChoices = remembered(
+  (invoices: Invoice[], customers: Counterparty[], chosen: string, supplier: string) => {
+    const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
+    const sellers = new Set(purchases.map(({ customerId }) => customerId));
+    const suppliers = customers.filter(
+      ({ id, kind }) => kind === "fornitore" || kind === "entrambi" || sellers.has(id),
+    );
+    return {
+      suppliers: options(
+        [
+          ["", "Seleziona fornitore"],
+          ...suppliers.map(({ id, denominazione }): [string, string] => [id, denominazione]),
+        ],
+        supplier,
+      ),
+      invoices: options(
+        [
+          ["", "Registrazione manuale autorizzata"],
+          ...purchases.map((invoice): [string, string] => [
+            invoice.id,
+            `${documentName(invoice)} - ${invoicePartyName(invoice)} - ${formatEuro(invoice.totale)}`,
+          ]),
+        ],
+        chosen,
+      ),
+    };
+  },
+);
+
+/** What an invoice says of the asset that it bought: of several lines the dearest is taken to be it. */
+function purchaseOf(invoice: Invoice) {
+  const [line] = invoice.lines.toSorted(descending(invoiceLineTaxable));
+  const flatRate = isFlatRate(recordById(appState.companies, invoice.companyId), invoice.issueDate);
   return {
-    suppliers: options(
-      [["", "Seleziona fornitore"], ...suppliers.map(({ id, denominazione }): [string, string] => [id, denominazione])],
-      "",
-    ),
-    invoices: options(
-      [
-        ["", "Registrazione manuale autorizzata"],
-        ...purchases.map((invoice): [string, string] => [
-          invoice.id,
-          `${documentName(invoice)} - ${invoicePartyName(invoice)} - ${formatEuro(invoice.totale)}`,
-        ]),
-      ],
-      "",
-    ),
+    description: line?.description ?? "",
+    cost: line && roundMoney(invoiceLineTaxable(line) + (flatRate ? invoiceLineVat(line) : 0)),
+    date: invoice.issueDate,
+    account: isAssetAccount(line?.accountCode) ? line?.accountCode : undefined,
   };
-});
+}
 
 export function renderFixedAssetForm(): Markup {
-  const purchases = purchaseChoices(scopeToBooks(appState.invoices), scopeToBooks(appState.customers));
-  const today = todayUtc();
+  const invoice = recordById(scopeToBooks(appState.invoices), appState.assetInvoiceId);
+  const { description = "", cost, date: bought = todayUtc(), account: own } = invoice ? purchaseOf(invoice) : {};
+  const { id = "", customerId = "" } = invoice ?? {};
+  const purchases = purchaseChoices(scopeToBooks(appState.invoices), scopeToBooks(appState.customers), id, customerId);
   const date = (label: string, name: string) =>
-    field({ label }, html`<input name="${name}" type="date" required value="${today}">`);
+    field({ label }, html`<input name="${name}" type="date" required value="${bought}">`);
   const account = (label: string, name: string, nature: "attivo" | "costo" | "passivo", usual: string) =>
     field({ label }, html`<select name="${name}" required>${accountOptions(usual, accountsOfNature(nature))}</select>`);
   return html`
-    <form id="fixed-asset" class="form" data-form="fixed-asset">
+    <form id="fixed-asset-${id}" class="form" data-form="fixed-asset">
       <section class="notice">
         <p>
           <strong>Registrazione cespite</strong><br>
           Fornitore e documento sono obbligatori. Senza fattura serve una motivazione manuale autorizzata e tracciata.
+          Con la fattura il suo costo passa sul conto del cespite.
         </p>
       </section>
       <fieldset class="fields">
         <legend>Scheda cespite</legend>
         ${field(
           { label: "Descrizione bene", width: "wide" },
-          html`<input name="description" required placeholder="Es. notebook reparto commerciale">`,
+          html`<input name="description" required value="${description}" placeholder="Es. notebook reparto commerciale">`,
         )}
         ${field({ label: "Categoria" }, html`<select name="category">${options(categories, "hardware")}</select>`)}
         ${date("Data acquisto", "purchaseDate")}
@@ -78,13 +105,13 @@ export function renderFixedAssetForm(): Markup {
         ${field({ label: "Fornitore", width: "wide" }, html`<select name="supplierId" required>${purchases.suppliers}</select>`)}
         ${field(
           { label: "Motivazione registrazione manuale", whole: true },
-          html`<textarea name="manualRegistrationJustification" rows="2" required minlength="10" placeholder="Obbligatoria solo se non colleghi una fattura"></textarea>`,
+          html`<textarea name="manualRegistrationJustification" rows="2" ${!invoice && "required"} minlength="10" placeholder="Obbligatoria solo se non colleghi una fattura"></textarea>`,
         )}
-        ${field({ label: "Costo storico" }, amountInput("historicalCost", undefined, html`min="0.01" required`))}
+        ${field({ label: "Costo storico" }, amountInput("historicalCost", cost, html`min="0.01" required`))}
         ${field({ label: "Aliquota ammortamento" }, numberInput("depreciationRate", 20, html`min="0.01" max="100" required`))}
         ${field({ label: "Fondo iniziale" }, amountInput("accumulatedDepreciation", 0, html`min="0"`))}
         ${date("Inizio ammortamento", "depreciationStartDate")}
-        ${account("Conto cespite", "assetAccountCode", "attivo", accounts.hardware)}
+        ${account("Conto cespite", "assetAccountCode", "attivo", own ?? accounts.hardware)}
         ${account("Conto ammortamento", "depreciationAccountCode", "costo", accounts.depreciation)}
         ${account("Fondo ammortamento", "fundAccountCode", "passivo", accounts.depreciationFund)}
         ${field({ label: "Centro / Commessa" }, html`<select name="costCenterCode">${costCenterOptions()}</select>`)}
@@ -102,13 +129,17 @@ export function renderFixedAssetForm(): Markup {
     </form>`;
 }
 
-/** An invoice brings its supplier along, and needs no justification. */
+/** An invoice brings its supplier along, and what is not typed yet; it needs no justification. */
 export function alignFixedAsset(form: HTMLFormElement, changed?: string): void {
   const invoice = recordById(appState.invoices, typedTexts(form)("invoiceId"));
   form.querySelector<HTMLTextAreaElement>('[name="manualRegistrationJustification"]')!.required = !invoice;
-  if (invoice && changed === "invoiceId") {
-    form.querySelector<HTMLSelectElement>('[name="supplierId"]')!.value = invoice.customerId;
-  }
+  if (!invoice || changed !== "invoiceId") return;
+  const control = (name: string) => form.querySelector<HTMLInputElement>(`[name="${name}"]`)!;
+  const { description, cost, date } = purchaseOf(invoice);
+  control("supplierId").value = invoice.customerId;
+  control("purchaseDate").value = control("depreciationStartDate").value = date;
+  control("description").value ||= description;
+  control("historicalCost").value ||= cost ? formatNumber(cost, 2) : "";
 }
 
 export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {

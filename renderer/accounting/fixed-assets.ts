@@ -1,7 +1,9 @@
 import type { DepreciationPlanItem, FixedAsset } from "../../shared/contracts";
+import { purchaseToBook } from "../../shared/fixed-assets";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { scopeToBooks } from "../records/active-client";
+import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -105,10 +107,24 @@ export function planRows({ plan, historicalCost }: Pick<FixedAsset, "plan" | "hi
 export function renderFixedAsset(id: string): Detail | undefined {
   const asset = recordById(appState.fixedAssets, id);
   if (!asset) return undefined;
+  const invoice = recordById(appState.invoices, asset.invoiceId);
+  const isInCosts = purchaseToBook(asset, appState).entries.length > 0;
   return {
     title: asset.description,
     body: html`
+      ${
+        isInCosts &&
+        html`
+          <section class="notice">
+            <p>
+              <strong>L'acquisto e ancora tra i costi</strong><br>
+              La fattura e registrata su un conto di costo: con l'ammortamento il bene conta due volte.
+            </p>
+            <button type="button" class="button" data-action="asset-book-purchase" data-id="${id}">Sposta sul conto cespite</button>
+          </section>`
+      }
       ${facts(html`
+        ${invoice && renderInfoField("Documento", invoiceLink(invoice))}
         ${renderInfoField("Fornitore", registrationNote(asset))}
         ${renderInfoField("Costo storico", formatEuro(asset.historicalCost))}
         ${renderInfoField("Fondo", formatEuro(asset.accumulatedDepreciation))}
@@ -127,6 +143,14 @@ const planColumns: Column<PlanRow>[] = [
   { title: "Residuo", kind: "amount", cell: ({ residual }) => formatEuro(residual) },
   { title: "Stato", kind: "fit", cell: ({ status }) => pill(status === "registrata" ? "green" : "blue", status) },
 ];
+
+/** Saving an asset books what is missing of its purchase. */
+export async function bookPurchase(id: string): Promise<void> {
+  const { supplierName: _, annualShare: __, plan: ___, ...asset } = recordById(appState.fixedAssets, id)!;
+  await telvara.command("accounting.upsertFixedAsset", asset);
+  appState.notice = "Costo spostato sul conto del cespite, con la data della fattura.";
+  await loadAppData({ sync: false, silent: true });
+}
 
 export async function postDepreciation(assetId: string, year: string | undefined): Promise<void> {
   await telvara.command("accounting.postDepreciation", { assetId, year: Number(year) });

@@ -2,7 +2,7 @@ import { appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
 import { renderAccountingView } from "./accounting-view";
 import { alignFixedAsset, renderFixedAssetForm, submitFixedAsset } from "./fixed-asset-form";
-import { postDepreciation, renderFixedAsset } from "./fixed-assets";
+import { bookPurchase, postDepreciation, renderFixedAsset } from "./fixed-assets";
 import { exportJournal, exportJournalPdf } from "./journal";
 import {
   applyFilters,
@@ -65,7 +65,12 @@ export const accounting: Area = {
     accountingCause: { title: () => "Nuova causale contabile", body: renderAccountingCauseForm },
     costCenter: { title: () => "Centro di costo o commessa", body: renderCostCenterForm },
     deductibilityRule: { title: () => "Regola fiscale e deducibilita", body: renderDeductibilityRuleForm },
-    fixedAsset: { title: () => "Nuovo cespite", body: renderFixedAssetForm, layout: "wide" },
+    fixedAsset: {
+      title: () => "Nuovo cespite",
+      body: renderFixedAssetForm,
+      layout: "wide",
+      open: ({ assetInvoiceId }) => Object.assign(appState, { assetInvoiceId }),
+    },
   },
 
   details: { movement: renderMovementDetail, "fixed-asset": renderFixedAsset },
@@ -89,6 +94,7 @@ export const accounting: Area = {
     "accounting-print": () => window.print(),
     "ledger-export": ({ format }) => exportLedger(format),
     "asset-post-depreciation": ({ id, year }) => postDepreciation(id, year),
+    "asset-book-purchase": ({ id }) => bookPurchase(id),
     "movement-add-line": (_, button) => addMovementLine(button),
   },
 

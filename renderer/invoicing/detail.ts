@@ -235,8 +235,21 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
       <p class="muted">Quadratura Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}</p>
       <div class="actions">
         <button type="button" class="button small" data-detail="movement" data-id="${movement.id}">Apri movimento</button>
+        ${renderAssets(invoice)}
       </div>`),
   });
+}
+
+/** The way from a purchase to the asset that it bought. */
+function renderAssets({ id, cycle, type }: Invoice): Content {
+  if (cycle !== "passiva" || type === "TD04" || !canUseAccounting()) return nothing;
+  const assets = appState.fixedAssets.filter(({ invoiceId }) => invoiceId === id);
+  return html`
+    ${assets.map(
+      (asset) =>
+        html`<button type="button" class="button small" data-key="${asset.id}" data-detail="fixed-asset" data-id="${asset.id}">Cespite ${asset.description}</button>`,
+    )}
+    <button type="button" class="button small" data-key="asset" data-modal="fixedAsset" data-asset-invoice-id="${id}">Registra cespite</button>`;
 }
 
 function renderInvoiceSdiLogCard(invoice: Invoice): Markup {

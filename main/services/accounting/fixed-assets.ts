@@ -11,10 +11,12 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
+import { isAssetPurchase, purchaseToBook } from "../../../shared/fixed-assets";
+import { documentName } from "../../../shared/invoices";
 import { ascending, descending } from "../../../shared/lists";
-import { isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
-import { putRecord, reading } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
 import { accountCodes } from "../common/accounts";
 import { appendOperationalAudit } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
@@ -53,6 +55,7 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
   }
   assertAssetAccounts(draft, payload);
   const existing = reading(existingRecord(draft.fixedAssets, scope, payload.id));
+  assertWithinInvoice(draft, payload, existing?.id);
 
   const now = new Date().toISOString();
   const asset = putRecord(draft.fixedAssets, {
@@ -87,8 +90,31 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
     createdAt: existing?.createdAt ?? now,
     updatedAt: now,
   });
+  bookPurchase(draft, scope, asset);
   auditAsset(draft, scope, "accounting.upsertFixedAsset", asset, `Cespite ${description} salvato.`);
   return asset;
+}
+
+/** An asset is no cost: what the invoice that bought it put there moves to the account of the asset. */
+function bookPurchase(draft: Snapshot, scope: Scope, asset: FixedAsset): void {
+  const { date, entries } = purchaseToBook(asset, {
+    invoices: reading(draft.invoices),
+    movements: reading(draft.movements),
+    fixedAssets: reading(draft.fixedAssets),
+    accounts: reading(draft.accounts),
+  });
+  if (entries.length === 0) return;
+  const { id: fixedAssetId, companyId } = asset;
+  const description = `Acquisto cespite ${asset.description}`;
+  const content = { companyId, fixedAssetId, date, cause: "CESPITE", description, origin: "cespite" } as const;
+  const lines = entries.map(debitLine);
+  storeMovement(draft, scope, automaticMovement(draft, { ...content, lines }, new Date().toISOString()));
+}
+
+/** An invoice may be posted after its assets have been entered. */
+export function bookPurchasesOf(draft: Snapshot, scope: Scope, invoiceId: string): void {
+  const bought = reading(draft.fixedAssets).filter((asset) => asset.invoiceId === invoiceId);
+  for (const asset of bought) bookPurchase(draft, scope, asset);
 }
 
 /** The chosen supplier, else that of the invoice which bought the asset. */
@@ -103,6 +129,20 @@ function assetSupplier(data: Snapshot, companyId: string, { invoiceId, supplierI
   return supplier;
 }
 
+/** Who enters the same asset twice would depreciate it twice. */
+function assertWithinInvoice(data: Snapshot, { invoiceId, historicalCost }: AssetPayload, assetId?: string): void {
+  const invoice = recordById(reading(data.invoices), invoiceId);
+  const others = reading(data.fixedAssets).filter(
+    (asset) => invoice && asset.invoiceId === invoice.id && asset.id !== assetId,
+  );
+  if (!invoice || others.length === 0) return;
+  if (!exceeds(historicalCost + sumMoney(others, (asset) => asset.historicalCost), invoice.totale)) return;
+  const names = others.map(({ description }) => description).join(", ");
+  throw new Error(
+    `La fattura ${documentName(invoice)} ha gia in registro ${names}: con questo cespite si supera il suo totale. Correggi il costo storico o scegli un'altra fattura.`,
+  );
+}
+
 function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
   const known = accountCodes(data.accounts);
   for (const code of [payload.assetAccountCode, payload.depreciationAccountCode, payload.fundAccountCode]) {
@@ -113,7 +153,7 @@ function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
 /** The years that are in the journal. The plan may have lost some of them, or name other amounts. */
 function postedYears(data: Snapshot, { id, plan }: FixedAsset): DepreciationPlanItem[] {
   const inJournal = reading(data.movements)
-    .filter(({ fixedAssetId }) => fixedAssetId === id)
+    .filter((movement) => movement.fixedAssetId === id && !isAssetPurchase(movement))
     .map((movement) => ({
       year: Number(movement.date.slice(0, 4)),
       amount: accountingMovementAmount(movement),

@@ -24,6 +24,7 @@ import { accountingProtocol, invoiceRegistration } from "../../../shared/registr
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
+import { bookPurchasesOf } from "./fixed-assets";
 import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
 
 /** The accounts of an invoice's parts and how their lines read. */
@@ -61,6 +62,7 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
   const stored = storeMovement(draft, scope, { ...movement, protocolNumber });
   const country = recordById(draft.customers, invoice.customerId)?.paese;
   Object.assign(record, invoiceRegistration(invoice, stored, country), { updatedAt: now });
+  bookPurchasesOf(draft, scope, invoiceId);
   return stored;
 }
 

@@ -8,8 +8,11 @@ import type {
   Invoice,
   ManagementItem,
 } from "../../../shared/contracts";
+import { isAssetAccount, isAssetPurchase, purchaseToBook } from "../../../shared/fixed-assets";
 import { formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
 import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { counted } from "../../../shared/text";
 import { settlesSamePeriod } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -38,7 +41,7 @@ export function buildBalanceClosingSteps(
   return [
     documentsStep(invoices, documents),
     vatStep(data, companyId, balances, year, latestActivityMonth(invoices, items)),
-    assetsStep(documents, movements),
+    assetsStep(documents, movements, leftInCosts(data, companyId, invoices)),
     accrualsStep(movements),
     inventoryStep(items),
     resultStep(result, entries, movements.length),
@@ -107,10 +110,57 @@ function vatStep(
   };
 }
 
-function assetsStep(documents: CashLedgerDocument[], movements: AccountingMovement[]): BalanceClosingStep {
-  const amount = sumMoney(documents, (document) => (document.asset ? document.amount : 0));
+/** The purchases that are, or look like, fixed assets, and are still posted to a cost. */
+function leftInCosts(data: Books, companyId: string, invoices: Invoice[]): Invoice[] {
+  const assets = recordsOfCompany(data.fixedAssets, companyId);
+  const withAsset = new Set(assets.map(({ invoiceId }) => invoiceId));
+  const purchases = invoices.filter(
+    ({ id, cycle, accountingMovementId, lines }) =>
+      cycle === "passiva" &&
+      accountingMovementId &&
+      (withAsset.has(id) || lines.some(({ accountCode }) => isAssetAccount(accountCode))),
+  );
+  if (purchases.length === 0) return [];
+  const postings = new Set(purchases.map(({ accountingMovementId }) => accountingMovementId));
+  const movements = recordsOfCompany(data.movements, companyId).filter(
+    (movement) => postings.has(movement.id) || isAssetPurchase(movement),
+  );
+  return purchases.filter(({ id, accountingMovementId }) => {
+    const own = assets.filter(({ invoiceId }) => invoiceId === id);
+    const books = { ...data, invoices: purchases, fixedAssets: assets, movements };
+    if (own.length > 0) return own.some((asset) => purchaseToBook(asset, books).entries.length > 0);
+    const posting = recordById(movements, accountingMovementId);
+    return posting && !posting.lines.some(({ accountCode }) => isAssetAccount(accountCode));
+  });
+}
+
+/** What the year's invoices have put on the accounts of fixed assets, at once or when the asset was entered. */
+function boughtByInvoice(movements: AccountingMovement[]): number {
+  const lines = movements
+    .filter((movement) => movement.invoiceId || isAssetPurchase(movement))
+    .flatMap((movement) => movement.lines.filter(({ accountCode }) => isAssetAccount(accountCode)));
+  return sumMoney(lines, ({ debit, credit }) => debit - credit);
+}
+
+function assetsStep(
+  documents: CashLedgerDocument[],
+  movements: AccountingMovement[],
+  inCosts: Invoice[],
+): BalanceClosingStep {
+  const amount = roundMoney(
+    sumMoney(documents, (document) => (document.asset ? document.amount : 0)) + boughtByInvoice(movements),
+  );
   const depreciated = movementsMention(movements, /ammort/i);
   const step = { id: "closing-assets", category: "ammortamenti", title: "Cespiti e ammortamenti", amount };
+  if (inCosts.length > 0) {
+    const names = inCosts.map((invoice) => `${documentName(invoice)} ${invoice.supplierName ?? ""}`.trim());
+    return {
+      ...step,
+      status: "warning",
+      detail: `Cespiti ancora registrati tra i costi: ${counted(names.length, "fattura", "fatture")} (${names.join(", ")}).`,
+      action: "Registra il cespite dalla fattura, oppure apri la sua scheda e sposta il costo sul conto del cespite.",
+    };
+  }
   if (amount <= 0) {
     return {
       ...step,

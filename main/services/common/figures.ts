@@ -129,6 +129,7 @@ export const bookCollections = [
   "invoices",
   "accounts",
   "movements",
+  "fixedAssets",
   "cashLedgerDocuments",
   "costRevenueItems",
   "managementSeries",

@@ -27,6 +27,8 @@ export interface AccountingState {
   editingMovementId?: string;
   settlementInvoiceId?: string;
   settlementInstallmentId?: string;
+  /** The invoice that a new fixed asset was bought with. */
+  assetInvoiceId?: string;
 }
 
 export function accountingState({ firstDay, lastDay }: Today): AccountingState {

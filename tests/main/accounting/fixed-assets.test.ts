@@ -5,10 +5,13 @@ import {
   postDepreciation,
   upsertFixedAsset,
 } from "../../../main/services/accounting/fixed-assets";
-import { accountingMovementAmount } from "../../../shared/amounts";
-import type { Commands } from "../../../shared/contracts";
+import { postAccounting } from "../../../main/services/accounting/posting";
+import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { companyIssues } from "../../../main/services/checks/report";
+import { accountingMovementAmount, totalsOfParts } from "../../../shared/amounts";
+import type { Commands, InvoiceLine } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
-import { books, invoice, keeping } from "../../support/books";
+import { accountant, books, invoice, keeping } from "../../support/books";
 
 const asset: Commands["accounting.upsertFixedAsset"]["payload"] = {
   description: " Server ",
@@ -92,6 +95,75 @@ test("no change of rate, cost or start depreciates more than the cost", () => {
     const posted = sumMoney(ledger.data.movements, accountingMovementAmount);
     expect(posted).toBe(sumMoney(plan, ({ status, amount }) => (status === "registrata" ? amount : 0)));
   }
+});
+
+test("what an invoice put on costs moves to the asset that it bought, on the day of the invoice", () => {
+  const line = (unitPrice: number, accountCode: string): InvoiceLine => ({
+    ...{
+      id: accountCode,
+      description: "Riga",
+      quantity: 1,
+      unitPrice,
+      vatRate: 22,
+      accountCode,
+      costCenterCode: "GEN",
+    },
+  });
+  const { manualRegistrationJustification: _, ...bare } = asset;
+  const server = { ...bare, invoiceId: "bought", historicalCost: 5000 };
+  const bookedWith = (lines: InvoiceLine[]) => {
+    const bought = invoice({ id: "bought", cycle: "passiva", issueDate: "2025-12-20", lines });
+    const ledger = keeping(books({ invoices: [{ ...bought, ...totalsOfParts(bought), amountDue: undefined }] }));
+    const balances = () => {
+      const { assets, profitAndLoss } = computeBalanceFromMovements(ledger.data, accountant, 2025);
+      return Object.fromEntries([...assets, ...profitAndLoss].map(({ code, amount }) => [code, amount]));
+    };
+    return { ledger, balances, post: () => ledger.change(postAccounting, { invoiceId: "bought" }) };
+  };
+  const balanced = { "260.002": 1166, PERDITA: 300, RIS: -300 };
+
+  // The line with its price is the asset, also where another one is dearer.
+  const cases: [InvoiceLine[], Record<string, number>][] = [
+    [[line(5000, "610.001"), line(300, "630.002")], { "150.230": 5000, "630.002": -300, ...balanced }],
+    [[line(5300, "610.001")], { "150.230": 5000, "610.001": -300, ...balanced }],
+    [[line(5000, "150.230"), line(300, "610.001")], { "150.230": 5000, "610.001": -300, ...balanced }],
+    [
+      [line(5000, "610.001"), line(5300, "630.002")],
+      { "150.230": 5000, "630.002": -5300, "260.002": 2266, PERDITA: 5300, RIS: -5300 },
+    ],
+  ];
+  for (const [lines, expected] of cases) {
+    const posted = bookedWith(lines);
+    posted.post();
+    posted.ledger.change(upsertFixedAsset, server);
+    expect(posted.balances()).toEqual(expected);
+    // It is the same when the asset was entered first.
+    const entered = bookedWith(lines);
+    entered.ledger.change(upsertFixedAsset, server);
+    entered.post();
+    expect(entered.balances()).toEqual(expected);
+    const issues = companyIssues(posted.ledger.data, "alfa").filter(({ domain }) => domain === "contabilita");
+    expect(issues).toEqual([]);
+  }
+
+  const { ledger, balances, post } = bookedWith([line(5000, "610.001"), line(300, "630.002")]);
+  post();
+  const { id, plan } = ledger.change(upsertFixedAsset, server);
+  const movements = ledger.data.movements.length;
+  expect(ledger.change(upsertFixedAsset, { ...server, id }).plan).toEqual(plan);
+  expect(ledger.data.movements).toHaveLength(movements);
+  // An asset that changes takes along what was moved for it, and needs no invoice for ever.
+  ledger.change(upsertFixedAsset, { ...server, id, historicalCost: 4000, assetAccountCode: "150.240" });
+  expect(balances()).toMatchObject({ "150.240": 4000, "610.001": -1000, "630.002": -300 });
+  expect(balances()).not.toHaveProperty("150.230");
+  ledger.change(upsertFixedAsset, { ...asset, id });
+  expect(balances()).toMatchObject({ "610.001": -5000, "630.002": -300 });
+
+  // Two assets share an invoice, but not the same money.
+  ledger.change(upsertFixedAsset, { ...server, id });
+  ledger.change(upsertFixedAsset, { ...server, description: "Installazione", historicalCost: 300 });
+  expect(balances()).toMatchObject({ "150.230": 5300, "260.002": 1166 });
+  expect(() => ledger.change(upsertFixedAsset, server)).toThrow("ha gia in registro Installazione, Server");
 });
 
 test("an asset needs its purchase invoice or a reason for having none", () => {

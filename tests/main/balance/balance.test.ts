@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { calculateBalanceFromMovements, computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { saveBalanceClosing } from "../../../main/services/balance/closing";
-import type { AccountingMovement, BalanceLine, Company } from "../../../shared/contracts";
+import type { AccountingMovement, BalanceLine, Company, FixedAsset } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
 import { sumMoney } from "../../../shared/money";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
@@ -117,4 +118,33 @@ test("VAT is owed on whatever account the company books it", () => {
   // Older movements stand on the usual account; a payment settles what is owed on the other.
   expect(vatStep({ "100.001": 110, "260.005": -220, "260.001": 110 })).toMatchObject({ amount: 110 });
   expect(vatStep({ "100.001": 0, "260.005": -220, "260.001": 220 })).toMatchObject({ amount: 0, status: "ok" });
+});
+
+test("a purchase that is an asset is named until it has left the costs", () => {
+  const line = { id: "l1", description: "Tornio", quantity: 1, unitPrice: 1000, vatRate: 22, accountCode: "150.240" };
+  const bought = invoice({
+    id: "bought",
+    cycle: "passiva",
+    number: "77",
+    accountingMovementId: "posting",
+    lines: [line],
+  });
+  const asset = { id: "lathe", companyId: "alfa", invoiceId: "bought", historicalCost: 1000 } as FixedAsset;
+  const posted = (accountCode: string) => ({
+    ...movement("2026-03-10", { [accountCode]: 1000, "260.002": 220, "220.001": -1220 }),
+    ...{ id: "posting", invoiceId: "bought" },
+  });
+  const step = (movements: AccountingMovement[], fixedAssets: FixedAsset[] = []) => {
+    const data = books({ invoices: [bought], movements, fixedAssets });
+    const { closingSteps } = computeBalanceFromMovements(data, accountant, 2026);
+    const { status, detail, amount } = closingSteps.find(({ id }) => id === "closing-assets")!;
+    return [status, detail, amount];
+  };
+  const inCosts = ["warning", "Cespiti ancora registrati tra i costi: 1 fattura (77/2026).", 0];
+  expect(step([posted("610.001")])).toEqual(inCosts);
+  expect(step([posted("610.001")], [asset])).toEqual(inCosts);
+  const loaded = `Cespiti caricati per ${formatEuro(1000)}`;
+  expect(step([posted("150.240")])).toEqual(["warning", `${loaded} senza ammortamenti rilevati.`, 1000]);
+  const share = movement("2026-12-31", { "660.001": 200, "250.900": -200 }, "Quota ammortamento");
+  expect(step([posted("150.240"), share], [asset])).toEqual(["ok", `${loaded} con evidenza ammortamenti.`, 1000]);
 });

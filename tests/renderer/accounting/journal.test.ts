@@ -7,7 +7,7 @@ import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { readPdf } from "../../support/pdf";
 import { application } from "../../support/requests";
-import { figure, press, tab } from "../../support/steps";
+import { figure, press, submit, tab } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
@@ -147,4 +147,54 @@ test("a supplier's ledger runs through the filters and is exported under his nam
   await tab(page, "Libro giornale");
   await showRecords(page);
   await expect.poll(() => rows(page).count()).toBe(3);
+});
+
+const machine = { id: "l2", description: "Tornio", quantity: 1, unitPrice: 5000, vatRate: 22, accountCode: "610.001" };
+const machineBought = invoice({
+  ...purchase,
+  lines: [{ ...machine, id: "l1", description: "Trasporto", unitPrice: 100 }, machine],
+  ...{ imponibile: 5100, imposta: 1122, totale: 6222, amountDue: 6222 },
+});
+const leavesCosts = {
+  date: "2026-03-10",
+  lines: [
+    { accountCode: "150.230", debit: 5000 },
+    { accountCode: "610.001", credit: 5000 },
+  ],
+};
+
+test("a purchase becomes an asset from its invoice, and leaves the costs", async () => {
+  const { app, page } = await openJournal({ invoices: [machineBought] }, ({ command }) =>
+    command("accountant", "invoice.postAccounting", { invoiceId: "f2" }),
+  );
+  await page.getByRole("navigation").getByRole("button", { name: "Fatture da verificare" }).click();
+  await tab(page, "Fatture passive");
+  await press(page, "Fattura 77/2026");
+  await press(page, "Registra cespite");
+  await submit(page, "Salva e genera piano");
+  await expect.poll(() => app.data.fixedAssets).toMatchObject([{ description: "Tornio", historicalCost: 5000 }]);
+  expect(app.data.movements[0]).toMatchObject(leavesCosts);
+
+  // Its card is at hand from the invoice, and back.
+  await press(page, "Fattura 77/2026");
+  await press(page, "Cespite Tornio");
+  await submit(page, "Fattura 77/2026");
+  await page.getByRole("dialog").getByText("Registrazione fattura ricevuta 77/2026").waitFor();
+});
+
+test("an asset of earlier days, whose purchase is still a cost, is put right from its card", async () => {
+  const { app, page } = await openJournal({ invoices: [machineBought] }, async ({ command, store }) => {
+    await command("accountant", "invoice.postAccounting", { invoiceId: "f2" });
+    await command("accountant", "accounting.upsertFixedAsset", {
+      ...{ description: "Tornio", category: "attrezzature", invoiceId: "f2", historicalCost: 5000, status: "attivo" },
+      ...{ purchaseDate: "2026-03-10", depreciationStartDate: "2026-03-10", depreciationRate: 20 },
+      ...{ assetAccountCode: "150.230", depreciationAccountCode: "660.001", fundAccountCode: "250.900" },
+    });
+    await store.mutate((draft) => void draft.movements.shift());
+  });
+  await tab(page, "Cespiti");
+  await rows(page).filter({ hasText: "Tornio" }).click();
+  await submit(page, "Sposta sul conto cespite");
+  await expect.poll(() => app.data.movements[0]).toMatchObject(leavesCosts);
+  await page.getByRole("dialog").getByText("ancora tra i costi").waitFor({ state: "detached" });
 });
