@@ -1,5 +1,5 @@
 import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
-import { accessSync, constants } from "node:fs";
+import { accessSync, constants, realpathSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
 
@@ -26,10 +26,19 @@ const browserPlaces: Partial<Record<NodeJS.Platform, () => string[]>> = {
 
 const linuxCommands = ["google-chrome", "google-chrome-stable", "microsoft-edge", "chromium", "chromium-browser"];
 
-/** The installed browser that shows the window: any of the Chromium family will do. */
-export function findBrowser(): string | undefined {
+/** The installed browsers that can show the window, the preferred first: any of the Chromium family will do. */
+export function installedBrowsers(): string[] {
   const places = browserPlaces[process.platform]?.() ?? commandPlaces(linuxCommands);
-  return places.find(isExecutable);
+  const programs = new Map<string, string>();
+  for (const path of places.filter(isExecutable)) {
+    const program = realpathSync(path);
+    if (!programs.has(program)) programs.set(program, path);
+  }
+  return [...programs.values()];
+}
+
+export function findBrowser(): string | undefined {
+  return installedBrowsers()[0];
 }
 
 function commandPlaces(commands: string[]): string[] {
@@ -51,17 +60,16 @@ function isGiven(value: string | undefined): value is string {
 }
 
 export const missingBrowser =
-  "Telvara mostra la sua finestra con un browser della famiglia Chromium. Installa Google Chrome, Microsoft Edge o Chromium e riavvia.";
+  "Telvara mostra la sua finestra con un browser della famiglia Chromium. Installa Google Chrome, Microsoft Edge o Chromium e riavvia, o chiedilo a chi gestisce i computer dell'ufficio.";
 
-/** Starts the browser for one window without browser controls, on a profile of its own. */
+/** Starts a browser for one window without browser controls, on a profile of its own. */
 export async function launchBrowser(
+  program: string,
   profileDir: string,
   page: string,
   flags: string[],
   stdio: StdioOptions,
 ): Promise<ChildProcess> {
-  const program = findBrowser();
-  if (!program) throw new Error(missingBrowser);
   await prepareProfile(profileDir);
   const userFlags = process.getuid?.() === 0 ? rootFlags : [];
   const place = [`--user-data-dir=${profileDir}`, `--app=${page}`];

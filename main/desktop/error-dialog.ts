@@ -1,19 +1,47 @@
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { launchBrowser } from "./browser";
+import { findBrowser, launchBrowser, missingBrowser } from "./browser";
 import { showErrorMessage } from "./windows";
 
-/** A small window with a message; finishes when the user has closed it. Its profile ends with it. */
+const alertScript = ["on run {heading, details}", "display alert heading message details as critical", "end run"];
+
+/** The systems' own programs that show a message: there may be no browser, or one that doesn't open. */
+const messagePrograms: Partial<Record<NodeJS.Platform, (title: string, message: string) => [string, string[]][]>> = {
+  darwin: (title, message) => [["osascript", [...alertScript.flatMap((line) => ["-e", line]), title, message]]],
+  linux: (title, message) => [
+    ["zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${message}`]],
+    ["kdialog", ["--title", title, "--error", message]],
+  ],
+};
+
+/** A small window with a message; finishes when the user has closed it. */
 export async function showErrorDialog(title: string, message: string): Promise<void> {
   if (process.platform === "win32") return showErrorMessage(title, message);
+  for (const [program, args] of messagePrograms[process.platform]?.(title, message) ?? []) {
+    if (await runToEnd(program, args)) return;
+  }
+  await showInBrowser(title, message).catch((error) => console.error("Messaggio non mostrato:", error));
+}
+
+/** False when there is no such program. */
+function runToEnd(program: string, args: string[]): Promise<boolean> {
+  return once(spawn(program, args, { stdio: "ignore" }), "exit").then(
+    () => true,
+    () => false,
+  );
+}
+
+/** Its profile ends with the window. */
+async function showInBrowser(title: string, message: string): Promise<void> {
+  const browser = findBrowser();
+  if (!browser) throw new Error(missingBrowser);
   const profile = await mkdtemp(join(tmpdir(), "telvara-"));
   try {
     const page = `data:text/html;charset=utf-8,${encodeURIComponent(dialogPage(title, message))}`;
-    await once(await launchBrowser(profile, page, ["--window-size=560,320"], "ignore"), "exit");
-  } catch (error) {
-    console.error("Messaggio non mostrato:", error);
+    await once(await launchBrowser(browser, profile, page, ["--window-size=560,320"], "ignore"), "exit");
   } finally {
     await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   }

@@ -1,9 +1,7 @@
-import type { ChildProcess, StdioOptions } from "node:child_process";
 import { readFile } from "node:fs/promises";
-import { Readable, Writable } from "node:stream";
 import type { Protocol } from "devtools-protocol";
-import { launchBrowser } from "./browser";
-import { DevTools } from "./devtools";
+import type { DevTools } from "./devtools";
+import { openDrivenBrowser, whomToAsk } from "./driven-browser";
 import { answerPage, type PageAnswer, type PageSource, type RequestHandler } from "./page-answers";
 import { keepOneWindow } from "./window-rules";
 
@@ -19,8 +17,6 @@ export interface WindowSettings {
   headless: boolean;
   debuggingPort?: string;
 }
-
-const timeToEndMs = 2000;
 
 export interface AppWindow {
   /** Settles when the browser has ended. */
@@ -38,15 +34,8 @@ export async function openWindow(
   activate: () => void,
 ): Promise<AppWindow> {
   const title = encodeURIComponent(`<title>${settings.title}</title>`);
-  const pipes: StdioOptions = ["ignore", "ignore", "pipe", "pipe", "pipe"];
-  const browser = await launchBrowser(settings.profileDir, `data:text/html,${title}`, windowFlags(settings), pipes);
-  const ended = lastWords(browser);
-  const [, , , output, input] = browser.stdio;
-  if (!(output instanceof Writable && input instanceof Readable)) throw new Error(await ended);
-
-  // A window that nobody answers any more is of no use. Usually the browser has closed it by itself.
-  input.on("close", () => setTimeout(() => browser.kill(), timeToEndMs).unref());
-  const devtools = new DevTools(output, input);
+  const browser = await openDrivenBrowser(settings.profileDir, `data:text/html,${title}`, windowFlags(settings));
+  const { devtools, ended } = browser;
   const close = () => devtools.tell("Browser.close");
   try {
     devtools.on("Fetch.requestPaused", (request, session) =>
@@ -61,7 +50,7 @@ export async function openWindow(
     await Promise.race([showPage(devtools, settings, opened), endedEarly]);
   } catch (cause) {
     browser.kill();
-    throw new Error(`La finestra non si apre. ${await ended}`, { cause });
+    throw new Error(`La finestra non si apre. ${await ended}\n\n${whomToAsk}`, { cause });
   }
   return { ended, close };
 }
@@ -69,24 +58,11 @@ export async function openWindow(
 function windowFlags({ source, headless, debuggingPort }: WindowSettings): string[] {
   return [
     "--window-size=1380,900",
-    "--remote-debugging-pipe",
     ...(debuggingPort ? [`--remote-debugging-port=${debuggingPort}`] : []),
     ...(headless ? ["--headless=new"] : []),
     // The packaged page gets everything from here, and nothing in the browser has business on the network.
     ...(source.files ? ["--host-resolver-rules=MAP * ~NOTFOUND"] : []),
   ];
-}
-
-/** What the browser wrote last, once it has ended: the reason, when it ended too early. */
-function lastWords(browser: ChildProcess): Promise<string> {
-  let words = "";
-  browser.stderr?.on("data", (chunk: Buffer) => {
-    words = (words + chunk.toString()).slice(-1000);
-  });
-  return new Promise((resolve) => {
-    browser.on("error", (error) => resolve(error.message));
-    browser.on("close", () => resolve(words));
-  });
 }
 
 async function showPage(devtools: DevTools, settings: WindowSettings, opened: Promise<string>): Promise<void> {

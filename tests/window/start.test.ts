@@ -1,7 +1,8 @@
 import { copyFile, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { findBrowser } from "../../main/desktop/browser";
 import type { DesktopBridge } from "../../shared/contracts";
 import { runApplication, signIn, startApplication } from "./application";
 
@@ -74,16 +75,55 @@ test.runIf(process.platform === "linux")("an installed application does not star
   expect(run.output()).toContain("Configurazione server mancante");
 });
 
-test.runIf(process.platform === "linux")(
-  "a browser that ends before it shows the page is named as the reason",
-  async () => {
-    const answers = [1, 2, 3].map((id) => `{"id":${id},"result":{}}\\0`).join("");
-    const script = `#!/bin/sh\nhead -c 1 <&3 >/dev/null\nprintf '${answers}' >&4\necho "Memoria esaurita" >&2\n`;
-    await writeFile(join(userDataDir, "google-chrome"), script, { mode: 0o755 });
-    const env = { PATH: userDataDir + delimiter + process.env["PATH"] };
-    const run = runApplication(["--headless", `--user-data-dir=${userDataDir}`], env);
+describe.runIf(process.platform === "linux")("a browser that can't show the window", () => {
+  /** Puts programs in the place of the installed browsers. */
+  const startWith = async (browsers: Record<string, string>) => {
+    for (const [name, script] of Object.entries(browsers)) {
+      await writeFile(join(userDataDir, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+    }
+    return runApplication(["--headless", `--user-data-dir=${userDataDir}`], { PATH: userDataDir });
+  };
+  /** Its answers to the application's first messages. */
+  const answers = (product: string, count: number) => {
+    const lines = [`{"id":1,"result":{"product":"${product}"}}\\0`];
+    for (let id = 2; id <= count; id += 1) lines.push(`{"id":${id},"result":{}}\\0`);
+    return `/usr/bin/head -c 1 <&3 >/dev/null\nprintf '${lines.join("")}' >&4`;
+  };
+  const forbidden = `echo "DevTools remote debugging is disallowed by the system admin." >&2\nexec /bin/sleep 600`;
 
+  test("is named as the reason when it ends early", async () => {
+    const run = await startWith({ chromium: `${answers("Chrome/150.0", 4)}\necho "Memoria esaurita" >&2` });
     expect(await run.ended).toBe(1);
     expect(run.output()).toContain("La finestra non si apre. Memoria esaurita");
-  },
-);
+  });
+
+  test("is named with its reason when there is no other", async () => {
+    const run = await startWith({
+      "google-chrome": forbidden,
+      "microsoft-edge": `${answers("Edg/109.0.1518.140", 1)}\nexec /bin/sleep 600`,
+      chromium: "echo Libreria mancante >&2",
+    });
+    expect(await run.ended).toBe(1);
+    expect(run.output()).toMatch(/google-chrome: le regole dell'ufficio vietano il debug remoto/);
+    expect(run.output()).toMatch(/microsoft-edge: la versione 109 e troppo vecchia/);
+    expect(run.output()).toMatch(/chromium: Libreria mancante/);
+    expect(run.output()).toContain("Rivolgiti a chi gestisce i computer dell'ufficio");
+  });
+
+  test("is missing", async () => {
+    const run = await startWith({});
+    expect(await run.ended).toBe(1);
+    expect(run.output()).toContain("Installa Google Chrome, Microsoft Edge o Chromium");
+  });
+
+  test("gives way to another that is installed", async () => {
+    const run = await startWith({
+      "google-chrome": forbidden,
+      chromium: `PATH=/usr/bin:/bin exec ${findBrowser()} "$@"`,
+    });
+    await expect.poll(() => readdir(userDataDir)).toContain("telvara-data.json");
+    expect(run.isRunning()).toBe(true);
+    run.kill("SIGTERM");
+    expect(await run.ended).toBe(0);
+  });
+});
