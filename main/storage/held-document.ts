@@ -1,4 +1,5 @@
 import type { Snapshot } from "../../shared/contracts";
+import type { SnapshotKey } from "./canonical";
 import { freeze, newestFirst } from "./changes";
 import type { CentralSession } from "./data-store";
 import { migrateSnapshot, withoutRubbish } from "./migration";
@@ -77,7 +78,7 @@ function followingRevision(known: number | undefined, answered: unknown): number
 const recomputedCollections: string[] = ["managementSeries", "securityEvents"];
 
 /** What it notes by itself among the settings that users make. */
-const notedTimes = ["lastBackupAt", "lastExportAt"];
+const notedTimes = ["lastBackupAt", "lastExportAt", "lastSyncAt"];
 
 /**
  * Whether a refused change may simply run again on the newer document: when it collides only with what it makes anew,
@@ -90,17 +91,18 @@ export function canRunAgain(delta: SnapshotDelta, { snapshot }: HeldDocument, ne
     conflicts.length > 0 &&
     conflicts.every(
       ({ key, id }) =>
-        recomputedCollections.includes(key) ||
-        created.has(`${key}/${id}`) ||
-        (key === "securitySettings" && notesTimesOnly(delta, snapshot)),
+        recomputedCollections.includes(key) || created.has(`${key}/${id}`) || notesTimesOnly(delta, snapshot, key),
     )
   );
 }
 
-function notesTimesOnly({ settings }: SnapshotDelta, { securitySettings }: Snapshot): boolean {
-  const changed = settings.find(({ setting }) => setting === "securitySettings")?.value ?? {};
-  return Object.entries(changed).every(
-    ([name, value]) => notedTimes.includes(name) || value === Reflect.get(securitySettings, name),
+function notesTimesOnly({ settings }: SnapshotDelta, before: Snapshot, key: SnapshotKey): boolean {
+  const changed = settings.find(({ setting }) => setting === key);
+  return (
+    changed !== undefined &&
+    Object.entries(changed.value).every(
+      ([name, value]) => notedTimes.includes(name) || value === Reflect.get(before[changed.setting], name),
+    )
   );
 }
 

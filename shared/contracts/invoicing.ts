@@ -117,6 +117,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   imposta: number;
   totale: number;
   xmlHash?: string;
+  /** Under which its file goes to the exchange system, without the ending. No other file of the sender ever has it. */
+  sdiFileName?: string;
   createdAt: string;
   updatedAt: string;
 }

@@ -37,9 +37,10 @@ export function addSdiLog(
   level: SdiLogEntry["level"],
   operation: SdiLogEntry["operation"],
   message: string,
+  id: string = randomUUID(),
 ): void {
   draft.sdiLogs.unshift({
-    id: randomUUID(),
+    id,
     invoiceId,
     level,
     operation,

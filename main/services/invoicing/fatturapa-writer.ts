@@ -11,6 +11,7 @@ import { addsOnlyVat, integratesPurchase, isToItself } from "../../../shared/inv
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { asciiText, latinText, latinTexts } from "./fatturapa-text";
+import { progressiveOf, senderTaxId } from "./sdi-file-name";
 
 const namespace = "http://ivaservizi.agenziaentrate.gov.it/docs/xsd/fatture/v1.2";
 
@@ -56,19 +57,24 @@ function countryOf({ paese }: Pick<Counterparty, "paese">): string {
   return paese?.toUpperCase() || "IT";
 }
 
-function transmission(company: Company, buyer: Party, { year, number }: Invoice): Element {
+function transmission(company: Company, buyer: Party, invoice: Invoice): Element {
   const recipientCode = filledText(buyer.codiceSdi)?.toUpperCase() ?? noRecipientCode;
-  const progressive = `${year}${number.padStart(5, "0")}`;
   return [
     "DatiTrasmissione",
     [
-      ["IdTrasmittente", taxId("IT", company.partitaIva)],
-      ["ProgressivoInvio", progressive.slice(-longestProgressive)],
+      ["IdTrasmittente", taxId("IT", senderTaxId(company))],
+      ["ProgressivoInvio", progressive(invoice)],
       ["FormatoTrasmissione", "FPR12"],
       ["CodiceDestinatario", recipientCode],
       recipientCode === noRecipientCode && filled("PECDestinatario", filledText(buyer.pec)),
     ],
   ];
+}
+
+/** That of the file's name; what isn't sent from here has a number all the same. */
+function progressive({ sdiFileName, year, number }: Invoice): string {
+  if (sdiFileName) return progressiveOf(sdiFileName);
+  return `${year}${number.padStart(5, "0")}`.slice(-longestProgressive);
 }
 
 function taxId(country: string, code: string): Content {

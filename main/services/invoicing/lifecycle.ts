@@ -11,6 +11,7 @@ import { validateFatturaPaBusinessRules } from "./fatturapa-rules";
 import { buildFatturaPaXml } from "./fatturapa-writer";
 import { buildInvoicePdf } from "./invoice-pdf";
 import { assertAdjustmentOriginState, assertCreditNoteCapacity, originInvoice } from "./invoice-rules";
+import { giveSdiFileName, sdiFileName } from "./sdi-file-name";
 import { calculateXmlHash } from "./xml-hash";
 import { validateFatturaPaXsd } from "./xsd-validator";
 
@@ -82,7 +83,20 @@ export function buildXml(data: Snapshot, invoice: Invoice): string {
   if (!company || !counterparty) throw new Error("Dati anagrafici incompleti per generare XML.");
   const document = reading(invoice);
   assertValid(validateFatturaPaBusinessRules(company, counterparty, document));
-  return buildFatturaPaXml(company, counterparty, document);
+  return buildFatturaPaXml(company, counterparty, {
+    ...document,
+    sdiFileName: sdiFileName(data, company, document),
+  });
+}
+
+/** Settles with which name and content an invoice goes out. The log entry that tells of it has to bear the id. */
+export function settleFile(draft: Snapshot, invoice: Invoice): { xml: string; entryId: string | undefined } {
+  const { company } = partiesOf(draft, invoice);
+  const entryId = company && giveSdiFileName(draft, company, invoice);
+  const xml = buildXml(draft, invoice);
+  invoice.xmlHash = calculateXmlHash(xml);
+  invoice.updatedAt = new Date().toISOString();
+  return { xml, entryId };
 }
 
 export function xmlPreview(data: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): string {
@@ -100,12 +114,10 @@ export async function generateXml(
 
   return store.mutate((draft) => {
     const invoice = requireIssuedInvoice(draft, scope, invoiceId);
-    const xml = buildXml(draft, invoice);
-    invoice.xmlHash = calculateXmlHash(xml);
+    const { xml, entryId } = settleFile(draft, invoice);
     invoice.state = "xml_generato";
-    invoice.updatedAt = new Date().toISOString();
-    const digest = `${invoice.xmlHash.slice(0, 12)}...`;
-    addSdiLog(draft, invoice.id, "info", "xml", `XML FatturaPA generato. SHA-256: ${digest}`);
+    const digest = `${calculateXmlHash(xml).slice(0, 12)}...`;
+    addSdiLog(draft, invoice.id, "info", "xml", `XML FatturaPA generato. SHA-256: ${digest}`, entryId);
     return { invoice, xml };
   });
 }
@@ -124,29 +136,49 @@ export async function exportInvoiceXml(
   scope: Scope,
   { invoiceId }: InvoiceReference,
 ): Promise<{ path: string }> {
-  const data = await store.load();
-  const invoice = requireInvoice(data, invoiceId, scope);
-  const xml = buildXml(data, invoice);
-  const path = await writeInvoice(store, invoice, "xml", xml);
-  await store.mutate((draft) => {
+  const written = fileOf(await store.load(), scope, invoiceId);
+  const path = await writeFile(store, written);
+  const settled = await store.mutate((draft) => {
     markExported(draft);
-    const exported = requireInvoice(draft, invoiceId, scope);
-    if (isSentByHand(draft, exported, isCentralStore(store))) markSent(draft, exported, xml);
+    const invoice = requireInvoice(draft, invoiceId, scope);
+    if (isSentByHand(draft, invoice, isCentralStore(store)) && !isSentAs(draft, invoice)) markSent(draft, invoice);
+    return fileOf(draft, scope, invoiceId);
   });
-  return { path };
+  // Meanwhile a colleague may have taken the name or corrected the customer: what counts as sent is what was stored.
+  const isSame = settled.fileName === written.fileName && settled.content === written.content;
+  return { path: isSame ? path : await writeFile(store, settled) };
+}
+
+interface InvoiceFile {
+  fileName: string;
+  content: string | Uint8Array;
+}
+
+function fileOf(data: Snapshot, scope: Scope, invoiceId: string): InvoiceFile {
+  const invoice = reading(requireInvoice(data, invoiceId, scope));
+  const { company } = partiesOf(data, invoice);
+  const name = company && sdiFileName(data, company, invoice);
+  return { fileName: `${name ?? ownFileName(invoice)}.xml`, content: buildXml(data, invoice) };
 }
 
 function isSentByHand({ sdiProviderSettings }: Snapshot, invoice: Invoice, queueIsServed: boolean): boolean {
   if (invoice.sdiState === "in_coda") return !queueIsServed;
-  return !sendsAutomatically(sdiProviderSettings) && !sdiQueueBlocker(invoice);
+  if (sendsAutomatically(sdiProviderSettings)) return false;
+  return invoice.sdiState === "inviata" || !sdiQueueBlocker(invoice);
 }
 
-function markSent(draft: Snapshot, invoice: Invoice, xml: string): void {
-  invoice.xmlHash = calculateXmlHash(xml);
+/** The file that was handed over is still the one that would be written: nothing new is sent by writing it again. */
+function isSentAs(data: Snapshot, invoice: Invoice): boolean {
+  const { sdiState, sdiFileName, xmlHash } = invoice;
+  return sdiState === "inviata" && sdiFileName !== undefined && xmlHash === calculateXmlHash(buildXml(data, invoice));
+}
+
+function markSent(draft: Snapshot, invoice: Invoice): void {
+  const { entryId } = settleFile(draft, invoice);
   invoice.state = "inviata_sdi";
   invoice.sdiState = "inviata";
-  invoice.updatedAt = new Date().toISOString();
-  addSdiLog(draft, invoice.id, "info", "dispatch", "XML esportato per l'invio manuale allo SDI: la fattura e inviata.");
+  const message = "XML esportato per l'invio manuale allo SDI: la fattura e inviata.";
+  addSdiLog(draft, invoice.id, "info", "dispatch", message, entryId);
 }
 
 export async function exportInvoicePdf(
@@ -157,18 +189,17 @@ export async function exportInvoicePdf(
   const data = await store.load();
   const invoice = requireInvoice(data, invoiceId, scope);
   const { company, counterparty } = partiesOf(data, invoice);
-  const path = await writeInvoice(store, invoice, "pdf", buildInvoicePdf(invoice, company, counterparty));
+  const content = buildInvoicePdf(invoice, company, counterparty);
+  const path = await writeFile(store, { fileName: `${ownFileName(invoice)}.pdf`, content });
   await store.mutate(markExported);
   return { path };
 }
 
-/** The same invoice always goes to the same file. */
-function writeInvoice(
-  store: DataStore,
-  { id, number, year }: Invoice,
-  extension: "xml" | "pdf",
-  content: string | Uint8Array,
-): Promise<string> {
-  const fileName = `fattura-${number}-${year}-${id.slice(0, 8)}.${extension}`;
+function writeFile(store: DataStore, { fileName, content }: InvoiceFile): Promise<string> {
   return writeExport(store.getBaseDir(), ["fatture"], fileName, content);
+}
+
+/** The same invoice always goes to the same file. */
+function ownFileName({ id, number, year }: Invoice): string {
+  return `fattura-${number}-${year}-${id.slice(0, 8)}`;
 }

@@ -12,8 +12,7 @@ import { isCentralStore } from "../../storage/data-store";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
-import { buildXml } from "./lifecycle";
-import { calculateXmlHash } from "./xml-hash";
+import { settleFile } from "./lifecycle";
 
 /**
  * Changes what the request names of the channel, which the whole installation shares. The key itself is kept outside:
@@ -61,14 +60,13 @@ function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoi
     return { invoice, refusal: obstacle.refusal };
   }
 
-  const now = new Date().toISOString();
-  invoice.xmlHash ||= calculateXmlHash(buildXml(draft, invoice));
+  const { entryId } = settleFile(draft, invoice);
   invoice.state = "inviata_sdi";
   invoice.sdiState = "in_coda";
-  invoice.updatedAt = now;
-  settings.lastSyncAt = now;
+  settings.lastSyncAt = invoice.updatedAt;
   const channel = settings.providerName || settings.mode;
-  addSdiLog(draft, invoiceId, "info", "dispatch", `Fattura messa in coda per invio automatico tramite ${channel}.`);
+  const queued = `Fattura messa in coda per invio automatico tramite ${channel}.`;
+  addSdiLog(draft, invoiceId, "info", "dispatch", queued, entryId);
   addSdiLog(draft, invoiceId, "info", "waiting", "In attesa di ricevuta, scarto o notifica dal provider SDI.");
   return { invoice };
 }

@@ -1,11 +1,15 @@
-import { readFileSync } from "node:fs";
-import { basename } from "node:path";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import { AppServices } from "../../../main/services/app-services";
-import { generateXml } from "../../../main/services/invoicing/lifecycle";
+import { exportInvoiceXml, generateXml } from "../../../main/services/invoicing/lifecycle";
+import { sdiFileName } from "../../../main/services/invoicing/sdi-file-name";
 import { calculateXmlHash } from "../../../main/services/invoicing/xml-hash";
-import type { Counterparty, Invoice, SdiProviderSettings } from "../../../shared/contracts";
+import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
+import type { Counterparty, Invoice, SdiProviderSettings, Snapshot } from "../../../shared/contracts";
 import { accountant, invoice } from "../../support/books";
+import { CentralServer, centralPassword } from "../../support/central-server";
 import { installationWithSchema } from "../../support/official-schema";
 import { application, desktop, MemoryStore, office } from "../../support/requests";
 
@@ -71,7 +75,8 @@ test("the XML that is stored as a hash is the one that is returned, shown and ex
   expect(generated).toMatchObject({ state: "xml_generato", xmlHash: calculateXmlHash(xml) });
   expect(readFileSync(path, "utf8")).toBe(xml);
   expect(await app.ask("admin", "invoice.xmlPreview", reference)).toBe(xml);
-  expect(basename(path)).toBe("fattura-12-A-2026-2026-abc.xml");
+  expect(basename(path)).toMatch(/^IT12345678901_[0-9A-Z]{5}\.xml$/);
+  expect(xml).toContain(`<ProgressivoInvio>${basename(path, ".xml").slice(-5)}</ProgressivoInvio>`);
   expect(app.data.securitySettings.lastExportAt).toBeDefined();
   expect(await app.ask("admin", "sdi.logs", reference)).toMatchObject([
     { operation: "dispatch" },
@@ -79,7 +84,75 @@ test("the XML that is stored as a hash is the one that is returned, shown and ex
   ]);
 
   const pdf = await app.command("admin", "invoice.exportPdf", reference);
+  expect(basename(pdf.path)).toBe("fattura-12-A-2026-2026-abc.pdf");
   expect(readFileSync(pdf.path, "latin1")).toMatch(/^%PDF-/);
+});
+
+test("an invoice goes out under the name of its sender's file, which it keeps", async () => {
+  const app = application(
+    archive(
+      { state: "emessa" },
+      { id: "received", cycle: "passiva", state: "xml_generato", sdiState: "consegnata" },
+      { id: "elsewhere", state: "xml_generato", sdiState: "consegnata" },
+    ),
+  );
+  const exported = async (invoiceId: string) => {
+    const { path } = await app.command("admin", "invoice.exportXml", { invoiceId });
+    return { name: basename(path), xml: readFileSync(path, "utf8") };
+  };
+  await app.store.mutate((draft) => {
+    draft.companies[0]!.codiceFiscale = "rssmra80a01h501u";
+  });
+  const sent = await exported("f1");
+  expect(sent.name).toMatch(/^ITRSSMRA80A01H501U_(?=.*[A-Z])[0-9A-Z]{5}\.xml$/);
+  expect(sent.xml).toContain("<IdCodice>RSSMRA80A01H501U</IdCodice>");
+  expect(await exported("f1")).toEqual(sent);
+  expect(app.data.sdiLogs, "written again, it is not sent again").toHaveLength(1);
+
+  // What he hands over after a correction is what counts as sent.
+  await app.store.mutate((draft) => {
+    draft.customers[0]!.indirizzo = "Via Milano 2";
+  });
+  const corrected = await exported("f1");
+  expect(corrected.name).toBe(sent.name);
+  expect(app.data.invoices[0]!.xmlHash).toBe(calculateXmlHash(corrected.xml));
+
+  for (const id of ["received", "elsewhere"])
+    expect((await exported(id)).name).toBe(`fattura-1-2026-${id.slice(0, 8)}.xml`);
+});
+
+test("two workstations that send at the same moment never give the same name", async (context) => {
+  const start: Snapshot = { ...office(), customers: [customer] };
+  // Companies may share a sender.
+  const [companies, known] = [["company-initial", "company-other"], new Map<string | undefined, Invoice>()];
+  const twins: Invoice[] = [];
+  for (let n = 0; twins.length === 0; n += 1) {
+    const next = invoice({ ...draft, id: `f${n}`, companyId: companies[n % 2]!, state: "emessa" });
+    const firstChoice = sdiFileName(start, start.companies[0]!, next);
+    const twin = known.get(firstChoice);
+    if (twin && twin.companyId !== next.companyId) twins.push(twin, next);
+    known.set(firstChoice, next);
+  }
+  const server = await CentralServer.start({ ...start, invoices: twins });
+  const folder = mkdtempSync(join(tmpdir(), "telvara-"));
+  context.onTestFinished(async () => {
+    rmSync(folder, { recursive: true });
+    await server.close();
+  });
+  const workstation = async (name: string) => {
+    const config = { baseUrl: server.baseUrl, timeoutMs: 5000 };
+    const store = new RemoteSnapshotDataStore(config, join(folder, name), desktop().encryption);
+    const session = await store.authenticate("platform@telvara.test", centralPassword);
+    return { session, services: new AppServices(store, desktop()) };
+  };
+
+  const [anna, bruno] = [await workstation("anna"), await workstation("bruno")];
+  const first = await generateXml(anna.services, anna.session, { invoiceId: twins[0]!.id });
+  const { path } = await exportInvoiceXml(bruno.services, bruno.session, { invoiceId: twins[1]!.id });
+  const [, sent] = server.snapshot.invoices;
+  expect(sent!.sdiFileName).not.toBe(first.invoice.sdiFileName);
+  expect(basename(path)).toBe(`${sent!.sdiFileName}.xml`);
+  expect(calculateXmlHash(readFileSync(path, "utf8"))).toBe(sent!.xmlHash);
 });
 
 test("a document that breaks the schema is not generated", async (context) => {

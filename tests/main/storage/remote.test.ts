@@ -193,7 +193,12 @@ describe("two workstations", () => {
 
   test("two exports at the same moment both count, but nobody's settings are overwritten", async () => {
     const stores = [await workstation(), await workstation("admin@telvara.test"), await workstation()] as const;
-    for (const store of stores.slice(0, 2)) await store.mutate(markExported);
+    for (const store of stores.slice(0, 2)) {
+      await store.mutate((draft) => {
+        markExported(draft);
+        draft.sdiProviderSettings.lastSyncAt = new Date().toISOString();
+      });
+    }
     server.edit(({ securitySettings }) => {
       securitySettings.autoLockMinutes = 5;
     });
