@@ -4,7 +4,7 @@ import { ascending, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { scopeToBooks } from "./active-client";
+import { companyOfBooks, scopeToBooks } from "./active-client";
 import { appState } from "./state";
 
 // The chart of accounts and the centres, as the forms and filters of several areas offer them. What a record names
@@ -36,7 +36,9 @@ const usualAccounts: LedgerAccount[] = [
 ];
 
 export function offeredAccounts(): LedgerAccount[] {
-  return appState.accounts.length > 0 ? appState.accounts : usualAccounts;
+  if (appState.accounts.length > 0) return appState.accounts;
+  const ownVat = companyOfBooks()?.defaultVatAccount;
+  return usualAccounts.map((account) => (account.id === "vat" && ownVat ? { ...account, code: ownVat } : account));
 }
 
 /** The accounts by code, under the headings of the chart. An empty choice stands before them where a form needs one. */
