@@ -127,6 +127,8 @@ test("what an invoice put on costs moves to the asset that it bought, on the day
     [[line(5000, "610.001"), line(300, "630.002")], { "150.230": 5000, "630.002": -300, ...balanced }],
     [[line(5300, "610.001")], { "150.230": 5000, "610.001": -300, ...balanced }],
     [[line(5000, "150.230"), line(300, "610.001")], { "150.230": 5000, "610.001": -300, ...balanced }],
+    // VAT that is not deducted belongs to the price of an asset, but was no cost in the journal.
+    [[line(4000, "610.001")], { "150.230": 4000, "260.002": 880 }],
     [
       [line(5000, "610.001"), line(5300, "630.002")],
       { "150.230": 5000, "630.002": -5300, "260.002": 2266, PERDITA: 5300, RIS: -5300 },
