@@ -84,6 +84,16 @@ export function isSplitPayment({ esigibilitaIva }: Pick<InvoiceLine, "esigibilit
   return esigibilitaIva === "S";
 }
 
+/** A note changes the VAT of its invoice as that charged it: what the customer pays to the State stays his. */
+export function withVatDueOf<Part extends Pick<InvoiceLine, "vatRate" | "esigibilitaIva">>(
+  corrected: Invoice | undefined,
+  part: Part,
+): Part {
+  const charged = corrected?.lines.find(({ vatRate }) => vatRate > 0);
+  if (!charged?.esigibilitaIva || part.vatRate === 0) return part;
+  return { ...part, esigibilitaIva: charged.esigibilitaIva };
+}
+
 interface Charged
   extends Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding">,
     Partial<Pick<Invoice, "cycle">> {

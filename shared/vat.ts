@@ -1,11 +1,17 @@
 import type { Company, VatLiquidation, VatRegisterEntry } from "./contracts";
+import { vatRates } from "./fiscal-catalogs";
 import { roundMoney, sumMoney } from "./money";
 
 // What both processes say about the VAT of a period.
 
 /** Any other rate is worth a second look. */
 export function isUsualVatRate(rate: number): boolean {
-  return [0, 4, 5, 10, 22].includes(rate);
+  return vatRates.some((usual) => usual.rate === rate);
+}
+
+/** What an entry of a register says of its rate: "22%", "0% N4", "22% split payment". */
+export function vatTreatment({ vatRate, vatNature, splitPayment }: VatRegisterEntry): string {
+  return [`${vatRate}%`, vatNature, splitPayment && "split payment"].filter(Boolean).join(" ");
 }
 
 /** Output VAT, as against the input VAT of purchases. */

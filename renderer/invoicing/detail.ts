@@ -1,4 +1,4 @@
-import { invoicePayableAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
+import { invoicePayableAmount, isInvoiceSettlementMovement, vatPaidByBuyer } from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName, invoiceTitle, isRejected, postingBlocker } from "../../shared/invoices";
@@ -58,6 +58,7 @@ export function openInvoiceDocument(id: string): Detail | undefined {
 
 function renderInvoiceDetail(invoice: Invoice): Markup {
   const { imponibile, imposta, totale, lines, causale, bolloAmount, withholding, pensionFund } = invoice;
+  const vatOfBuyer = vatPaidByBuyer(invoice);
   return html`
     ${renderInvoiceTimeline(invoice)}
     ${renderRisk(assessInvoiceRisk(invoice))}
@@ -76,7 +77,8 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
             Bollo: bolloAmount ? formatEuro(bolloAmount) : undefined,
             Totale: formatEuro(totale),
             Ritenuta: withholding && formatEuro(withholding.amount),
-            Netto: withholding && formatEuro(invoicePayableAmount(invoice)),
+            "IVA versata dall'acquirente": vatOfBuyer ? formatEuro(vatOfBuyer) : undefined,
+            Netto: withholding || vatOfBuyer ? formatEuro(invoicePayableAmount(invoice)) : undefined,
           })}
         </footer>`,
     })}

@@ -1,7 +1,8 @@
-import { invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
+import { invoiceLineTaxable, invoiceLineVat, withVatDueOf } from "../../shared/amounts";
 import type { InvoiceLine } from "../../shared/contracts";
 import { dateIso, dateOneMonthAhead } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
+import { isAdjustmentNote } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { counted, filledText } from "../../shared/text";
@@ -17,7 +18,7 @@ import { formatNumber, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
-import { draftsOnlyVat } from "./editor-origin";
+import { draftOrigin, draftsOnlyVat } from "./editor-origin";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -72,6 +73,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     const field = requireInvoiceLineField(form, name) as HTMLInputElement;
     return isOwnAmount(field) && field.value ? number(name) : undefined;
   };
+  const corrected = isAdjustmentNote({ type: text("type") }) ? draftOrigin() : undefined;
   return {
     customerId: text("customerId"),
     issueDate: text("issueDate"),
@@ -91,16 +93,16 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
         }
       : undefined,
     pensionFund: fields.has("fund")
-      ? {
+      ? withVatDueOf(corrected, {
           fundType: text("fundType"),
           rate: number("fundRate"),
           vatRate: number("fundVatRate"),
           vatNature: text("fundVatNature") || undefined,
           withholdingApplied: fields.has("fundWithheld"),
           taxableAmount: typed("fundTaxable"),
-        }
+        })
       : undefined,
-    lines: entriesOf(form, "lines").map(readLine),
+    lines: entriesOf(form, "lines").map((line) => withVatDueOf(corrected, readLine(line))),
   };
 }
 

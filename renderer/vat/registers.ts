@@ -2,7 +2,7 @@ import type { VatRegisterEntry } from "../../shared/contracts";
 import { monthNames } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
-import { vatTotals } from "../../shared/vat";
+import { vatTotals, vatTreatment } from "../../shared/vat";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
@@ -139,7 +139,7 @@ const columns: Column<VatRegisterEntry>[] = [
 export function renderVatEntry(id: string): Detail | undefined {
   const entry = recordById(appState.vatRegisters, id);
   if (!entry) return undefined;
-  const { date, registerType, invoiceId, invoiceNumber, subjectName, taxable, vat, vatRate, vatNature = "" } = entry;
+  const { date, registerType, invoiceId, invoiceNumber, subjectName, taxable, vat } = entry;
   return {
     title: `Registro IVA ${invoiceNumber}`,
     body: facts(html`
@@ -149,7 +149,7 @@ export function renderVatEntry(id: string): Detail | undefined {
       ${renderInfoField("Soggetto", subjectName)}
       ${renderInfoField("Imponibile", formatEuro(taxable))}
       ${renderInfoField("IVA", formatEuro(vat))}
-      ${renderInfoField("Aliquota/natura", `${vatRate}% ${vatNature}`.trim())}`),
+      ${renderInfoField("Aliquota/natura", vatTreatment(entry))}`),
   };
 }
 

@@ -1,5 +1,5 @@
 import { parseXml, XmlElement, XmlError, XmlText } from "@rgrove/parse-xml";
-import { invoiceLineVat } from "../../../shared/amounts";
+import { invoiceLineTaxable, invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine, InvoicePensionFund } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
@@ -79,7 +79,8 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
   const funds = children(document, "DatiCassaPrevidenziale").filter((fund) => readText(fund, "TipoCassa"));
   const goods = child(body, "DatiBeniServizi");
   const roundings = children(goods, "DatiRiepilogo").flatMap(lineOfRounding);
-  const charges = chargesOf(goods, [...funds.map(lineOfFund), ...roundings]);
+  const discounts = linesOfDiscount(document, goods, [...funds.map(lineOfFund), ...roundings]);
+  const charges = chargesOf(goods, [...funds.map(lineOfFund), ...roundings, ...discounts]);
   const issueDate = normalizeDate(readText(document, "Data"));
   /** What was paid before the document was written, by card for example, is due with it. */
   const dueDate = (payment?: XmlElement) => {
@@ -111,6 +112,7 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
       ...children(goods, "DettaglioLinee").map((line) => readLine(line, charges.get(line)!)),
       ...funds.slice(1).map(lineOfFund),
       ...roundings,
+      ...discounts,
     ].map(vatDue),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
@@ -188,7 +190,7 @@ interface Charge {
 
 /** What each line charges, in whole cents that add up to what the document states for its rate and nature. */
 function chargesOf(goods: XmlElement | undefined, others: Omit<InvoiceLine, "id">[]): Map<XmlElement, Charge> {
-  const othersByRate = groupBy(others, ({ vatRate, vatNature = "" }) => `${vatRate} ${vatNature}`);
+  const othersByRate = groupBy(others, rateOfPart);
   const summaries = groupBy(children(goods, "DatiRiepilogo"), rateAndNature);
   const groups = groupBy(children(goods, "DettaglioLinee"), rateAndNature);
   const charges = [...groups].flatMap(([key, lines]) => {
@@ -214,10 +216,15 @@ type Taxed = Pick<InvoiceLine, "vatRate" | "vatNature" | "esigibilitaIva">;
 function vatDueByRate(goods: XmlElement | undefined): <Part extends Taxed>(part: Part) => Part {
   const summaries = groupBy(children(goods, "DatiRiepilogo"), rateAndNature);
   return (part) => {
-    const [summary] = summaries.get(`${part.vatRate} ${part.vatNature ?? ""}`) ?? [];
+    const [summary] = summaries.get(rateOfPart(part)) ?? [];
     const due = readText(summary, "EsigibilitaIVA").toUpperCase();
     return due === "D" || due === "S" ? { ...part, esigibilitaIva: due } : part;
   };
+}
+
+/** The rate and nature of what was read, as `rateAndNature` names them. */
+function rateOfPart({ vatRate, vatNature = "" }: Taxed): string {
+  return `${vatRate} ${vatNature}`;
 }
 
 function rateAndNature(element: XmlElement): string {
@@ -266,6 +273,33 @@ function lineOfFund(fund: XmlElement): Omit<InvoiceLine, "id"> {
     vatRate: rateOf(fund),
     vatNature: readText(fund, "Natura") || undefined,
   };
+}
+
+/**
+ * A discount or surcharge on the whole document doesn't say how it falls on the rates. The summary does: it states what is
+ * left to tax at each of them.
+ */
+function linesOfDiscount(
+  document: XmlElement | undefined,
+  goods: XmlElement | undefined,
+  others: Omit<InvoiceLine, "id">[],
+): Omit<InvoiceLine, "id">[] {
+  const types = children(document, "ScontoMaggiorazione").map((change) => readText(change, "Tipo").toUpperCase());
+  if (types.length === 0) return [];
+  const lines = groupBy(children(goods, "DettaglioLinee"), rateAndNature);
+  const othersByRate = groupBy(others, rateOfPart);
+  return [...groupBy(children(goods, "DatiRiepilogo"), rateAndNature)].flatMap(([key, summaries]) => {
+    const stated = sumMoney(summaries, (summary) => readMoney(summary, "ImponibileImporto"));
+    const charged =
+      sumMoney(lines.get(key) ?? [], lineTotal) + sumMoney(othersByRate.get(key) ?? [], invoiceLineTaxable);
+    const unitPrice = roundMoney(stated - charged);
+    const isDiscount = Math.abs(stated) < Math.abs(charged);
+    if (unitPrice === 0 || !types.includes(isDiscount ? "SC" : "MG")) return [];
+    const description = isDiscount ? "Sconto sul documento" : "Maggiorazione sul documento";
+    const [summary] = summaries;
+    const vatNature = readText(summary, "Natura") || undefined;
+    return [{ description, quantity: 1, unitOfMeasure: "pz", unitPrice, vatRate: rateOf(summary!), vatNature }];
+  });
 }
 
 const largestRounding = 1;

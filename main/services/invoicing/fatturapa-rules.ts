@@ -34,7 +34,7 @@ export function validateFatturaPaBusinessRules(
   const rules = [
     ...partyRules(company, counterparty, invoice),
     ...documentRules(invoice),
-    ...invoice.lines.flatMap(lineRules),
+    ...invoice.lines.flatMap((line, index) => lineRules(invoice, line, index)),
     ...amountRules(invoice),
   ];
   const issues = rules
@@ -101,12 +101,18 @@ function documentRules(invoice: Invoice): Rule[] {
   ];
 }
 
-function lineRules({ description, quantity, unitPrice, vatRate, vatNature }: InvoiceLine, index: number): Rule[] {
+/** What was issued elsewhere may show its discounts as lines below zero, and has been taken that way. */
+function lineRules(
+  { sdiState }: Invoice,
+  { description, quantity, unitPrice, vatRate, vatNature }: InvoiceLine,
+  index: number,
+): Rule[] {
   const line = `righe[${index + 1}]`;
+  const isPrice = sdiState === "consegnata" ? Number.isFinite(unitPrice) : isAmount(unitPrice);
   return [
     [!filledText(description), `${line}.descrizione`, "Descrizione riga obbligatoria."],
     [!(quantity > 0), `${line}.quantita`, "Quantita riga positiva obbligatoria."],
-    [!isAmount(unitPrice), `${line}.prezzo`, "Prezzo unitario non puo essere negativo."],
+    [!isPrice, `${line}.prezzo`, "Prezzo unitario non puo essere negativo."],
     [vatRate === 0 && !vatNature, `${line}.natura`, "Aliquota IVA 0 richiede Natura."],
     [
       Boolean(vatNature) && !known.natures.has(vatNature ?? ""),

@@ -1,6 +1,7 @@
+import { invoicePayableAmount, vatPaidByBuyer } from "../../../shared/amounts";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName, isToItself } from "../../../shared/invoices";
+import { invoiceTitle, isToItself } from "../../../shared/invoices";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
 
@@ -14,7 +15,7 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
   const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, isToItself(invoice) ? own : other];
   const lines = [
     "Telvara - Documento fattura",
-    `Fattura ${documentName(invoice)}`,
+    invoiceTitle(invoice),
     `Stato documento: ${invoice.state} - SDI: ${invoice.sdiState}`,
     `Data emissione: ${invoice.issueDate} - Scadenza: ${invoice.dueDate}`,
     "",
@@ -29,11 +30,24 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
     `Imponibile: ${formatEuro(invoice.imponibile)}`,
     `IVA: ${formatEuro(invoice.imposta)}`,
     `Totale: ${formatEuro(invoice.totale)}`,
+    ...describePayable(invoice),
     "",
     `Hash XML: ${invoice.xmlHash ?? "non ancora presente"}`,
     "Documento esportato da Telvara.",
   ];
   return buildSimplePdf(lines, parseLogoDataUrl(company?.logoDataUrl));
+}
+
+/** What is to be paid, where it is not the total. */
+function describePayable(invoice: Invoice): string[] {
+  const vatOfBuyer = vatPaidByBuyer(invoice);
+  const { withholding } = invoice;
+  if (!withholding && !vatOfBuyer) return [];
+  return [
+    ...(withholding ? [`Ritenuta: ${formatEuro(withholding.amount)}`] : []),
+    ...(vatOfBuyer ? [`IVA versata dall'acquirente: ${formatEuro(vatOfBuyer)}`] : []),
+    `Netto da pagare: ${formatEuro(invoicePayableAmount(invoice))}`,
+  ];
 }
 
 function describeLine(line: InvoiceLine, index: number): string[] {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { calculateTotals, partyAmount, withVatByRate } from "../../../shared/amounts";
+import { calculateTotals, partyAmount, withVatByRate, withVatDueOf } from "../../../shared/amounts";
 import { isFlatRate } from "../../../shared/companies";
 import type {
   Invoice,
@@ -69,9 +69,11 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     payload.lines.map(({ accountCode }) => accountCode),
   );
 
-  const { issueDate, type, withholding, pensionFund, bolloVirtuale = false } = payload;
+  const { issueDate, type, withholding, bolloVirtuale = false } = payload;
+  const corrected = isAdjustmentNote(payload) ? origin : undefined;
+  const pensionFund = payload.pensionFund && withVatDueOf(corrected, payload.pensionFund);
   const bolloAmount = (bolloVirtuale && payload.bolloAmount) || 0;
-  const newLines = payload.lines.map(newLine);
+  const newLines = payload.lines.map((line) => withVatDueOf(corrected, newLine(line)));
   const lines = withVatByRate(purchase ? withoutRevenueAccounts(draft, newLines) : newLines, pensionFund);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);

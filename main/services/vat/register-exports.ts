@@ -1,6 +1,7 @@
 import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry } from "../../../shared/contracts";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { vatTreatment } from "../../../shared/vat";
 import type { AppServices } from "../app-services";
 import { onlyCompany, primaryCompany } from "../common/company-scope";
 import { dateRangeLabel, exportWithAudit } from "../common/exports";
@@ -56,7 +57,7 @@ export async function exportVatRegisters(
         formatCsvAmount(entry.taxable),
         formatCsvAmount(entry.vat),
         formatCsvAmount(entry.vatRate),
-        entry.vatNature ?? "",
+        entry.vatNature ?? (entry.splitPayment ? "split payment" : ""),
         entry.invoiceId,
       ]),
     ),
@@ -116,13 +117,14 @@ export async function exportVatRegistersPdf(
         entry.subjectName,
         formatPdfAmount(entry.taxable),
         formatPdfAmount(entry.vat),
-        entry.vatNature || `${entry.vatRate}%`,
+        entry.vatNature || vatTreatment(entry),
       ]),
       totals: [
         ...totalsByRegister(entries),
         `Imponibile ${formatPdfAmount(taxable)}`,
         `IVA ${formatPdfAmount(vat)}`,
         `Totale ${formatPdfAmount(roundMoney(taxable + vat))}`,
+        ...splitPaymentTotal(entries),
       ],
       note: "Registro IVA gestionale da verificare con il professionista prima degli adempimenti.",
     }),
@@ -144,6 +146,12 @@ function totalsByRegister(entries: VatRegisterEntry[]): string[] {
     const vat = sumMoney(own, (entry) => entry.vat);
     return `Registro ${type}: imponibile ${formatPdfAmount(taxable)} | IVA ${formatPdfAmount(vat)}`;
   });
+}
+
+/** The registers show this VAT, but the company doesn't owe it. */
+function splitPaymentTotal(entries: VatRegisterEntry[]): string[] {
+  const split = entries.filter(({ splitPayment }) => splitPayment);
+  return split.length > 0 ? [`di cui IVA split payment ${formatPdfAmount(sumMoney(split, ({ vat }) => vat))}`] : [];
 }
 
 /** The entries of one company that a request asks for, in a list of its own. */

@@ -39,6 +39,15 @@ const drafting = (archive: Partial<Snapshot> = {}) => {
   };
 };
 
+test("a note takes back what the customer owed of a split payment, not the VAT that he paid to the State", async () => {
+  const [line] = invoice().lines;
+  const origin = invoice({ companyId, amountDue: 1000, lines: [{ ...line!, esigibilitaIva: "S" }] });
+  const { draft } = drafting({ invoices: [origin] });
+  const note = { relatedInvoiceId: "f1", lines: [{ ...consulting, unitPrice: 100 }] };
+  expect(await draft({ ...note, type: "TD04" })).toMatchObject({ totale: 122, amountDue: 100 });
+  expect(await draft()).toMatchObject({ totale: 1220, amountDue: 1220 });
+});
+
 test("a draft carries its totals, what remains to pay and its plan", async () => {
   const { app, draft } = drafting();
   const drafted = await draft({

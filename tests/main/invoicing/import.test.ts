@@ -202,6 +202,40 @@ test("under split payment the buyer pays the VAT to the State: nobody owes it tw
   }
 });
 
+test("a discount on the whole document is what its summary takes off at each rate", async () => {
+  const charged = received("scissione");
+  const changed = (change: string, taxable: string, vat: string, exempt: string, total: string, paid: string) =>
+    charged
+      .replace("<ImportoTotaleDocumento>2470.00", `${change}<ImportoTotaleDocumento>${total}`)
+      .replace("<ImponibileImporto>2000.00", `<ImponibileImporto>${taxable}`)
+      .replace("<Imposta>440.00", `<Imposta>${vat}`)
+      .replace("<ImponibileImporto>30.00", `<ImponibileImporto>${exempt}`)
+      .replace("<ImportoPagamento>2030.00", `<ImportoPagamento>${paid}`);
+  const percent = "<ScontoMaggiorazione><Tipo>SC</Tipo><Percentuale>10.00</Percentuale></ScontoMaggiorazione>";
+  const surcharge = "<ScontoMaggiorazione><Tipo>MG</Tipo><Importo>100.00</Importo></ScontoMaggiorazione>";
+
+  const { app, take } = importing();
+  const discounted = await take(changed(percent, "1800.00", "396.00", "27.00", "2223.00", "1827.00"), "attiva");
+  expect(discounted).toMatchObject({ imponibile: 1827, imposta: 396, totale: 2223, amountDue: 1827 });
+  expect(discounted.lines.slice(2)).toMatchObject([
+    { description: "Sconto sul documento", unitPrice: -200, vatRate: 22, accountCode: "700.001" },
+    { description: "Sconto sul documento", unitPrice: -3, vatRate: 0, vatNature: "N1" },
+  ]);
+  const [written] = parseFatturaPaXml(await app.ask("admin", "invoice.xmlPreview", { invoiceId: discounted.id }));
+  expect(written).toMatchObject({ lines: [{}, {}, { unitPrice: -200 }, { unitPrice: -3 }], statedTotal: 2223 });
+
+  const raised = await take(changed(surcharge, "2100.00", "462.00", "30.00", "2592.00", "2130.00"), "attiva");
+  expect(raised.lines.slice(2)).toMatchObject([{ description: "Maggiorazione sul documento", unitPrice: 100 }]);
+  expect(raised).toMatchObject({ totale: 2592, amountDue: 2130 });
+
+  for (const unexplained of [
+    changed(percent, "2000.00", "440.00", "30.00", "2223.00", "1827.00"),
+    changed(surcharge, "1800.00", "396.00", "27.00", "2223.00", "1827.00"),
+  ]) {
+    await expect(take(unexplained, "attiva")).rejects.toThrow("deve coincidere con il netto da pagare");
+  }
+});
+
 test("a party is recognised by its numbers, or by its name where no number speaks against it", async () => {
   const cases: [string, Partial<Counterparty>, string][] = [
     ["same VAT number", { partitaIva: "09876543210", denominazione: "Studio Bianchi" }, "known"],

@@ -35,6 +35,24 @@ it("shows an invoice that was issued", () => {
   ]);
 });
 
+it("shows what is to be paid where it is not the total, and names a note as what it is", () => {
+  const withholding = { type: "RT01", taxableAmount: 1000, rate: 20, amount: 200, paymentReason: "A" };
+  const withheld = textsOf({ withholding, amountDue: 1020 }, company, counterparty);
+  const total = withheld.indexOf("Totale: 1.220,00 EUR");
+  expect(withheld.slice(total, total + 4)).toEqual([
+    "Totale: 1.220,00 EUR",
+    "Ritenuta: 200,00 EUR",
+    "Netto da pagare: 1.020,00 EUR",
+    "",
+  ]);
+  const [line] = invoice().lines;
+  const split = textsOf({ type: "TD04", lines: [{ ...line!, esigibilitaIva: "S" }], amountDue: 1000 });
+  expect(split[1]).toBe("Nota di credito 1/2026");
+  expect(split).toEqual(
+    expect.arrayContaining(["IVA versata dall'acquirente: 220,00 EUR", "Netto da pagare: 1.000,00 EUR"]),
+  );
+});
+
 it("names the supplier as seller of an invoice that was received", () => {
   const received = textsOf({ cycle: "passiva" }, company, counterparty);
   expect(received.slice(5, 8)).toEqual(["Cedente: Rossi Spa", "P.IVA cedente: -", "Cliente/Fornitore: Caffe Alfa Srl"]);
