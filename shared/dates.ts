@@ -83,10 +83,42 @@ export function daysBetween(from: string, to: string): number {
   return Math.floor((Date.parse(to) - Date.parse(from)) / day);
 }
 
-/** Moves a Saturday or Sunday to the Monday after it. */
-export function nextBusinessDate(date: string): string {
+const nationalHolidays = [
+  "01-01",
+  "01-06",
+  "04-25",
+  "05-01",
+  "06-02",
+  "08-15",
+  "10-04",
+  "11-01",
+  "12-08",
+  "12-25",
+  "12-26",
+];
+
+/** The Monday after Easter, by the rule of Gauss for the years 1900 to 2099. */
+function easterMonday(year: number): string {
+  const moon = (19 * (year % 19) + 24) % 30;
+  const sunday = (2 * (year % 4) + 4 * (year % 7) + 6 * moon + 5) % 7;
+  const isWeekEarlier = sunday === 6 && (moon === 29 || (moon === 28 && year % 19 > 10));
+  return dateIso(year, 3, 23 + moon + sunday - (isWeekEarlier ? 7 : 0));
+}
+
+function isBusinessDate(date: string): boolean {
   const weekday = new Date(date).getUTCDay();
-  return addDaysIso(date, weekday === 6 ? 2 : weekday === 0 ? 1 : 0);
+  const isHoliday = nationalHolidays.includes(date.slice(5)) || date === easterMonday(Number(date.slice(0, 4)));
+  return weekday !== 0 && weekday !== 6 && !isHoliday;
+}
+
+/** The day itself, or the next that is neither on a weekend nor a national holiday. */
+export function nextBusinessDate(date: string): string {
+  return isBusinessDate(date) ? date : nextBusinessDate(addDaysIso(date, 1));
+}
+
+/** The last day for what the law wants by a date: the offices wait until a business day, in August until the 20th. */
+export function taxDueDate(date: string): string {
+  return nextBusinessDate(date.replace(/-08-[01]\d$/, "-08-20"));
 }
 
 /** "2026-03" as "marzo 2026". */

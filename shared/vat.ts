@@ -1,4 +1,5 @@
 import type { Company, VatLiquidation, VatRegisterEntry } from "./contracts";
+import { dateIso, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { roundMoney, sumMoney } from "./money";
 
@@ -34,6 +35,14 @@ export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period
   const [year, month] = [period.slice(0, 4), Number(period.slice(5, 7))];
   const first = Math.floor((month - 1) / 3) * 3 + 1;
   return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
+}
+
+/** The day by which the VAT of a period is to be paid. */
+export function vatDueDate(company: Pick<Company, "ivaPeriodicity">, period: string): string {
+  const [year, month] = vatPeriodMonths(company, period).at(-1)!.split("-").map(Number) as [number, number];
+  // The last quarter is paid with the balance of the year.
+  const monthsLater = company.ivaPeriodicity !== "trimestrale" ? 1 : month === 12 ? 3 : 2;
+  return taxDueDate(dateIso(year, month + monthsLater, 16));
 }
 
 /** "2026-05", or "2026 Q2" for a company that settles by quarters. */

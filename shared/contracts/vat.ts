@@ -40,6 +40,26 @@ export interface VatLiquidation {
   reopenReason?: string;
 }
 
+/** What is to be paid for a period, once the credit of those before it is taken off. */
+export interface VatSettlement {
+  companyId: string;
+  /** Its last month, YYYY-MM. */
+  period: string;
+  dueDate: string;
+  salesVat: number;
+  purchaseVat: number;
+  /** Of this period alone: above zero it is owed. */
+  balance: number;
+  /** As much of the credit of earlier periods as is taken off. */
+  earlierCredit: number;
+  /** Never below zero. */
+  toPay: number;
+  /** What is left for the next period. */
+  remainingCredit: number;
+  /** Whether a paid F24 form shows that nothing is open any more. */
+  isPaid: boolean;
+}
+
 export type RavvedimentoTaxType = "iva_periodica" | "ritenute" | "imposte_dirette" | "irap" | "inps" | "altro";
 
 export interface RavvedimentoInput {
@@ -136,6 +156,7 @@ export interface VatQueries {
   "accounting.ravvedimentoHistory": Request<CompanySelection | undefined, RavvedimentoCalculation[]>;
   "vat.registers": Request<PeriodSelection | undefined, VatRegisterEntry[]>;
   "vat.liquidations": Request<CompanySelection | undefined, VatLiquidation[]>;
+  "vat.settlements": Request<CompanySelection | undefined, VatSettlement[]>;
 }
 
 export interface VatCommands {

@@ -18,6 +18,8 @@ test("only days of the calendar are valid dates", () => {
 test("calendar arithmetic does not depend on the local time zone", () => {
   expect(dateIso(2025, 13, 31)).toBe("2026-01-31");
   expect(nextBusinessDate("2026-02-28")).toBe("2026-03-02");
+  // After a Sunday comes All Saints' Day.
+  expect(nextBusinessDate("2027-10-31")).toBe("2027-11-02");
   expect(daysBetween("2026-03-28", "2026-03-30")).toBe(2);
   expect(daysBetween("2026-03-30", "2026-03-28")).toBe(-2);
   expect(monthLabel("2026-03")).toBe("marzo 2026");

@@ -134,6 +134,7 @@ export const bookCollections = [
   "costRevenueItems",
   "managementSeries",
   "vatLiquidations",
+  "ravvedimentoCalculations",
 ] as const satisfies CollectionKey[];
 
 /** All that figures of the books are computed from. */

@@ -13,13 +13,13 @@ import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
-import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { settlesSamePeriod, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { provesVatPaid } from "../vat/f24-forms";
-import { entriesForVatPeriod, vatDueDate } from "../vat/registers";
+import { entriesForVatPeriod } from "../vat/registers";
+import { vatSettlementOf } from "../vat/settlements";
 import {
   applyFiscalDeadlineApplicability,
   type ComputedDeadline,
@@ -125,8 +125,9 @@ function vatDeadlines(data: Sources, company: Company, months: string[]): Comput
     const dueDate = vatDueDate(company, period);
     if (period === periods.at(-1) || dueDate >= todayUtc()) return deadlinesOfVatPeriod(data, company, period);
     if (dueDate < earliest) return [];
+    if (vatSettlementOf(data, company, period).isPaid) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
-      (deadline) => deadline.type === "f24" && !isVatPaid(data, company, deadline),
+      ({ id, type }) => type === "f24" && !isStudioDeadlineResolved(data, id),
     );
   });
 }
@@ -136,16 +137,11 @@ function earliestOverdue(data: Sources): string {
   return [firstEntry(data), addDaysIso(todayUtc(), -365)].sort()[1]!;
 }
 
-function isVatPaid(data: Sources, company: Company, deadline: ComputedDeadline): boolean {
-  return (
-    isStudioDeadlineResolved(data, deadline.id) ||
-    data.cashLedgerDocuments.some((document) => provesVatPaid(document, company, deadline))
-  );
-}
-
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
   const entries = entriesForVatPeriod(data, company, period);
-  const { salesVat, purchaseVat, balance } = vatTotals(entries);
+  const settlement = vatSettlementOf(data, company, period);
+  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, toPay, remainingCredit } = settlement;
+  const deducted = earlierCredit > 0 ? ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.` : "";
   const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
   const unfinished = data.invoices.filter(
@@ -156,7 +152,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
     companyId: company.id,
     companyName: company.ragioneSociale,
     period,
-    dueDate: vatDueDate(company, period),
+    dueDate,
     actionView: "vat",
     source: "calcolata",
   } as const;
@@ -178,22 +174,24 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       id: `iva-${company.id}-${period}`,
       type: "iva",
       title: `Liquidazione IVA ${label}`,
-      amount: balance,
+      amount: roundMoney(toPay - remainingCredit),
       status: isClosed ? "ok" : "da_calcolare",
-      detail: liquidation
-        ? `Liquidazione ${liquidation.status}. Saldo IVA ${formatEuro(liquidation.balance)}.`
-        : `Da generare: IVA vendite ${formatEuro(salesVat)}, IVA acquisti ${formatEuro(purchaseVat)}, saldo stimato ${formatEuro(balance)}.`,
+      detail: `${
+        liquidation
+          ? `Liquidazione ${liquidation.status}. Saldo IVA ${formatEuro(liquidation.balance)}.`
+          : `Da generare: IVA vendite ${formatEuro(salesVat)}, IVA acquisti ${formatEuro(purchaseVat)}, saldo stimato ${formatEuro(balance)}.`
+      }${deducted}`,
     },
   ];
-  if (balance > 0) {
+  if (toPay > 0) {
     deadlines.push({
       ...common,
       id: `f24-iva-${company.id}-${period}`,
       type: "f24",
       title: `F24 IVA ${label}`,
-      amount: balance,
+      amount: toPay,
       status: isClosed && common.dueDate >= todayUtc() ? "da_versare" : "attenzione",
-      detail: `Debito IVA stimato ${formatEuro(balance)}. Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
+      detail: `Debito IVA stimato ${formatEuro(toPay)}.${deducted} Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
     });
   }
   if (unfinished > 0) {

@@ -1,6 +1,6 @@
 import { accountingRegimeOn } from "../../../shared/companies";
 import type { Company, FiscalDeadline, FiscalDeadlineType, ViewId } from "../../../shared/contracts";
-import { dateIso, monthLabel, nextBusinessDate } from "../../../shared/dates";
+import { dateIso, monthLabel, taxDueDate } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
 
 // The deadlines that every year brings, and which companies they concern.
@@ -213,7 +213,7 @@ function calendarDeadline(
     companyId: company.id,
     companyName: company.ragioneSociale,
     ...deadline,
-    dueDate: nextBusinessDate(deadline.dueDate),
+    dueDate: taxDueDate(deadline.dueDate),
     source: "calendario",
   });
 }

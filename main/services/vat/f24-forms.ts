@@ -1,9 +1,15 @@
 import { accounts } from "../../../shared/accounts";
 import { paysWhatIsDue } from "../../../shared/cash";
-import type { CashLedgerDocument, Company, FiscalDeadline, FiscalDeadlineType } from "../../../shared/contracts";
+import type {
+  CashLedgerDocument,
+  Company,
+  FiscalDeadline,
+  FiscalDeadlineType,
+  RavvedimentoCalculation,
+} from "../../../shared/contracts";
 import { daysBetween } from "../../../shared/dates";
-import { vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
-import { vatDueDate } from "./registers";
+import { differs } from "../../../shared/money";
+import { vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
 
 // What an F24 form pays. Its category and description tell, else its account; many forms leave it open.
 
@@ -49,19 +55,38 @@ function periodToldBy({ description }: CashLedgerDocument): string | undefined {
   return /\b\d{4}(-\d{2}\b(?!-)| Q[1-4]\b)/.exec(description)?.[0];
 }
 
+/** What a period may be called: by its label, or by any of its months. */
+function namesOf(company: Company, period: string): string[] {
+  return [...vatPeriodMonths(company, period), vatPeriodLabel(company, period)];
+}
+
 /** The VAT of the period that a form's description names, else that which falls due in its own month. */
 export function paysVatOf(form: CashLedgerDocument, company: Company, period: string): boolean {
   if (form.type !== "f24" || !mayPay(form, "iva")) return false;
   const told = periodToldBy(form);
-  if (told) return [...vatPeriodMonths(company, period), vatPeriodLabel(company, period)].includes(told);
+  if (told) return namesOf(company, period).includes(told);
   return (form.dueDate || form.date).startsWith(vatDueDate(company, period).slice(0, 7));
 }
 
-/** Whether a form proves that the VAT of a deadline is paid: by its very amount, or because it says so. */
-export function provesVatPaid(form: CashLedgerDocument, company: Company, deadline: Due): boolean {
-  if (form.type !== "f24" || form.paymentStatus !== "pagato") return false;
+/**
+ * The VAT of a period that a form proves to be paid: by its very amount, or because it says so. Of a late payment it is
+ * the tax without penalty and interest.
+ */
+export function vatPaidWith(
+  form: CashLedgerDocument,
+  company: Company,
+  due: Due,
+  latePayments: RavvedimentoCalculation[],
+): number | undefined {
+  if (form.type !== "f24" || form.paymentStatus !== "pagato") return undefined;
+  const late = latePayments.find(
+    ({ taxType, period, totalAmount }) =>
+      taxType === "iva_periodica" && namesOf(company, due.period).includes(period) && !differs(totalAmount, form.total),
+  );
+  if (late) return late.taxAmount;
   const isTold = taxesToldBy(form).includes("iva") || periodToldBy(form) !== undefined;
-  return isTold ? paysVatOf(form, company, deadline.period) : mayPay(form, "iva") && paysWhatIsDue(form, deadline);
+  const isOfPeriod = isTold ? paysVatOf(form, company, due.period) : mayPay(form, "iva") && paysWhatIsDue(form, due);
+  return isOfPeriod ? form.total : undefined;
 }
 
 /** A form made for the VAT of a period stays the one to pay when a later invoice changes what is due. */

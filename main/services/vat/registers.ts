@@ -20,7 +20,6 @@ import type {
   Snapshot,
   VatRegisterEntry,
 } from "../../../shared/contracts";
-import { dateIso } from "../../../shared/dates";
 import { addsOnlyVat, documentName, integratesPurchase } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
@@ -156,14 +155,4 @@ export function entriesForVatPeriod(data: Books, company: Company, period: strin
   return computeVatRegisters(data, onlyCompany(company.id)).filter((entry) =>
     months.some((month) => entry.date.startsWith(month)),
   );
-}
-
-/** The day on which the VAT of a period is to be paid. */
-export function vatDueDate(company: Pick<Company, "ivaPeriodicity">, period: string): string {
-  const [year, lastMonth] = yearAndMonth(vatPeriodMonths(company, period).at(-1)!);
-  return dateIso(year, lastMonth + (company.ivaPeriodicity === "trimestrale" ? 2 : 1), 16);
-}
-
-function yearAndMonth(period: string): [number, number] {
-  return [Number(period.slice(0, 4)), Number(period.slice(5, 7))];
 }

@@ -3,11 +3,13 @@ import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory }
 import { closeVatLiquidation, generateVatLiquidation, listVatLiquidations, reopenVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf } from "./register-exports";
 import { getVatRegisters } from "./registers";
+import { listVatSettlements } from "./settlements";
 
 export const vatRequests = {
   queries: {
     "vat.registers": getVatRegisters,
     "vat.liquidations": listVatLiquidations,
+    "vat.settlements": listVatSettlements,
     "accounting.ravvedimentoHistory": listRavvedimentoHistory,
   },
   changes: {

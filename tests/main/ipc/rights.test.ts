@@ -74,6 +74,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "cash.createDocument",
       "vat.registers",
       "vat.liquidations",
+      "vat.settlements",
       "accounting.ravvedimentoHistory",
       "ravvedimento.exportPdf",
       "balance.current",

@@ -36,13 +36,12 @@ const vatPayments = (data: Snapshot, client: string) =>
 
 test("the VAT of a period is shown until it is due, also when the next one has begun", () => {
   const cases: [day: string, client: string, expected: string[]][] = [
-    ["2026-05-01", "alfa", ["2026-04: 132 by 2026-05-16"]],
+    ["2026-05-01", "alfa", ["2026-04: 132 by 2026-05-18"]],
     ["2026-05-31", "alfa", ["2026-05: 132 by 2026-06-16"]],
     ["2026-06-16", "alfa", ["2026-05: 132 by 2026-06-16", "2026-06: 220 by 2026-07-16"]],
     ["2026-06-17", "alfa", ["2026-06: 220 by 2026-07-16"]],
-    // A Sunday: VAT is not put off to the Monday.
-    ["2026-08-16", "beta", ["2026 Q2: 396 by 2026-08-16", "2026 Q3: 352 by 2026-11-16"]],
-    ["2026-08-20", "gamma", ["2026 Q3: 264 by 2026-11-16"]],
+    ["2026-08-20", "beta", ["2026 Q2: 396 by 2026-08-20", "2026 Q3: 264 by 2026-11-16"]],
+    ["2026-08-21", "gamma", ["2026 Q3: 264 by 2026-11-16"]],
   ];
   for (const [day, client, expected] of cases) {
     const months = ["02", "03", "04", "05", "06", "08"].map((month) => `2026-${month}-16`);
@@ -106,7 +105,7 @@ test("the calendar of a year, for the client that all of it concerns", () => {
     "2026-06-30 IRAP: saldo e primo acconto: attenzione",
     "2026-07-16 Ritenute e contributi luglio 2026: da_versare",
     "2026-07-30 Saldo/acconto con maggiorazione: attenzione",
-    "2026-08-17 Ritenute e contributi agosto 2026: da_versare",
+    "2026-08-20 Ritenute e contributi agosto 2026: da_versare",
     "2026-08-20 INPS contributi fissi 3 rata: ok",
     "2026-09-16 Ritenute e contributi settembre 2026: da_versare",
     "2026-09-30 LIPE 2 trimestre: attenzione",

@@ -44,17 +44,15 @@ test("what every client has to pay, and what is late, on chosen days", () => {
     "Ritenute e contributi luglio 2026: 0 da_preparare",
     "Saldo/acconto con maggiorazione: 0 da_preparare",
   ]);
-  // 16 August is a Sunday, on which VAT falls due; withholdings wait for the Monday.
-  expect(due("2026-08-16", "alfa")).toEqual([
-    "F24 IVA 2026-07: 132 da_preparare",
-    "Ritenute e contributi agosto 2026: 0 da_preparare",
-  ]);
-  expect(due("2026-08-20", "alfa")).toEqual([
-    "F24 IVA 2026-07: 132 bloccato",
-    "Ritenute e contributi agosto 2026: 0 bloccato",
-  ]);
+  // What is due on 16 August waits until the 20th.
+  const inAugust = (status: string) => [
+    `F24 IVA 2026-07: 132 ${status}`,
+    `Ritenute e contributi agosto 2026: 0 ${status}`,
+  ];
+  expect(due("2026-08-20", "alfa")).toEqual(inAugust("da_preparare"));
+  expect(due("2026-08-21", "alfa")).toEqual(inAugust("bloccato"));
   expect(due("2026-08-20", "gamma")).toEqual([
-    "F24 IVA 2026 Q2: 396 bloccato",
+    "F24 IVA 2026 Q2: 396 da_preparare",
     "INPS contributi fissi 3 rata: 0 da_preparare",
   ]);
   expect(due("2026-08-31", "delta")).toEqual(["INPS contributi fissi 3 rata: 0 bloccato"]);

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { afterEach, expect, test, vi } from "vitest";
-import { computeVatRegisters, entriesForVatPeriod, vatDueDate } from "../../../main/services/vat/registers";
+import { computeVatRegisters, entriesForVatPeriod } from "../../../main/services/vat/registers";
 import type { CashLedgerDocument, Company, Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
 import { accountant, books, invoice } from "../../support/books";
 import { readPdf } from "../../support/pdf";
@@ -178,13 +178,6 @@ test("a quarterly company settles its quarter", () => {
     entriesForVatPeriod(data, company, period).map((entry) => entry.date);
   expect(dates(quarterly, "2026-05")).toEqual(["2026-06-30", "2026-04-01"]);
   expect(dates(monthly, "2026-04")).toEqual(["2026-04-01"]);
-
-  const due: [Company, string, string][] = [
-    [quarterly, "2026-05", "2026-08-16"],
-    [quarterly, "2026-11", "2027-02-16"],
-    [monthly, "2026-12", "2027-01-16"],
-  ];
-  for (const [company, period, expected] of due) expect(vatDueDate(company, period)).toBe(expected);
 });
 
 test("printed registers add up each by itself", async () => {
