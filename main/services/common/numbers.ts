@@ -1,5 +1,12 @@
 import { sha256 } from "../../sha256";
 
+/** The next number of a series that nothing in it bears, beginning with one more than it has records. */
+export function nextFreeNumber(records: number, isTaken: (number: number) => boolean): number {
+  let number = records + 1;
+  while (isTaken(number)) number += 1;
+  return number;
+}
+
 /**
  * The identity of a record that takes a number of a series. Two workstations that give out the same number at the same
  * moment make the same identity of it, and the central server refuses the second: no number is ever given out twice.

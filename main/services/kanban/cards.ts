@@ -12,12 +12,13 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
-import { putRecord, reading } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { canSeeStudioWork } from "../common/access";
 import { assertAttachmentSize, contentSize } from "../common/attachments";
 import { userName } from "../common/audit";
 import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
+import { nextFreeNumber, numberedId } from "../common/numbers";
 import { otherHolder } from "./board";
 import { auditCard, closingTimes, type Step, withStep } from "./steps";
 
@@ -40,11 +41,12 @@ export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload
   const now = new Date().toISOString();
   const signature = { authorUserId: scope.id, authorName: userName(draft, scope.id), createdAt: now };
   const content = contentOf(sent, existing, signature);
+  const { id, code } = existing ?? nextCardIdentity(draft, companyId, sent.id);
   const card: KanbanCard = {
     ...existing,
     ...(manages ? content : (existing ?? { ...content, ...clientRequest })),
-    id: sent.id || randomUUID(),
-    code: existing?.code ?? nextCode(draft, companyId),
+    id,
+    code,
     companyId,
     comments: withComments(existing?.comments ?? [], sent.comments ?? [], signature),
     attachments: attachmentsOf(sent.attachments, existing?.attachments ?? [], now),
@@ -96,14 +98,20 @@ function stepTo(card: KanbanCard, before: KanbanCard | undefined): Step {
   return { action: "updated", note: "Dettagli aggiornati." };
 }
 
-/** "ATT-2026-0007": one more than the company has cards, or the next that none of them bears. */
-function nextCode(data: Snapshot, companyId: string): string {
+/** What the next card of a company is known by, "ATT-2026-0007". A card that went to another company keeps its code. */
+function nextCardIdentity(data: Snapshot, companyId: string, wantedId?: string): Pick<KanbanCard, "id" | "code"> {
   const codes = recordsOfCompany(data.kanbanCards, companyId).map(({ code }) => code);
   const year = new Date().getFullYear();
-  for (let sequence = codes.length + 1; ; sequence += 1) {
-    const code = `ATT-${year}-${String(sequence).padStart(4, "0")}`;
-    if (!codes.includes(code)) return code;
-  }
+  const identity = (number: number) => {
+    const code = `ATT-${year}-${String(number).padStart(4, "0")}`;
+    return { id: numberedId("card", companyId, code), code };
+  };
+  const number = nextFreeNumber(codes.length, (candidate) => {
+    const { id, code } = identity(candidate);
+    return codes.includes(code) || recordById(data.kanbanCards, id) !== undefined;
+  });
+  const next = identity(number);
+  return { ...next, id: wantedId || next.id };
 }
 
 // What stands on a card

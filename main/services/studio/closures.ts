@@ -21,7 +21,7 @@ import { listOverCompanies } from "../common/figures";
 import { closureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
 import { leaveClosedNote } from "./notes";
-import { activeStudioWorkflow, recordStudioWorkflow } from "./workflows";
+import { activeStudioWorkflow, activeStudioWorkflows, recordStudioWorkflow } from "./workflows";
 
 // Every month the firm closes the books of each client: it works through a checklist, and records that all was in order.
 
@@ -79,7 +79,7 @@ function tasksOf(data: Snapshot, companyId: string, period: string): StudioClosu
   return recordsOfCompany(data.studioClosureTasks, companyId).filter((task) => task.period === period);
 }
 
-/** Brings a stored task up to date. Answers whether there is one. */
+/** Brings a stored task up to date; one that is stays untouched, also by a colleague's. Answers whether there is one. */
 function updateTask(draft: Snapshot, computed: StudioClosureTask): boolean {
   const stored = recordById(draft.studioClosureTasks, computed.id);
   if (!stored) return false;
@@ -87,13 +87,14 @@ function updateTask(draft: Snapshot, computed: StudioClosureTask): boolean {
   const wasCompleted = status === "completata";
   const hasChanged = detail !== computed.detail || priority !== computed.priority;
   const reopens = wasCompleted && hasChanged && computed.status !== "completata";
-  Object.assign(stored, {
+  const next: StudioClosureTask = {
     ...computed,
     status: wasCompleted && !reopens ? "completata" : computed.status,
     createdAt,
     completedAt: reopens ? undefined : completedAt,
-    updatedAt: computed.createdAt,
-  } satisfies StudioClosureTask);
+  };
+  const isUpToDate = Object.entries(next).every(([name, value]) => Reflect.get(stored, name) === value);
+  if (!isUpToDate) Object.assign(stored, next, { updatedAt: computed.createdAt });
   return true;
 }
 
@@ -224,21 +225,23 @@ export function reopenStudioClosure(
   }
   const company = reading(primaryCompany(draft, scope, request.companyId));
   const entityId = closureEntityId(company.id, period);
-  const closure = recordById(draft.studioWorkflowRecords, activeStudioWorkflow(draft, "period_closure", entityId)?.id);
-  if (!closure) throw new Error("Non risulta una chiusura attiva per il periodo selezionato.");
+  const closures = activeStudioWorkflows(draft, "period_closure", entityId);
+  const [latest] = closures;
+  if (!latest) throw new Error("Non risulta una chiusura attiva per il periodo selezionato.");
 
-  Object.assign(closure, {
+  const annulled = {
     status: "annullato",
     annulledAt: new Date().toISOString(),
     annulledByName: userName(draft, scope.id),
-  } satisfies Partial<StudioWorkflowRecord>);
+  } satisfies Partial<StudioWorkflowRecord>;
+  for (const { id } of closures) Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
   const reopening = recordStudioWorkflow(draft, scope, {
     companyId: company.id,
     kind: "period_reopen",
     entityId,
     period,
-    relatedEntityIds: [closure.id],
-    metadata: { reason, closedVersion: closure.version },
+    relatedEntityIds: closures.map(({ id }) => id),
+    metadata: { reason, closedVersion: latest.version },
   });
   leaveClosedNote(draft, scope, {
     companyId: company.id,

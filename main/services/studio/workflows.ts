@@ -1,8 +1,8 @@
-import { randomUUID } from "node:crypto";
 import type { Scope, Snapshot, StudioWorkflowRecord } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
 import { reading } from "../../storage/draft";
 import { userName } from "../common/audit";
+import { numberedId } from "../common/numbers";
 
 // The versioned evidence of what professionals have confirmed.
 
@@ -18,8 +18,8 @@ function nextStudioWorkflowVersion(data: Evidence, kind: Kind, entityId: string)
   return 1 + Math.max(0, ...recordsAbout(data, kind, entityId).map(({ version }) => version));
 }
 
-/** The confirmation that counts: the latest one that is not annulled. */
-export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord | undefined {
+/** The confirmations that are not annulled, the latest first. Older archives may hold several of one piece of work. */
+export function activeStudioWorkflows(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord[] {
   return recordsAbout(data, kind, entityId)
     .filter(({ status }) => status === "attivo")
     .sort(
@@ -27,7 +27,12 @@ export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: strin
         ({ version }) => version,
         ({ createdAt }) => createdAt,
       ),
-    )[0];
+    );
+}
+
+/** The confirmation that counts. */
+export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord | undefined {
+  return activeStudioWorkflows(data, kind, entityId)[0];
 }
 
 type Confirmation = Pick<
@@ -37,11 +42,13 @@ type Confirmation = Pick<
 
 /** Records what the user confirms as the next version of its kind for this piece of work. */
 export function recordStudioWorkflow(draft: Snapshot, scope: Scope, confirmation: Confirmation): StudioWorkflowRecord {
+  const { kind, entityId } = confirmation;
+  const version = nextStudioWorkflowVersion(draft, kind, entityId);
   const record: StudioWorkflowRecord = {
-    id: randomUUID(),
+    id: numberedId("workflow", kind, entityId, version),
     ...confirmation,
     status: "attivo",
-    version: nextStudioWorkflowVersion(draft, confirmation.kind, confirmation.entityId),
+    version,
     actorUserId: scope.id,
     actorName: userName(draft, scope.id),
     createdAt: new Date().toISOString(),

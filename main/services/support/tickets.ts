@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import {
   type Commands,
   type FileAttachment,
@@ -15,6 +14,7 @@ import { reading, recordById } from "../../storage/draft";
 import { assertSupportManagement, canManageSupport, canManageSupportAccount } from "../common/access";
 import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, type Reach, reachedRecord, reachedRecords } from "../common/company-scope";
+import { nextFreeNumber, numberedId } from "../common/numbers";
 
 // Who sees a ticket
 
@@ -74,7 +74,7 @@ type NewTicket = Pick<
 
 export function addTicket(draft: Snapshot, request: NewTicket, now: string): SupportTicket {
   const ticket: SupportTicket = {
-    id: randomUUID(),
+    id: numberedId("ticket", request.code),
     tags: [],
     ...request,
     slaDueAt: supportSlaDueAt(now, request.priority),
@@ -92,8 +92,10 @@ export function addTicket(draft: Snapshot, request: NewTicket, now: string): Sup
 /** "TLR-2026-00012": the tickets of all companies are counted together, from the beginning of the year. */
 function nextCode(data: Snapshot, now: string): string {
   const year = now.slice(0, 4);
-  const ofYear = reading(data.supportTickets).filter(({ createdAt }) => createdAt.startsWith(year));
-  return `TLR-${year}-${String(ofYear.length + 1).padStart(5, "0")}`;
+  const codeOf = (number: number) => `TLR-${year}-${String(number).padStart(5, "0")}`;
+  const tickets = reading(data.supportTickets);
+  const ofYear = tickets.filter(({ createdAt }) => createdAt.startsWith(year)).length;
+  return codeOf(nextFreeNumber(ofYear, (number) => tickets.some(({ code }) => code === codeOf(number))));
 }
 
 /** How urgent a request is, and what it is about, the customer care decides. */

@@ -2,7 +2,12 @@ import { expect, test } from "vitest";
 import { closureSnapshotHash } from "../../../main/services/studio/closure-summary";
 import { sha256 } from "../../../main/sha256";
 import { applyChange } from "../../../main/storage/changes";
-import type { ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
+import type {
+  ProfessionalNote,
+  Snapshot,
+  StudioDocumentRequest,
+  StudioWorkflowRecord,
+} from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
@@ -180,6 +185,36 @@ test("a month closed before closings were recorded is known by its note", async 
   const { summary, reopen } = closing("alfa", { ...firmOn("2026-06-12"), professionalNotes: [note] });
   expect(await summary()).toMatchObject({ status: "chiusa", closedAt: note.createdAt, closedByName: "Paola Conti" });
   await expect(reopen("Fattura arrivata tardi")).rejects.toThrow("Non risulta una chiusura attiva");
+});
+
+test("a month that an older archive holds as closed twice is opened in one go", async () => {
+  const month = { companyId: "alfa", period, kind: "period_closure", entityId: `alfa:${period}` } as const;
+  const signature = { actorName: "Paola Conti", createdAt: "2026-06-10T08:00:00.000Z" };
+  const studioWorkflowRecords = ["a", "b"].map(
+    (id): StudioWorkflowRecord => ({
+      ...month,
+      ...signature,
+      id,
+      status: "attivo",
+      version: 1,
+      relatedEntityIds: [],
+      metadata: {},
+    }),
+  );
+  const { app, summary, generate, complete, finalize, reopen } = closing("alfa", {
+    ...firmOn("2026-06-12"),
+    studioWorkflowRecords,
+  });
+  await generate();
+  await complete();
+  expect((await summary()).status).toBe("chiusa");
+  expect(await reopen("Fattura arrivata tardi")).toMatchObject({ relatedEntityIds: ["a", "b"] });
+  expect((await summary()).status).toBe("pronta");
+  expect(await finalize()).toMatchObject({ status: "chiusa", closureVersion: 2 });
+  expect(app.data.studioWorkflowRecords.map(({ status }) => status)).toEqual([
+    ...["attivo", "attivo"],
+    ...["annullato", "annullato"],
+  ]);
 });
 
 test("the fingerprint of a month is the same on every workstation and in every version", () => {

@@ -1,0 +1,90 @@
+import { afterEach, expect, test } from "vitest";
+import { createAccountingMovement } from "../../../main/services/accounting/journal";
+import { upsertKanbanCard } from "../../../main/services/kanban/cards";
+import { companyClosure } from "../../../main/services/studio/closure-summary";
+import {
+  finalizeStudioClosure,
+  generateStudioClosureChecklist,
+  reopenStudioClosure,
+  updateStudioClosureTaskStatus,
+} from "../../../main/services/studio/closures";
+import { createSupportTicket } from "../../../main/services/support/tickets";
+import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
+import type { Scope, Snapshot } from "../../../shared/contracts";
+import { CentralServer, centralPassword } from "../../support/central-server";
+import { firmOn } from "../../support/firm";
+import { desktop } from "../../support/requests";
+
+// Two workstations on the same server, of which neither has seen what the other does at the same moment.
+
+let server: CentralServer;
+afterEach(() => server.close());
+
+async function workstations() {
+  server = await CentralServer.start(firmOn("2026-06-12"));
+  return [await workstation("partner"), await workstation("assistant")] as const;
+}
+
+async function workstation(user: string) {
+  const store = new RemoteSnapshotDataStore({ baseUrl: server.baseUrl, timeoutMs: 5000 }, "", desktop().encryption);
+  const session = await store.authenticate(`${user}@studio.test`, centralPassword);
+  return <Payload, Result>(command: (draft: Snapshot, scope: Scope, payload: Payload) => Result, payload: Payload) =>
+    store.mutate((draft) => command(draft, session, payload));
+}
+
+const movement = (draft: Snapshot, scope: Scope) =>
+  createAccountingMovement(draft, scope, {
+    companyId: "alfa",
+    date: "2026-03-10",
+    cause: "GIROCONTO",
+    description: "Versamento",
+    lines: [
+      { accountCode: "100.001", description: "Banca", debit: 10, credit: 0 },
+      { accountCode: "100.002", description: "Cassa", debit: 0, credit: 10 },
+    ],
+  }).protocolNumber;
+
+const card = (draft: Snapshot, scope: Scope) =>
+  upsertKanbanCard(draft, scope, {
+    companyId: "alfa",
+    title: "Caricare F24",
+    description: "",
+    status: "todo",
+    priority: "high",
+    tags: [],
+    assignee: "cliente",
+    visibility: "cliente_studio",
+  }).code;
+
+const ticket = (draft: Snapshot, scope: Scope) =>
+  createSupportTicket(draft, scope, {
+    companyId: "alfa",
+    subject: "Fattura non consegnata",
+    description: "SDI non risponde da ieri.",
+  }).code;
+
+test.each([
+  ["movement", movement, ["GEN-2026-000021", "GEN-2026-000022"]],
+  ["card", card, ["ATT-2026-0001", "ATT-2026-0002"]],
+  ["ticket", ticket, ["TLR-2026-00001", "TLR-2026-00002"]],
+])("of two that take the number of a %s at the same moment one gets the next", async (_, take, numbers) => {
+  const [anna, bruno] = await workstations();
+  expect([await anna(take, {}), await bruno(take, {})]).toEqual(numbers);
+});
+
+test("two colleagues who close the same month close it once, and one of them opens it again", async () => {
+  const [anna, bruno] = await workstations();
+  const month = { companyId: "alfa", period: "2026-05" };
+  const tasks = await anna(generateStudioClosureChecklist, month);
+  expect(await bruno(generateStudioClosureChecklist, month)).toEqual(tasks);
+  for (const { id: taskId, status } of tasks) {
+    if (status !== "completata") await anna(updateStudioClosureTaskStatus, { taskId, status: "completata" });
+  }
+  const [carla, dario] = [await workstation("partner"), await workstation("assistant")];
+  for (const close of [carla, dario]) {
+    const { status, closureVersion } = await close(finalizeStudioClosure, { ...month, declaration: true });
+    expect([status, closureVersion]).toEqual(["chiusa", 1]);
+  }
+  await dario(reopenStudioClosure, { ...month, reason: "Fattura arrivata tardi" });
+  expect(companyClosure(server.snapshot, "alfa", month.period).status).toBe("pronta");
+});
