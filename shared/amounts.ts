@@ -9,7 +9,7 @@ import type {
   MovementLine,
   SettledAmounts,
 } from "./contracts";
-import { addsOnlyVat, integratesPurchase, isOwnDocument, postingBlocker } from "./invoices";
+import { addsOnlyVat, integratesPurchase, isOwnDocument, isRejected, postingBlocker } from "./invoices";
 import { groupBy } from "./lists";
 import { cents, roundMoney, roundTogether, sumMoney } from "./money";
 
@@ -125,9 +125,12 @@ export function invoicePayableAmount(invoice: Invoice): number {
   return Math.max(0, invoiceNetAmount(invoice));
 }
 
-/** What is still to be collected or paid, in whole cents. A credit note only lowers what is open of another invoice. */
+/**
+ * What is still to be collected or paid, in whole cents. A credit note only lowers what is open of another invoice, and
+ * a refused one is owed by nobody.
+ */
 export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts = nothingSettled): number {
-  if (invoice.type === "TD04") return 0;
+  if (invoice.type === "TD04" || isRejected(invoice)) return 0;
   return Math.max(0, roundMoney(invoicePayableAmount(invoice) - paid - credited));
 }
 

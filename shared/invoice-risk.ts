@@ -1,6 +1,6 @@
 import type { Counterparty, Invoice, InvoiceLine } from "./contracts";
 import { todayUtc } from "./dates";
-import { integratesPurchase, isUnclassified } from "./invoices";
+import { integratesPurchase, isRejected, isToReplace, isUnclassified } from "./invoices";
 import { groupBy } from "./lists";
 import { remembered } from "./remember";
 import type { RiskCheck } from "./risk";
@@ -29,7 +29,12 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
       "giallo",
       "Fattura consegnata ma non ancora registrata in contabilita.",
     ],
-    [dueDate < todayUtc() && !delivered, "giallo", "Scadenza passata senza consegna/chiusura evidente."],
+    [isToReplace(invoice), "rosso", "Fattura scartata dallo SDI: scrivi quella che la sostituisce."],
+    [
+      dueDate < todayUtc() && !delivered && !isRejected(invoice),
+      "giallo",
+      "Scadenza passata senza consegna/chiusura evidente.",
+    ],
     [hasTwin(invoice, invoices), "rosso", "Possibile fattura duplicata per numero, anno e ciclo."],
   ];
 }
@@ -55,12 +60,15 @@ function lineChecks(line: InvoiceLine): RiskCheck[] {
 
 const documentsByNumber = remembered((invoices: Invoice[]) => groupBy(invoices, ({ number }) => number));
 
-/** Each supplier counts his own documents. */
-function hasTwin({ id, companyId, customerId, cycle, year, number }: Invoice, invoices: Invoice[]): boolean {
+/** Each supplier counts his own documents. The number of a refused one is free again. */
+function hasTwin(invoice: Invoice, invoices: Invoice[]): boolean {
+  if (isRejected(invoice)) return false;
+  const { id, companyId, customerId, cycle, year, number } = invoice;
   const alike = documentsByNumber(invoices).get(number) ?? [];
   return alike.some(
     (other) =>
       other.id !== id &&
+      !isRejected(other) &&
       other.companyId === companyId &&
       other.cycle === cycle &&
       other.year === year &&

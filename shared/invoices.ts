@@ -60,9 +60,10 @@ export function isUnfinished({ state, sdiState }: Pick<Invoice, "state" | "sdiSt
   return ["bozza", "validata", "xml_generato"].includes(state) && sdiState !== "consegnata";
 }
 
-/** A sale that the exchange system has yet to take: not sent, waiting or refused. */
-export function hasOpenExchange({ cycle, sdiState }: Pick<Invoice, "cycle" | "sdiState">): boolean {
-  return cycle === "attiva" && ["non_inviata", "in_coda", "scartata"].includes(sdiState);
+/** An own document that the exchange system has yet to take: not sent, waiting, or refused and to be replaced. */
+export function hasOpenExchange(invoice: Invoice): boolean {
+  if (!isOwnDocument(invoice)) return false;
+  return ["non_inviata", "in_coda"].includes(invoice.sdiState) || isToReplace(invoice);
 }
 
 /** Not sent yet, or sent and not answered. */
@@ -70,9 +71,20 @@ export function isUndelivered({ sdiState }: Pick<Invoice, "sdiState">): boolean 
   return ["non_inviata", "in_coda", "inviata"].includes(sdiState);
 }
 
-/** Refused by the exchange system: to be corrected and sent again. */
+/** Refused by the exchange system, as if it had never been issued. */
 export function isRejected({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
   return state === "scartata" || sdiState === "scartata";
+}
+
+/** Refused, and no other invoice has been written in its place: that one archives it. */
+export function isToReplace(invoice: Pick<Invoice, "state" | "sdiState">): boolean {
+  return isRejected(invoice) && invoice.state !== "archiviata";
+}
+
+/** Why its user cannot enter what the exchange system has answered; nothing when he can. */
+export function outcomeBlocker({ sdiState }: Pick<Invoice, "sdiState">): string | undefined {
+  if (sdiState === "inviata") return undefined;
+  return "L'esito si registra per una fattura inviata allo SDI e ancora senza risposta.";
 }
 
 /** Why an issued invoice cannot go to the exchange system now; nothing when it can. */

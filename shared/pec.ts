@@ -83,12 +83,18 @@ export function defaultPecSettings(companyId: string, address: string): PecMailb
   };
 }
 
+/** A message that asks for nothing any more. */
+export function settledMessage(message: PecMessage): PecMessage {
+  return { ...message, status: "collegata", isSettled: true };
+}
+
 /** A receipt, not just any message, of which nobody knows the invoice. */
 export function isUnlinkedReceipt({ receiptType, linkedInvoiceId }: PecMessage): boolean {
   return receiptType !== undefined && receiptType !== "altro" && !linkedInvoiceId;
 }
 
-/** Something did not arrive, or was refused. */
-export function isCriticalPecMessage({ status, receiptType }: PecMessage): boolean {
+/** Something did not arrive, or was refused, and nobody has seen to it yet. */
+export function isCriticalPecMessage({ status, receiptType, isSettled }: PecMessage): boolean {
+  if (isSettled) return false;
   return status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
 }

@@ -38,3 +38,16 @@ export function invoiceRegistration(
     accountingRegistrationStatus: "registrato",
   };
 }
+
+/** What an invoice loses when it leaves the books. */
+export const registrationFields = [
+  "accountingMovementId",
+  "accountingProtocol",
+  "accountingRegisteredAt",
+  "accountingProtocolDate",
+  "accountingRegister",
+  "accountingSectional",
+  "accountingAnnualSequence",
+  "accountingRegisteredByName",
+  "accountingRegistrationStatus",
+] as const satisfies (keyof InvoiceRegistration)[];

@@ -71,6 +71,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "sdi.updateProvider": { area: "sdi", permission: "sdi:manage" },
 
   // PEC
+  "invoice.recordOutcome": { area: "sdi", permission: "sdi:manage" },
   "pec.settings": { area: "pec" },
   "pec.messages": { area: "pec" },
   "reminders.list": { area: "fatture" },

@@ -1,7 +1,7 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isOwnDocument } from "../../shared/invoices";
+import { isOwnDocument, isRejected } from "../../shared/invoices";
 import { ascending, compareNumbered, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -59,8 +59,9 @@ function isUnsent(invoice: Invoice): boolean {
   return isOwnDocument(invoice) && invoice.sdiState === "non_inviata";
 }
 
+/** Refused invoices were never issued. */
 const totalOf = remembered((invoices: Invoice[]) =>
-  sumMoney(invoices, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
+  sumMoney(invoices, (invoice) => (isRejected(invoice) ? 0 : invoice.totale * invoiceAccountingSign(invoice))),
 );
 
 function isRegistered({ accountingMovementId, accountingRegistrationStatus }: Invoice): boolean {

@@ -1,5 +1,6 @@
 import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { isRejected } from "../../shared/invoices";
 import type { Tone } from "../ui/components";
 import { invoiceResidual, settledAmountForInvoice } from "./receivables";
 
@@ -12,6 +13,7 @@ interface InvoicePaymentStatus {
 export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   const sale = invoice.cycle === "attiva";
   if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
+  if (isRejected(invoice)) return { label: "Non dovuta", tone: "blue" };
   if (invoiceResidual(invoice) === 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
   if (settledAmountForInvoice(invoice) > 0) {
     return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };

@@ -1,5 +1,6 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
+import { isRejected } from "../../shared/invoices";
 import { ascending, groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -29,14 +30,15 @@ function buildCounterpartyAccount(
   documents: Invoice[],
   today: string,
 ): CounterpartyAccount {
+  const standing = documents.filter((invoice) => !isRejected(invoice));
   const open = documents.filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0);
   return {
     kind,
     id,
     name,
     documents,
-    turnover: sumMoney(documents, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
-    settled: sumMoney(documents, settledAmountForInvoice),
+    turnover: sumMoney(standing, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
+    settled: sumMoney(standing, settledAmountForInvoice),
     residual: sumMoney(open, invoiceResidual),
     overdue: open.filter(({ dueDate }) => dueDate < today).length,
     nextDue: open.toSorted(ascending(({ dueDate }) => dueDate))[0],

@@ -1,5 +1,6 @@
 import type { Invoice, ViewId } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { isRejected } from "../../shared/invoices";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
@@ -75,7 +76,11 @@ function sdiAlerts(): Notice {
 const overdueInvoices = remembered(
   (invoices: Invoice[], today: string) =>
     invoices.filter(
-      ({ cycle, dueDate, sdiState }) => cycle === "attiva" && dueDate < today && sdiState !== "consegnata",
+      (invoice) =>
+        invoice.cycle === "attiva" &&
+        invoice.dueDate < today &&
+        invoice.sdiState !== "consegnata" &&
+        !isRejected(invoice),
     ).length,
 );
 

@@ -119,6 +119,10 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   xmlHash?: string;
   /** Under which its file goes to the exchange system, without the ending. No other file of the sender ever has it. */
   sdiFileName?: string;
+  /** When the receipt came that its state follows; none for an answer that its user has entered. */
+  sdiReceiptAt?: string;
+  /** The refused invoice in whose place it was written. */
+  replacesInvoiceId?: string;
   createdAt: string;
   updatedAt: string;
 }
@@ -135,6 +139,7 @@ export interface InvoiceDraftPayload
     | "paymentTerms"
     | "causale"
     | "relatedInvoiceId"
+    | "replacesInvoiceId"
     | "withholding"
     | "pensionFund"
   > {
@@ -170,7 +175,7 @@ export interface SdiLogEntry {
   id: string;
   invoiceId: string;
   level: "info" | "warn";
-  operation: "import" | "xml" | "provider" | "dispatch" | "waiting";
+  operation: "import" | "xml" | "provider" | "dispatch" | "waiting" | "outcome";
   message: string;
   occurredAt: string;
 }

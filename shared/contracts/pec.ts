@@ -1,4 +1,5 @@
-import type { CompanySelection, Request } from "./request";
+import type { Invoice } from "./invoicing";
+import type { CompanySelection, InvoiceReference, Request } from "./request";
 
 export interface PecMailboxSettings {
   id: string;
@@ -44,6 +45,8 @@ export interface PecMessage {
   status: "attenzione" | "collegata" | "da_leggere";
   receiptType?: PecReceiptType;
   linkedInvoiceId?: string;
+  /** What it reports needs no more attention. */
+  isSettled?: boolean;
   hasAttachments: boolean;
   attachmentNames: string[];
   bodyPreview: string;
@@ -96,7 +99,12 @@ export interface PecQueries {
   "reminders.list": Request<CompanySelection | undefined, PaymentReminder[]>;
 }
 
+/** What the exchange system makes of an invoice. */
+export type SdiOutcome = "consegnata" | "scartata";
+
 export interface PecCommands {
+  /** What the user of an invoice that was sent by hand has read on the portal. */
+  "invoice.recordOutcome": Request<InvoiceReference & { outcome: SdiOutcome }, Invoice>;
   /** Fields that the page does not send keep their stored values. */
   "pec.updateSettings": Request<
     Partial<

@@ -133,9 +133,19 @@ interface ImapOptions {
   username: string;
   password: string;
   greeting?: string;
-  /** The headers of each message; its UID is ten times its position. */
+  /** The headers of each message; its UID is ten times its position. Its files are named after a line "Files:". */
   messages: string[];
   encoding?: BufferEncoding;
+}
+
+/** A certified message as servers describe it: the message with its files lies within the envelope. */
+function certifiedStructure(names: string[]): string {
+  const part = (type: string, name: string) => `("APPLICATION" "${type}" ("NAME" "${name}") NIL NIL "BASE64" 900)`;
+  const text = '("TEXT" "PLAIN" ("CHARSET" "utf-8") NIL NIL "7BIT" 90 2)';
+  const message = `(${[text, ...names.map((name) => part("XML", name))].join("")} "MIXED")`;
+  const envelope = '("Mon, 05 Jan 2026 10:00:00 +0100" "Ricevuta" NIL NIL NIL NIL NIL NIL NIL NIL)';
+  const inner = `("MESSAGE" "RFC822" ("NAME" "postacert.eml") NIL NIL "7BIT" 2000 ${envelope} ${message} 40)`;
+  return `(${part("XML", "daticert.xml")}${inner} "MIXED")`;
 }
 
 /** An IMAP server with the inbox of one user. It repeats a login that it refuses. */
@@ -157,11 +167,19 @@ export function startImapServer(options: ImapOptions): Promise<MailServer> {
         const ids = messages.map((_, index) => ` ${(index + 1) * 10}`).join("");
         return `* SEARCH${ids}\r\n${tag} OK 7 trovati\r\n`;
       }
+      const structures = command.match(/^UID FETCH ([\d,]+) \(UID BODYSTRUCTURE\)$/);
+      if (structures) {
+        const found = structures[1]!.split(",").map((uid) => {
+          const names = messages[Number(uid) / 10 - 1]!.match(/^Files: (.*)$/m)?.[1]?.split(", ") ?? [];
+          return `* ${Number(uid) / 10} FETCH (UID ${uid} BODYSTRUCTURE ${certifiedStructure(names)})\r\n`;
+        });
+        return `${found.join("")}${tag} OK fatto\r\n`;
+      }
       const fields = command.match(/^UID FETCH ([\d,]+) \(UID BODY\.PEEK(\[HEADER\.FIELDS \([A-Z ]+\)\])\)$/);
       if (!fields) return `${tag} BAD sconosciuto\r\n`;
       const found = fields[1]!.split(",").map((uid) => {
         const position = Number(uid) / 10;
-        const headers = `${messages[position - 1]}\r\n\r\n`;
+        const headers = `${messages[position - 1]!.replace(/\r\nFiles:.*/, "")}\r\n\r\n`;
         const size = Buffer.byteLength(headers, encoding);
         return `* ${position} FETCH (UID ${uid} BODY${fields[2]} {${size}}\r\n${headers})\r\n`;
       });

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import {
   invoiceAccountingSign,
@@ -20,7 +21,7 @@ import type {
 } from "../../../shared/contracts";
 import { addsOnlyVat, documentName, isAdjustmentNote, isOwnDocument, isRejected } from "../../../shared/invoices";
 import { sumMoney } from "../../../shared/money";
-import { accountingProtocol, invoiceRegistration } from "../../../shared/registration";
+import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
@@ -64,6 +65,33 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
   Object.assign(record, invoiceRegistration(invoice, stored, country), { updatedAt: now });
   bookPurchasesOf(draft, scope, invoiceId);
   return stored;
+}
+
+/**
+ * Takes an invoice out of the books that turned out never to be issued. The journal keeps what was entered and gets the
+ * opposite on the same day, so that no period holds anything of it.
+ */
+export function reversePosting(draft: Snapshot, scope: Scope, invoice: Invoice): void {
+  const posted = recordById(reading(draft.movements), invoice.accountingMovementId);
+  for (const field of registrationFields) delete invoice[field];
+  if (!posted) return;
+
+  const { companyId, date, lines } = posted;
+  const movement = automaticMovement(
+    draft,
+    {
+      companyId,
+      invoiceId: invoice.id,
+      date,
+      cause: "STORNO_FATTURA",
+      description: `Storno fattura ${documentName(invoice)} scartata dallo SDI`,
+      origin: "rettifica",
+      lines: lines.map((line) => ({ ...line, id: randomUUID(), debit: line.credit, credit: line.debit })),
+    },
+    new Date().toISOString(),
+  );
+  const protocolNumber = accountingProtocol(date, movement.sequenceNumber, "GEN");
+  storeMovement(draft, scope, { ...movement, protocolNumber });
 }
 
 function assertCanBePosted(invoice: Invoice): void {

@@ -60,10 +60,22 @@ const creditNotesByOrigin = remembered((invoices: Invoice[]) =>
   ),
 );
 
+const replacedIds = remembered(
+  (invoices: Invoice[]) => new Map(invoices.map(({ id, replacesInvoiceId }) => [id, replacesInvoiceId])),
+);
+
+/** An invoice and the refused ones in whose place it stands: what was collected on them is collected on it. */
+function withReplaced({ invoices }: Settled, invoiceId: string): string[] {
+  const ids = [invoiceId];
+  for (let id = replacedIds(invoices).get(invoiceId); id; id = replacedIds(invoices).get(id)) ids.push(id);
+  return ids;
+}
+
 /** Collections or payments, reconciliations without a movement, credit notes. */
 function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
-  const movements = settlementMovements(data.movements).get(invoiceId) ?? [];
-  const settlements = settlementsByInvoice(data.studioSettlements).get(invoiceId) ?? [];
+  const ids = withReplaced(data, invoiceId);
+  const movements = ids.flatMap((id) => settlementMovements(data.movements).get(id) ?? []);
+  const settlements = ids.flatMap((id) => settlementsByInvoice(data.studioSettlements).get(id) ?? []);
   const creditNotes = creditNotesByOrigin(data.invoices).get(invoiceId) ?? [];
   const withoutMovement = settlements.filter(
     ({ accountingMovementId }) => !movements.some((movement) => movement.id === accountingMovementId),
@@ -99,10 +111,13 @@ const settledInvoices = companyFigures(["invoices", "movements", "studioSettleme
     const { id, companyId } = invoice;
     const settled = settledAmounts(data, id);
     if (settled.paid + settled.credited === 0) return [];
-    const dates = settlementMovements(data.movements)
-      .get(id)
-      ?.map(({ date }) => date);
-    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn: dates?.sort().at(-1) })];
+    const dates = withReplaced(data, id).flatMap(
+      (one) =>
+        settlementMovements(data.movements)
+          .get(one)
+          ?.map(({ date }) => date) ?? [],
+    );
+    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn: dates.sort().at(-1) })];
   }),
 );
 

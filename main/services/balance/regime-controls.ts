@@ -1,6 +1,7 @@
 import { onlyMovesMoney } from "../../../shared/cash";
 import { accountingRegimeOn, isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, RegimeControl } from "../../../shared/contracts";
+import { isRejected } from "../../../shared/invoices";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { Books } from "../common/figures";
@@ -17,7 +18,7 @@ export function buildRegimeControls(data: Books, companyId: string, year: number
   const movements = recordsOfCompany(data.movements, companyId).filter(({ date }) => ofYear(date)).length;
   const liquidations = recordsOfCompany(data.vatLiquidations, companyId).filter(({ period }) => ofYear(period)).length;
   const lines = recordsOfCompany(data.invoices, companyId).flatMap((invoice) =>
-    ofYear(invoice.issueDate) ? invoice.lines : [],
+    ofYear(invoice.issueDate) && !isRejected(invoice) ? invoice.lines : [],
   );
   const withVat = lines.filter(({ vatRate }) => vatRate > 0).length + documents.filter(carriesVat).length;
   return [

@@ -9,7 +9,7 @@ import {
 } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, documentName } from "../../../shared/invoices";
+import { addsOnlyVat, documentName, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
@@ -20,8 +20,9 @@ import type { Check, Finding } from "./check";
 /** Whether the journal is sound, and in step with the invoices. */
 export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
   const ofInvoices = movements.filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
+  const refused = new Set(invoices.filter(isRejected).map(({ id }) => id));
   const postings = groupBy(
-    ofInvoices.filter((movement) => !isInvoiceSettlementMovement(movement)),
+    ofInvoices.filter((movement) => !isInvoiceSettlementMovement(movement) && !refused.has(movement.invoiceId!)),
     ({ invoiceId }) => invoiceId!,
   );
   const settlements = groupBy(ofInvoices.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId!);

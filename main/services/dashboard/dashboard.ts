@@ -1,6 +1,7 @@
 import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { monthLabel, todayUtc } from "../../../shared/dates";
+import { isRejected, isToReplace } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatTotals } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
@@ -29,10 +30,12 @@ const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period:
   return {
     revenueMonth,
     costMonth: sumMoney(costs, (item) => item.amount) + purchases,
-    draftRevenue: taxable((invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice)),
+    draftRevenue: taxable(
+      (invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice) && !isRejected(invoice),
+    ),
     vatPayable: vatTotals(entries).balance,
     openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,
-    sdiAlerts: invoices.filter((invoice) => invoice.sdiState === "scartata" || invoice.sdiState === "in_coda").length,
+    sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || invoice.sdiState === "in_coda").length,
   };
 });
 

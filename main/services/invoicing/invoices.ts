@@ -16,11 +16,13 @@ import {
   integratesPurchase,
   isAdjustmentNote,
   isOwnDocument,
+  isToReplace,
 } from "../../../shared/invoices";
-import { reading } from "../../storage/draft";
+import { settledMessage } from "../../../shared/pec";
+import { putRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
-import { existingRecord, primaryCompany, scopeForCompanySelection } from "../common/company-scope";
+import { existingRecord, primaryCompany, requireInvoice, scopeForCompanySelection } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { listOverCompanies } from "../common/figures";
 import { numberedId } from "../common/numbers";
@@ -52,10 +54,14 @@ export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceR
   return existingRecord(data.invoices, scope, invoiceId);
 }
 
-/** Drafts an invoice or a note of the session's first company, with the next number of its year. */
+/**
+ * Drafts an invoice or a note of the session's first company, with the next number of its year. One that takes the place
+ * of a refused invoice belongs to the same company and bears the same number, which was never issued.
+ */
 export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDraftPayload): Invoice {
   validateInvoicePayload(payload);
-  const company = primaryCompany(draft, scope);
+  const refused = payload.replacesInvoiceId ? refusedInvoice(draft, scope, payload.replacesInvoiceId) : undefined;
+  const company = primaryCompany(draft, scope, refused?.companyId);
   const companyId = company.id;
   const party = companyCounterparty(draft, companyId, payload.customerId);
   if (!party) throw new Error("Cliente non trovato per l'azienda selezionata.");
@@ -82,8 +88,9 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
 
   const year = Number(issueDate.slice(0, 4));
-  const number = nextInvoiceNumber(draft, companyId, year);
-  const id = numberedId("invoice", companyId, year, number);
+  const keptNumber = refused?.year === year ? refused.number : undefined;
+  const number = keptNumber ?? String(nextInvoiceNumber(draft, companyId, year));
+  const id = numberedId("invoice", companyId, year, number, ...(keptNumber ? [refused!.id] : []));
   const installments = addsOnlyVat(charged)
     ? nothingToPay(id, payload.dueDate)
     : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
@@ -94,7 +101,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     customerId: payload.customerId,
     supplierName: purchase ? party.denominazione : undefined,
     cycle: purchase ? "passiva" : "attiva",
-    number: String(number),
+    number,
     year,
     issueDate,
     dueDate: installments.at(-1)?.dueDate ?? payload.dueDate,
@@ -105,6 +112,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     relatedInvoiceId: origin?.id,
     relatedInvoiceNumber: origin?.number,
     relatedInvoiceDate: origin?.issueDate,
+    replacesInvoiceId: refused?.id,
     bolloVirtuale,
     bolloAmount,
     installments,
@@ -119,7 +127,23 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     updatedAt: now,
   };
   draft.invoices.unshift(invoice);
+  if (refused) archiveRefused(draft, refused);
   return invoice;
+}
+
+function refusedInvoice(draft: Snapshot, scope: Scope, invoiceId: string): Invoice {
+  const invoice = requireInvoice(draft, invoiceId, scope);
+  if (isToReplace(invoice)) return invoice;
+  throw new Error("Si sostituisce una fattura scartata dallo SDI e non ancora sostituita.");
+}
+
+/** Nothing is left to do about it, nor about the receipts that say so. */
+function archiveRefused(draft: Snapshot, invoice: Invoice): void {
+  invoice.state = "archiviata";
+  invoice.updatedAt = new Date().toISOString();
+  for (const message of reading(draft.pecMessages)) {
+    if (message.linkedInvoiceId === invoice.id) putRecord(draft.pecMessages, settledMessage(message));
+  }
 }
 
 function assertOriginOfNote(origin: Invoice | undefined, customerId: string): void {

@@ -8,7 +8,7 @@ export interface FetchedPecHeader {
   from: string;
   to: string[];
   receivedAt: string;
-  /** A guess from what the headers mention. */
+  /** Where the server names none, a guess from what the headers mention. */
   attachmentNames: string[];
   bodyPreview: string;
 }
@@ -28,6 +28,22 @@ export function parseFetchedPecHeaders(response: string): FetchedPecHeader[] {
       bodyPreview: subject,
     };
   });
+}
+
+/** What every certified message consists of, around the message itself. */
+const envelopeParts = ["postacert.eml", "daticert.xml", "smime.p7s"];
+
+/** By message, the files that its structure names, also those of a message within it. */
+export function parseAttachmentNames(response: string): Map<string, string[]> {
+  const blocks = response.split(/^(?=\* \d+ FETCH )/m);
+  return new Map(
+    blocks.flatMap((block): [string, string[]][] => {
+      const uid = block.match(/\bUID\s+(\d+)/i)?.[1];
+      const named = [...block.matchAll(/"(?:file)?name"\s+"([^"]+)"/gi)].map(([, name = ""]) => decodeMimeHeader(name));
+      const names = [...new Set(named)].filter((name) => !envelopeParts.includes(name.toLowerCase()));
+      return uid && names.length > 0 ? [[uid, names]] : [];
+    }),
+  );
 }
 
 function receivedAt(date: string | undefined): string {

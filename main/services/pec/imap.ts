@@ -1,6 +1,6 @@
 import type { PecMailboxSettings } from "../../../shared/contracts";
 import { connectSecurely, excerpt, MailConnection, refusedLogin } from "./connection";
-import { type FetchedPecHeader, parseFetchedPecHeaders } from "./headers";
+import { type FetchedPecHeader, parseAttachmentNames, parseFetchedPecHeaders } from "./headers";
 
 const greetingTimeoutMs = 9_000;
 const responseTimeoutMs = 16_000;
@@ -11,7 +11,7 @@ interface ImapSession {
   command(text: string): Promise<string>;
 }
 
-/** The headers of the newest messages in the inbox. No message is marked as read. */
+/** The headers of the newest messages in the inbox, with the names of what is attached. None is marked as read. */
 export async function fetchRecentPecHeaders(settings: PecMailboxSettings): Promise<FetchedPecHeader[]> {
   const { username, password = "" } = settings;
   const login = `LOGIN ${escapeImapQuoted(username)} ${escapeImapQuoted(password)}`;
@@ -21,7 +21,14 @@ export async function fetchRecentPecHeaders(settings: PecMailboxSettings): Promi
     const ids = parseImapSearchIds(await command("UID SEARCH ALL")).slice(-newestMessages);
     if (!ids.length) return [];
     const fields = "BODY.PEEK[HEADER.FIELDS (SUBJECT FROM TO DATE)]";
-    return parseFetchedPecHeaders(await command(`UID FETCH ${ids.join(",")} (UID ${fields})`));
+    const headers = parseFetchedPecHeaders(await command(`UID FETCH ${ids.join(",")} (UID ${fields})`));
+    // A server that can't tell has given the messages all the same.
+    const structures = await command(`UID FETCH ${ids.join(",")} (UID BODYSTRUCTURE)`).catch(() => "");
+    const names = parseAttachmentNames(structures);
+    return headers.map((header) => ({
+      ...header,
+      attachmentNames: names.get(header.messageUid) ?? header.attachmentNames,
+    }));
   });
 }
 

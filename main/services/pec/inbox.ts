@@ -9,6 +9,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
+import { settledMessage } from "../../../shared/pec";
 import { findRecord, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
@@ -16,6 +17,7 @@ import { primaryCompanyId, reachedRecords } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
 import { fetchRecentPecHeaders } from "./imap";
 import { hasServers, mailboxWith, requireMailbox } from "./mailbox";
+import { isDealtWith, takeReceipt } from "./outcomes";
 import { testMailEndpoint } from "./probe";
 import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId } from "./receipts";
 
@@ -66,7 +68,7 @@ export async function testPecConnection(
   return { ok, companyId, providerName, emailAddress, imapOk: imap.ok, smtpOk: smtp.ok, testedAt, message };
 }
 
-/** Stores the newest messages of the inbox. A receipt changes no invoice: the link is information for people. */
+/** Stores the newest messages of the inbox, and what the exchange system says in them of the company's invoices. */
 export async function syncPecMessages(
   { store }: AppServices,
   scope: Scope,
@@ -81,15 +83,22 @@ export async function syncPecMessages(
     throw new Error("Abilita IMAP sicuro nella configurazione PEC prima della sincronizzazione.");
   }
   const headers = await fetchRecentPecHeaders(mailbox);
-  return store.mutate((draft) => storeMessages(draft, mailbox, headers));
+  return store.mutate((draft) => storeMessages(draft, scope, mailbox, headers));
 }
 
-function storeMessages(draft: Snapshot, mailbox: PecMailboxSettings, headers: FetchedPecHeader[]): PecSyncSummary {
+function storeMessages(
+  draft: Snapshot,
+  scope: Scope,
+  mailbox: PecMailboxSettings,
+  headers: FetchedPecHeader[],
+): PecSyncSummary {
   const syncedAt = new Date().toISOString();
   const synced = recordById(draft.pecMailboxSettings, mailbox.id);
   if (synced) synced.lastSyncAt = syncedAt;
 
-  const messages = headers.map((header) => describeMessage(draft, mailbox, header));
+  const described = headers.map((header) => describeMessage(draft, mailbox, header));
+  const news = described.flatMap((message) => takeReceipt(draft, scope, message) ?? []);
+  const messages = described.map((message) => (isDealtWith(draft, message) ? settledMessage(message) : message));
   let imported = 0;
   for (const message of messages) {
     const existing = storedMessage(draft, message);
@@ -111,7 +120,7 @@ function storeMessages(draft: Snapshot, mailbox: PecMailboxSettings, headers: Fe
     linked,
     attention: messages.filter((message) => message.status === "attenzione").length,
     message: messages.length
-      ? `Sincronizzati ${messages.length} messaggi PEC. Collegati ${linked} documenti.`
+      ? [`Sincronizzati ${messages.length} messaggi PEC. Collegati ${linked} documenti.`, ...news].join(" ")
       : "Sincronizzazione completata: nessun nuovo messaggio PEC recente.",
   };
 }

@@ -1,4 +1,4 @@
-import type { Invoice, PecReceiptType, Snapshot } from "../../../shared/contracts";
+import type { Invoice, PecReceiptType, SdiOutcome, Snapshot } from "../../../shared/contracts";
 import { withoutAccents } from "../../../shared/text";
 import { sha256 } from "../../sha256";
 import { recordsOfCompany, remembered } from "../../storage/remember";
@@ -20,19 +20,88 @@ const receiptWords: [type: PecReceiptType, words: string[]][] = [
 ];
 
 export function classifyPecReceipt(subject: string, attachmentNames: string[]): PecReceiptType {
+  const receipt = sdiReceipt(subject, attachmentNames);
+  if (receipt) return receipt.type;
   const text = searchedText(subject, attachmentNames);
   return receiptWords.find(([, words]) => words.some((word) => text.includes(word)))?.[0] ?? "altro";
 }
 
-/** The newest invoice of the company that a message names, by number and year or by the start of its hash. */
+// Receipts of the exchange system
+
+/** An invoice's file; a receipt adds its kind and a number: "IT01234567890_A1B2C_NS_001.xml". */
+const sdiFile = /\b(IT[0-9A-Z]{11,16}_[0-9A-Z]{1,5})(?:_([A-Z]{2})_[0-9A-Z]{1,3})?(?![0-9A-Z_])/gi;
+
+export interface SdiReceipt {
+  /** The file or the subject that says it. */
+  name: string;
+  type: PecReceiptType;
+  outcome: SdiOutcome;
+  detail: string;
+}
+
+const refused: Omit<SdiReceipt, "name"> = {
+  type: "scarto",
+  outcome: "scartata",
+  detail: "Il motivo e nella ricevuta di scarto",
+};
+const delivered: Omit<SdiReceipt, "name"> = { type: "consegna", outcome: "consegnata", detail: "Ricevuta di consegna" };
+/** The invoice counts as issued all the same. */
+const leftForPickup: Omit<SdiReceipt, "name"> = {
+  type: "mancata_consegna",
+  outcome: "consegnata",
+  detail: "Non e stata recapitata: avvisa il cliente che la trova nella sua area riservata di Fatture e Corrispettivi",
+};
+
+/** The others tell of public offices and of files that came in. */
+const receiptsByKind: Record<string, Omit<SdiReceipt, "name">> = { NS: refused, RC: delivered, MC: leftForPickup };
+
+function filesNamed(subject: string, attachmentNames: string[]) {
+  return [...[subject, ...attachmentNames].join(" ").matchAll(sdiFile)].map(([name, file = "", kind = ""]) => ({
+    name,
+    file: file.toUpperCase(),
+    kind: kind.toUpperCase(),
+  }));
+}
+
+/** Such a message is about these files and nothing else, whatever its words would fit. */
+export function namesAnyFile(subject: string, attachmentNames: string[]): boolean {
+  return filesNamed(subject, attachmentNames).length > 0;
+}
+
+export function sdiReceipt(subject: string, attachmentNames: string[]): SdiReceipt | undefined {
+  const receipt = filesNamed(subject, attachmentNames).find(({ kind }) => Object.hasOwn(receiptsByKind, kind));
+  return receipt && { name: receipt.name, ...receiptsByKind[receipt.kind]! };
+}
+
+export function outcomeInWords(subject: string): SdiReceipt | undefined {
+  const text = normalizeLooseText(subject);
+  if (text.includes("scarto")) return { name: subject, ...refused };
+  if (/mancata consegna|non consegn/.test(text)) return { name: subject, ...leftForPickup };
+  return text.includes("consegna") ? { name: subject, ...delivered } : undefined;
+}
+
+// The invoice of a message
+
+/** The invoice of the company whose file a message names; without any file the one that its words name. */
 export function findInvoiceIdForPecMessage(
   data: Snapshot,
   companyId: string,
   subject: string,
   attachmentNames: string[],
 ): string | undefined {
-  const text = searchedText(subject, attachmentNames);
-  const named = invoiceNames(recordsOfCompany(data.invoices, companyId)).find(
+  const invoices = recordsOfCompany(data.invoices, companyId);
+  const files = filesNamed(subject, attachmentNames);
+  if (files.length === 0) return invoiceInWords(invoices, searchedText(subject, attachmentNames));
+  return files.map(({ file }) => invoicesByFile(invoices).get(file)).find(Boolean);
+}
+
+const invoicesByFile = remembered(
+  (invoices: Invoice[]) => new Map(invoices.flatMap(({ id, sdiFileName }) => (sdiFileName ? [[sdiFileName, id]] : []))),
+);
+
+/** The newest invoice that a text names, by number and year or by the start of its hash. */
+function invoiceInWords(invoices: Invoice[], text: string): string | undefined {
+  const named = invoiceNames(invoices).find(
     ({ names, hash }) => names.some((name) => standsAlone(text, name)) || (hash && text.includes(hash)),
   );
   return named?.id;

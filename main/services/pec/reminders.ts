@@ -9,7 +9,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds } from "../../../shared/money";
 import { isMailAddress } from "../../../shared/text";
@@ -49,6 +49,7 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
   const { installmentId, channel } = request;
   const invoice = requireInvoice(data, request.invoiceId, scope);
   if (invoice.cycle !== "attiva") throw new Error("Il sollecito puo essere creato solo per una fattura attiva.");
+  if (isRejected(invoice)) throw new Error("La fattura e stata scartata dallo SDI: nessuno la deve pagare.");
   const customer = recordById(data.customers, invoice.customerId);
   if (!customer) throw new Error("Cliente della fattura non trovato.");
   const { residual, dueDate } = openItem(data, invoice, installmentId);

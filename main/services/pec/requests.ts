@@ -1,6 +1,7 @@
 import type { AreaRequests } from "../requests";
 import { listPecMessages, syncPecMessages, testPecConnection } from "./inbox";
 import { listPecSettings, updatePecSettings } from "./mailbox";
+import { recordOutcome } from "./outcomes";
 import { createPaymentReminder, listPaymentReminders } from "./reminders";
 
 export const pecRequests = {
@@ -10,6 +11,7 @@ export const pecRequests = {
     "reminders.list": listPaymentReminders,
   },
   changes: {
+    "invoice.recordOutcome": recordOutcome,
     "pec.updateSettings": updatePecSettings,
   },
   operations: {

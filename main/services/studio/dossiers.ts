@@ -12,6 +12,7 @@ import type {
 } from "../../../shared/contracts";
 import { addDaysIso, dateOrLast, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
+import { hasOpenExchange } from "../../../shared/invoices";
 import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent } from "../../../shared/studio";
@@ -119,9 +120,7 @@ function bookCounts(data: Sources, companyId: string) {
     margin: roundMoney(revenue - costs),
     unpostedInvoices: invoices.filter(canPostInvoiceAccounting).length,
     cashRisks: cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde").length,
-    sdiAlerts: invoices.filter(
-      ({ cycle, sdiState }) => cycle === "attiva" && (sdiState === "non_inviata" || sdiState === "scartata"),
-    ).length,
+    sdiAlerts: invoices.filter((invoice) => hasOpenExchange(invoice) && invoice.sdiState !== "in_coda").length,
   };
 }
 

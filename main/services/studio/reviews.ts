@@ -8,7 +8,7 @@ import type {
   StudioReviewDocument,
   ViewId,
 } from "../../../shared/contracts";
-import { documentName, isUnclassified, isUnfinished } from "../../../shared/invoices";
+import { documentName, isRejected, isToReplace, isUnclassified, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { priorityWeight } from "../../../shared/studio";
@@ -56,7 +56,7 @@ const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): Studio
   const add = (...review: [Review["priority"], Review["documentType"], reason: string]) =>
     reviews.push(ofCompany(company, reviewFromInvoice(invoice, ...review)));
 
-  if (sdiState === "scartata") add("critical", "fattura_attiva", "Scarto SDI da correggere e ritrasmettere.");
+  if (isToReplace(invoice)) add("critical", "fattura_attiva", "Scarto SDI da correggere e ritrasmettere.");
   if (sdiState === "in_coda") {
     add("medium", "fattura_attiva", "Invio SDI in coda: monitorare fino a ricevuta o scarto.");
   }
@@ -67,7 +67,7 @@ const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): Studio
       "Documento non ancora completato nel ciclo fiscale/operativo.",
     );
   }
-  if (lines.some(isUnclassified)) {
+  if (lines.some(isUnclassified) && !isRejected(invoice)) {
     add("high", "contabilita", "Mancano conto contabile o centro di costo/ricavo su una o piu righe.");
   }
   if (canPostInvoiceAccounting(invoice)) {

@@ -8,7 +8,7 @@ import type {
   WorkProfile,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { isUnclassified } from "../../../shared/invoices";
+import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
@@ -92,7 +92,7 @@ function closureTask({ id, companyId, area, priority, title, detail, dueDate }: 
 
 /** Invoices on their way to the exchange system. */
 function exchange({ invoices }: Sources, company: Company): Work[] {
-  const active = invoices.filter(({ cycle }) => cycle === "attiva");
+  const active = invoices.filter(isOwnDocument);
   return [
     ...ifAny(
       active.filter(({ state }) => state === "bozza"),
@@ -110,7 +110,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
       }),
     ),
     ...ifAny(
-      active.filter(({ sdiState }) => sdiState === "scartata"),
+      active.filter(isToReplace),
       (count, { id }): Work => ({
         id: `sdi-rejected-${company.id}`,
         role: "contabile",
@@ -199,7 +199,9 @@ function receipts({ pecMessages }: Sources, company: Company): Work[] {
 
 /** What keeps invoices from counting in the books as they should. */
 function bookkeeping({ invoices }: Sources, company: Company): Work[] {
-  const unclassified = invoices.flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));
+  const unclassified = invoices
+    .filter((invoice) => !isRejected(invoice))
+    .flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));
   return [
     ...ifAny(
       unclassified,

@@ -6,7 +6,7 @@ import type {
   InvoiceInstallment,
   InvoiceLine,
 } from "../../../shared/contracts";
-import { integratesPurchase } from "../../../shared/invoices";
+import { integratesPurchase, isRejected } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
 import { recordsById } from "../remember";
@@ -85,6 +85,8 @@ export function completeRegistrations(
 
   return updateAll(invoices, (invoice) => {
     const { accountingMovementId } = invoice;
+    // Its posting was reversed.
+    if (isRejected(invoice)) return invoice;
     const movement = accountingMovementId ? movementsById.get(accountingMovementId) : postings.get(invoice.id);
     if (!movement) return invoice;
     return withDefaults(invoice, invoiceRegistration(invoice, movement, customersById.get(invoice.customerId)?.paese));

@@ -76,6 +76,7 @@ const attempts: Record<Attempted, object> = {
   "invoice.exportXml": { invoiceId },
   "invoice.exportPdf": { invoiceId },
   "invoice.sendSdi": { invoiceId },
+  "invoice.recordOutcome": { invoiceId, outcome: "scartata" },
   "classification.upsertRule": { companyId, name: "Regola", match: "carta", accountCode: "610.001" },
   "classification.applyInvoice": { invoiceId },
 

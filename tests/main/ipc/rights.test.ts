@@ -90,6 +90,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
     [
       "company.upsert",
       "invoice.sendSdi",
+      "invoice.recordOutcome",
       "sdi.provider",
       "sdi.logs",
       "sdi.updateProvider",

@@ -2,7 +2,7 @@ import { canPostInvoiceAccounting, openAmount } from "../../../../shared/amounts
 import type { AiAction, Invoice, OperationalIntent, SdiState, SettledInvoice } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { invoiceTitle } from "../../../../shared/invoices";
+import { invoiceTitle, isRejected, isToReplace } from "../../../../shared/invoices";
 import { descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
@@ -36,15 +36,15 @@ export function oneInvoiceAnswer(question: string, context: AiContext): OneInvoi
   if (!invoice) return undefined;
 
   const residual = openAmount(invoice, settledOf(invoice, context));
-  const isRejected = invoice.sdiState === "scartata";
+  const isRefused = isToReplace(invoice);
   const { id: invoiceId, companyId } = invoice;
   return {
     intent: /pagat|incass|dev[eo]|salda|scadut/i.test(question) ? "partite_aperte" : "stato_sdi",
     parts: {
       situation: [invoice, ...others].map((one) => howItStands(one, context)).join(" "),
-      missing: isRejected ? reasonOf(invoice, context) : whatIsMissing(invoice, residual),
+      missing: isRefused ? reasonOf(invoice, context) : whatIsMissing(invoice, residual),
       action: nextStep(invoice, residual),
-      professional: professionalLine(context, isRejected),
+      professional: professionalLine(context, isRefused),
     },
     actions: [
       {
@@ -53,7 +53,7 @@ export function oneInvoiceAnswer(question: string, context: AiContext): OneInvoi
         view: "invoices",
         companyId,
         invoiceId,
-        tone: isRejected ? "warning" : "primary",
+        tone: isRefused ? "warning" : "primary",
       },
     ],
   };
@@ -69,9 +69,11 @@ function howItStands(invoice: Invoice, context: AiContext): string {
   const residual = openAmount(invoice, settled);
   const isSale = cycle === "attiva";
   const due = `${dueDate < todayUtc() ? "scaduta il" : "scadenza"} ${formatIsoDate(dueDate)}`;
-  const payment = exceeds(residual, 0)
-    ? `da ${isSale ? "incassare" : "pagare"} ${formatEuro(residual)}, ${due}`
-    : `${isSale ? "incassata" : "pagata"}${settled?.lastPaidOn ? ` il ${formatIsoDate(settled.lastPaidOn)}` : ""}`;
+  const payment = isRejected(invoice)
+    ? "non dovuta"
+    : exceeds(residual, 0)
+      ? `da ${isSale ? "incassare" : "pagare"} ${formatEuro(residual)}, ${due}`
+      : `${isSale ? "incassata" : "pagata"}${settled?.lastPaidOn ? ` il ${formatIsoDate(settled.lastPaidOn)}` : ""}`;
   const states = [
     isSale && sdiStates[sdiState],
     payment,
@@ -100,7 +102,7 @@ function whatIsMissing(invoice: Invoice, residual: number): string {
 
 function nextStep(invoice: Invoice, residual: number): string {
   const { cycle, sdiState } = invoice;
-  if (sdiState === "scartata") return "Apri la fattura, correggi la causa dello scarto e ritrasmettila.";
+  if (isToReplace(invoice)) return "Apri la fattura, correggi la causa dello scarto e ritrasmettila.";
   if (cycle === "attiva" && sdiState === "non_inviata") return "Apri la fattura, completa i dati e inviala allo SDI.";
   if (canPostInvoiceAccounting(invoice)) return "Apri la fattura e registrala in contabilita.";
   if (exceeds(residual, 0)) {

@@ -1,6 +1,7 @@
 import { invoiceAccountingSign, isVatRelevantInvoice, openAmount } from "../../../../shared/amounts";
 import type { F24OperationalItem, Invoice } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { isToReplace } from "../../../../shared/invoices";
 import { ascending } from "../../../../shared/lists";
 import { cents, sumMoney } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
@@ -34,7 +35,7 @@ function seesJournal(context: AiContext): boolean {
 }
 
 function countSdiAlerts({ invoices }: AiContext): number {
-  return invoices.filter(({ sdiState }) => sdiState === "scartata" || sdiState === "in_coda").length;
+  return invoices.filter((invoice) => isToReplace(invoice) || invoice.sdiState === "in_coda").length;
 }
 
 export function budgetGuidance({ profile }: AiContext): string {

@@ -1,7 +1,7 @@
 import type { AiAction, AiToolEvidence, ReadTool } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatAmount } from "../../../../shared/format";
-import { isUndelivered } from "../../../../shared/invoices";
+import { isToReplace, isUndelivered } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
@@ -25,7 +25,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
   invoice_exceptions: ({ invoices }) => {
     const issued = invoices.filter(({ cycle }) => cycle === "attiva");
     const waiting = issued.filter(({ sdiState }) => sdiState === "non_inviata" || sdiState === "in_coda");
-    const rejected = issued.filter(({ sdiState }) => sdiState === "scartata").length;
+    const rejected = issued.filter(isToReplace).length;
     const unposted = invoices.filter(({ accountingMovementId }) => !accountingMovementId);
     return {
       label: "Controllo fatture",
