@@ -8,6 +8,7 @@ import { isProfessionalUser, ownRole, showsSeveralCompanies, visibleCompanies } 
 import { kanbanRoles } from "../records/labels";
 import { appState } from "../records/state";
 import { openEntityDetail } from "../shell/detail";
+import { steady } from "../shell/steady";
 import { canOpenView } from "../shell/views";
 import { emptyState, type Item, items, pill } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -38,14 +39,21 @@ function buildAutopilotProposals(): AutopilotProposal[] {
       return { ...priority, id, company, dueDate, card: cards.get(tagOf(id)) };
     }),
   );
-  return proposals
+  // Of each kind the first before the second of any: what all companies lack leaves room for the rest.
+  const ofKind = new Map<number, number>();
+  const placed = proposals.map((proposal) => {
+    const turn = proposal.card ? Number.POSITIVE_INFINITY : (ofKind.get(proposal.rank) ?? 0);
+    if (!proposal.card) ofKind.set(proposal.rank, turn + 1);
+    return { proposal, turn };
+  });
+  return placed
     .sort(
       ascending(
-        ({ card }) => (card ? 1 : 0),
-        ({ rank }) => rank,
+        ({ turn }) => turn,
+        ({ proposal }) => proposal.rank,
       ),
     )
-    .slice(0, longestPlan);
+    .map(({ proposal }) => proposal);
 }
 
 function tagOf(proposalId: string): string {
@@ -54,14 +62,18 @@ function tagOf(proposalId: string): string {
 
 /** What is to be done first, row by row. A click leads to the data; the button makes a card of it. */
 export function renderPlan(): Content {
-  return items(
-    "Piano operativo verificabile",
-    buildAutopilotProposals().map(renderProposal),
-    emptyState({
-      title: "Nessuna proposta urgente",
-      text: "Sui dati disponibili non risultano azioni prioritarie da trasformare in attivita.",
-    }),
-  );
+  const { rows } = steady("daily-plan", buildAutopilotProposals(), ({ id }) => id);
+  return html`
+    <div data-list="daily-plan">
+      ${items(
+        "Piano operativo verificabile",
+        rows.slice(0, longestPlan).map(renderProposal),
+        emptyState({
+          title: "Nessuna proposta urgente",
+          text: "Sui dati disponibili non risultano azioni prioritarie da trasformare in attivita.",
+        }),
+      )}
+    </div>`;
 }
 
 /** What leads to a view with the books of a company, as attributes. */

@@ -12,7 +12,8 @@ export function showInList(id: string, row: string): void {
   placeList(id, { row });
 }
 
-/** Something has changed in what the lists hold: they show their beginning. */
+/** Something has changed in what the lists hold: they show their beginning, in their own order. */
 export function showListsFromStart(): void {
+  appState.heldLists = [];
   for (const id of Object.keys(appState.lists)) placeList(id, { page: 1 });
 }

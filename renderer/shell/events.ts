@@ -7,6 +7,7 @@ import { actOnEnter, noteInput, submitForm } from "./forms";
 import { askBeforeClosing, askBeforeLeaving } from "./leaving";
 import { type Control, controlEvents, registry } from "./registry";
 import { renderApp } from "./render";
+import { holdClickedList } from "./steady";
 
 type ControlEvent = keyof typeof controlEvents;
 
@@ -115,6 +116,7 @@ function narrowLists({ target }: Event): void {
 export function listenToPage(root: HTMLElement): void {
   root.addEventListener("click", dropStrayClick, { capture: true });
   root.addEventListener("click", askBeforeLeaving, { capture: true });
+  root.addEventListener("click", holdClickedList, { capture: true });
   window.addEventListener("beforeunload", askBeforeClosing);
   root.addEventListener("change", ({ target }) => tidyNumber(target), { capture: true });
   root.addEventListener("pointerover", showCutText);

@@ -60,7 +60,10 @@ export const shell: Area = {
     "demo-notice-ack": sets(() => ({ demoNoticeOpen: false })),
     "open-legal": sets(() => ({ legalNoticeOpen: true })),
     "close-legal": closeLegalNotice,
-    refresh: () => loadAppData(),
+    refresh: () => {
+      appState.heldLists = [];
+      return loadAppData();
+    },
     unfold: ({ id }) => {
       const section = document.getElementById(id);
       if (!(section instanceof HTMLDetailsElement)) return;

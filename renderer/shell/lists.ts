@@ -4,6 +4,7 @@ import { appState } from "../records/state";
 import { type Column, options, type Table, table } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import type { Control } from "./registry";
+import { steady } from "./steady";
 
 interface List<Row> extends Table<Row> {
   /** Names the list among all of the page. */
@@ -15,15 +16,17 @@ const usualSize = 25;
 /**
  * A table of any length: it shows a page of its rows, sorted by the heading that was clicked, else in the order given.
  * Coming back to the view finds it where it was left; whatever changes in `filters` or in the search shows its beginning.
+ * While its user works in it, no row moves, and what he has done with stays there, marked as done.
  */
 export function list<Row>({ id, ...shown }: List<Row>): Markup {
-  if (shown.rows.length === 0) return shown.empty;
   const { page = 1, size = usualSize, column, descending, row } = appState.lists[id] ?? {};
-  const rows = sorted(
+  const inOrder = sorted(
     shown.rows,
     shown.columns.find(({ title }) => title === column),
     descending,
   );
+  const { rows, isSettled } = steady(id, inOrder, shown.key);
+  if (rows.length === 0) return shown.empty;
   const pages = Math.ceil(rows.length / size);
   const found = row === undefined ? -1 : rows.findIndex((candidate) => shown.key(candidate) === row);
   const current = found >= 0 ? Math.floor(found / size) + 1 : Math.min(page, pages);
@@ -31,7 +34,7 @@ export function list<Row>({ id, ...shown }: List<Row>): Markup {
   const end = Math.min(rows.length, start + size);
   return html`
     <div class="list" data-list="${id}" data-key="${id}">
-      ${table({ ...shown, rows: rows.slice(start, end) }, { column, descending })}
+      ${table({ ...shown, rows: rows.slice(start, end), isSettled }, { column, descending })}
       <nav class="pagination" aria-label="Pagine">
         <span>${start + 1}-${end} di ${rows.length}</span>
         <label>Righe <select data-list-size>${options({ 25: "25", 50: "50", 100: "100" }, size)}</select></label>
@@ -69,6 +72,7 @@ function idOf(control: HTMLElement): string {
 /** A click goes through both directions, and then back to the list's own order; numbers begin with the largest. */
 function sortBy(column: string, heading: HTMLElement): void {
   const id = idOf(heading);
+  appState.heldLists = [];
   const descending = heading.closest(".amount") !== null;
   const now = appState.lists[id];
   if (now?.column !== column) placeList(id, { column, descending, page: 1 });

@@ -13,6 +13,7 @@ import { registry } from "./registry";
 import { noteScrolling, restoreScrolling } from "./scrolling";
 import { renderSidebar } from "./sidebar";
 import { renderEnteringScreen, renderLoginScreen, renderPasswordChangeScreen } from "./sign-in";
+import { beginLists } from "./steady";
 import { renderTopbar } from "./topbar";
 import { ensureViewAllowed, waitsForClient } from "./views";
 
@@ -72,6 +73,7 @@ export function drawPage(): Markup {
   if (session.mustChangePassword) return renderPasswordChangeScreen();
   if (!dataLoaded && busy) return renderEnteringScreen();
   fieldsRead.clear();
+  beginLists();
   ensureViewAllowed();
   return renderShell();
 }

@@ -1,6 +1,6 @@
 import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
-import { isKanbanClosed, noteMarker } from "../../shared/studio";
+import { isKanbanClosed, noteMarker, withoutMarkers } from "../../shared/studio";
 import { closeSentence } from "../../shared/text";
 import { defaultAssigneeForCompany } from "../records/labels";
 import { recordById } from "../records/records";
@@ -8,7 +8,7 @@ import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { closeSaved } from "../shell/forms";
 import { loadNews } from "../shell/loader";
-import { caseKind, findProfessionalCase } from "./cases";
+import { caseKind, findProfessionalCase, judgementsOf } from "./cases";
 import { openViewForClient } from "./client-choice";
 import { studioDeadlines, studioReviews } from "./perimeter";
 
@@ -56,6 +56,23 @@ export async function dismissProfessionalCase(id: string): Promise<void> {
   const content = `Caso segnato come non rilevante dal professionista. Motivo originario: ${closeSentence(found.reason)}`;
   const note = noteOn(found, `Non rilevante: ${found.title}`, content);
   await leaveNote(note, "chiusa", `Caso non rilevante: ${found.title}.`);
+}
+
+/** What was judged too quickly waits for its professional again, and the note says so. */
+export async function restoreProfessionalCase(id: string): Promise<void> {
+  for (const note of judgementsOf(id)) {
+    const { id: noteId, companyId, category, visibility, status } = note;
+    await telvara.command("studio.upsertNote", {
+      id: noteId,
+      companyId,
+      category,
+      visibility,
+      status,
+      title: `Ripristinato - ${note.title}`,
+      content: `${withoutMarkers(note)} Il caso e stato poi rimesso tra quelli da gestire.`,
+    });
+  }
+  await closeSaved("Caso di nuovo da gestire.");
 }
 
 /** The case stays where it is. */

@@ -1,9 +1,10 @@
-import type { ProfessionalCase } from "../../shared/contracts";
+import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
 import { dateOrLast, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
+import { noteMarker } from "../../shared/studio";
 import { riskLevelTone } from "../records/labels";
 import { recordById } from "../records/records";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
@@ -91,8 +92,22 @@ export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Mar
     rows: cases,
     key: (found) => found.id,
     opens: (found) => html`data-detail="professional-case" data-id="${found.id}"`,
+    wayBack: renderRestore,
     empty,
   });
+}
+
+/** The notes that have closed a case. */
+export function judgementsOf(id: string): ProfessionalNote[] {
+  const marker = noteMarker("case", id);
+  return appState.professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(marker));
+}
+
+function renderRestore({ id }: ProfessionalCase): Content {
+  return (
+    ifLoaded(() => judgementsOf(id).length > 0) &&
+    html`<button type="button" class="button small" data-action="professional-restore" data-id="${id}">Ripristina</button>`
+  );
 }
 
 export function findProfessionalCase(id: string): ProfessionalCase | undefined {

@@ -62,6 +62,8 @@ export function renderDeadlineList(id: string, deadlines: FiscalDeadline[], empt
     rows: deadlines,
     key: ({ id }) => id,
     opens: ({ id }) => html`data-detail="studio-deadline" data-id="${id}"`,
+    wayBack: (deadline) =>
+      renderStatusButton({ ...deadline, status: isOpenDeadline(deadline) ? "completata" : "da_verificare" }),
     empty,
   });
 }

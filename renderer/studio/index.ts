@@ -10,6 +10,7 @@ import {
   dismissProfessionalCase,
   noteProfessionalCase,
   requestProfessionalCaseDocument,
+  restoreProfessionalCase,
   validateProfessionalCase,
 } from "./case-actions";
 import { renderProfessionalCase } from "./cases";
@@ -95,6 +96,7 @@ export const studio: Area = {
     "professional-validate": ({ id }) => validateProfessionalCase(id),
     "professional-request-doc": ({ id }) => requestProfessionalCaseDocument(id),
     "professional-dismiss": ({ id }) => dismissProfessionalCase(id),
+    "professional-restore": ({ id }) => restoreProfessionalCase(id),
     "professional-note": ({ id }) => noteProfessionalCase(id),
     "studio-complete-deadline": ({ id }) => completeStudioDeadline(id),
     "studio-complete-review": ({ id }) => completeStudioReview(id),

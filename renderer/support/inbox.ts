@@ -4,6 +4,7 @@ import { isSupportManager, unreadCounter } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { longList } from "../shell/long-list";
+import { steady } from "../shell/steady";
 import {
   bothEnds,
   emptyState,
@@ -67,10 +68,14 @@ export function renderSupportInbox(): Markup {
   // What is being written takes the place of the conversation.
   const selected = supportNewRequest ? undefined : recordById(supportTickets, supportSelectedTicketId);
   if (supportTickets.length === 0 && !supportNewRequest) return html`${renderTicketFilters(tickets)}${nothingYet}`;
+  const { rows } = steady("support-tickets", tickets, ({ id }) => id);
+  // One that no longer passes the filters is shown as it is now, too.
+  const inSight = rows.map((ticket) => recordById(supportTickets, ticket.id) ?? ticket);
   return html`
     ${renderTicketFilters(tickets)}
     ${panes({
-      list: longList("support-tickets", tickets, (rows) => renderTicketList(rows, selected)),
+      listId: "support-tickets",
+      list: longList("support-tickets", inSight, (rows) => renderTicketList(rows, selected)),
       detail: selected
         ? renderSupportConversation(selected)
         : supportNewRequest

@@ -23,9 +23,9 @@ function renderFigure({ label, value, note, tone, opens }: Figure): Markup {
   return html`<li data-key="${label}">${opens ? html`<button type="button" ${look} ${opens}>${content}</button>` : html`<div ${look}>${content}</div>`}</li>`;
 }
 
-/** One line of `facts`; a value that is empty or zero shows as "-". */
+/** One line of `facts`; what is empty shows as "-". */
 export function renderInfoField(label: string, value: Content): Markup {
-  return html`<div><dt>${label}</dt><dd>${value || "-"}</dd></div>`;
+  return html`<div><dt>${label}</dt><dd>${value === 0 ? value : value || "-"}</dd></div>`;
 }
 
 export function facts(fields: Content): Markup {

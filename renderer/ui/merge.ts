@@ -101,7 +101,8 @@ function rowAfter(element: Element | null): () => HTMLElement | undefined {
   const rows = row?.parentElement;
   const place = rows ? [...rows.children].indexOf(row) : 0;
   return () => {
-    const next = rows?.isConnected ? (rows.children[place] ?? rows.lastElementChild) : null;
+    const after = row?.isConnected && row.matches("[data-settled]") ? place + 1 : place;
+    const next = rows?.isConnected ? (rows.children[after] ?? rows.lastElementChild) : null;
     return next?.matches("[tabindex]") ? (next as HTMLElement) : (next?.querySelector("button") ?? undefined);
   };
 }

@@ -141,6 +141,8 @@ export function bothEnds(first: Content, last: Content): Markup {
 }
 
 interface Panes {
+  /** What happens in the detail is work in the list, which holds still meanwhile. */
+  listId: string;
   list: Content;
   /** What is chosen in the list, or a word on how to choose. */
   detail: Content;
@@ -149,9 +151,9 @@ interface Panes {
 }
 
 /** A list beside what it opens. In a panel, they take the height that the view has left and scroll by themselves. */
-export function panes({ list, detail, aside }: Panes): Markup {
+export function panes({ listId, list, detail, aside }: Panes): Markup {
   return html`
-    <div class="panes">
+    <div class="panes" data-list="${listId}">
       <div class="pane" data-key="list">${list}</div>
       <div class="pane" data-key="detail">${detail}</div>
       ${aside && html`<div class="pane" data-key="aside">${aside}</div>`}

@@ -28,6 +28,10 @@ export interface Table<Row> {
   /** The keyboard reaches a button in the row that does the same or more, and not the row itself as well. */
   hasButton?: boolean;
   selected?: (row: Row) => boolean;
+  /** It has been dealt with, and stands there until its user turns to something else. */
+  isSettled?: (row: Row) => boolean;
+  /** Brings back what was dealt with: a button, where there is a way back. */
+  wayBack?: (row: Row) => Content;
   /** Stands in place of the table when there is no row. */
   empty: Markup;
 }
@@ -45,7 +49,7 @@ export function twoLines(main: Content, note: Content): Markup {
 
 /** `sorting` is given by a list that can be sorted. */
 export function table<Row>(
-  { label, columns, rows, key, opens, hasButton, selected, empty }: Table<Row>,
+  { label, columns, rows, key, opens, hasButton, selected, isSettled, wayBack, empty }: Table<Row>,
   sorting?: Sorting,
 ): Markup {
   if (rows.length === 0) return empty;
@@ -57,12 +61,20 @@ export function table<Row>(
       <tbody>
         ${rows.map(
           (row) => html`
-            <tr data-key="${key(row)}" ${opens && html`tabindex="${hasButton ? -1 : 0}" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`}>
-              ${columns.map((column) => html`<td class="${look(column)}">${column.cell(row)}</td>`)}
+            <tr data-key="${key(row)}" ${opens && html`tabindex="${hasButton ? -1 : 0}" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`} ${isSettled?.(row) && html`data-settled`}>
+              ${columns.map((column, place) => {
+                const isLast = place === columns.length - 1;
+                const cell = isLast && isSettled?.(row) ? settledMark(wayBack?.(row)) : column.cell(row);
+                return html`<td class="${look(column)}">${cell}</td>`;
+              })}
             </tr>`,
         )}
       </tbody>
     </table>`;
+}
+
+function settledMark(wayBack: Content): Markup {
+  return html`<span class="actions">${icon("circle-check")} fatto ${wayBack}</span>`;
 }
 
 function look<Row>({ kind, spare, wide }: Column<Row>): Content {

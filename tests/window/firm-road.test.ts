@@ -113,7 +113,7 @@ test("from the first view to the closed month of one client among thirty", { tim
   await row(`F24 IVA ${period}`).getByRole("button", { name: "Valida pagamento" }).click();
   await submit(page, "Valida pagamento");
   await page.getByText("Pagamento F24 confermato").waitFor();
-  await expect.poll(() => row(`F24 IVA ${period}`).count()).toBe(0);
+  await row(`F24 IVA ${period}`).getByText("fatto").waitFor();
 
   // Nothing stands in the way of the closing any more.
   await tab(page, "IVA e chiusure");

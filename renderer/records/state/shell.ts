@@ -38,6 +38,8 @@ export interface ShellState {
   searchOpen: boolean;
   /** Where the user has left each list. */
   lists: Record<string, ListPlace>;
+  /** Lists that stay as they are while their user works in them. */
+  heldLists: string[];
   /** How far the long lists of the view have been opened. */
   listSteps: Record<string, number>;
   notificationOpen: boolean;
@@ -64,6 +66,7 @@ export function shellState(): ShellState {
     globalSearch: "",
     searchOpen: false,
     lists: {},
+    heldLists: [],
     listSteps: {},
     notificationOpen: false,
     uiTheme: readStoredTheme(),

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { invoice } from "../../support/books";
 import { companiesInUse, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
+import { press } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -24,8 +25,8 @@ test("a proposal speaks of one company and becomes one card, however often it is
     companies.map(({ ragioneSociale }) => expect.stringContaining(`${ragioneSociale}: 1 fattura consegnata`)),
   );
   await proposals.first().getByRole("button", { name: "Approva attivita" }).dblclick();
-  // What waits for a decision stays on top.
-  await proposals.last().getByText("Approvata").waitFor();
+  // It stays where its user has just clicked; on his next visit what waits for a decision stands on top.
+  await proposals.first().getByText("Approvata").waitFor();
   await page.getByText("Attivita approvata e tracciata nella bacheca.").waitFor();
 
   expect(app.data.kanbanCards).toMatchObject([
@@ -37,6 +38,9 @@ test("a proposal speaks of one company and becomes one card, however often it is
       tags: ["autopilota", `autopilota:${ids[0]}:delivered-unregistered`, "verifica-professionale"],
     },
   ]);
+  await press(page, "Attivita da fare");
+  await press(page, "Torna alla pagina precedente");
+  await proposals.last().getByText("Approvata").waitFor();
 });
 
 test("what is urgent leads to the work itself", async () => {

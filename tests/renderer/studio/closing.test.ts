@@ -29,10 +29,13 @@ test("the month of all clients is begun at once, and one of them is closed, chan
 
   await press(page, "Alfa S.r.l.");
   await page.getByRole("table", { name: "Checklist di chiusura" }).waitFor();
+  const checks = page.getByRole("table", { name: "Checklist di chiusura" }).locator("td:nth-child(2)");
+  const inOrder = await checks.allTextContents();
   const complete = page.getByRole("button", { name: "Completa", exact: true });
   for (let left = await complete.count(); left > 0; left -= 1) {
     await complete.first().click();
     await expect.poll(() => complete.count()).toBe(left - 1);
+    expect(await checks.allTextContents()).toEqual(inOrder);
   }
   await press(page, "Finalizza chiusura");
   expect(app.data.studioWorkflowRecords).toEqual([]);

@@ -1,14 +1,19 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Invoice } from "../../../shared/contracts";
+import type { Invoice, ProfessionalNote } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
-import { pageOpener, people, signInAs } from "../../support/page";
+import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
 
 const openPage = pageOpener();
 
 /** A member of the firm who works for so many clients. */
-async function openStudio(count: number, invoices: Partial<Invoice>[] = [], roleIds = ["role-studio"]) {
+async function openStudio(
+  count: number,
+  invoices: Partial<Invoice>[] = [],
+  roleIds = ["role-studio"],
+  answers?: Answers,
+) {
   const [first] = office().companies;
   const companies = Array.from({ length: count }, (_, index) => {
     const number = String(index + 1).padStart(2, "0");
@@ -17,7 +22,7 @@ async function openStudio(count: number, invoices: Partial<Invoice>[] = [], role
   const companyIds = companies.map(({ id }) => id);
   const users = await people({ studio: { companyIds, roleIds } });
   const app = application({ companies, users, invoices: invoices.map(invoice) });
-  const page = await openPage(app);
+  const page = await openPage(app, answers);
   await signInAs(page, "studio");
   return { app, page };
 }
@@ -25,7 +30,7 @@ async function openStudio(count: number, invoices: Partial<Invoice>[] = [], role
 const rows = (page: Page) => page.locator(".list tbody tr");
 const tab = (page: Page, name: string) => page.locator(`[data-studio-tab="${name}"]`).first().click();
 
-test("what is settled from the list of all clients is gone from it, and nothing else has changed", async () => {
+test("what is settled from the list of all clients is done there, and nothing else has changed", async () => {
   const { page } = await openStudio(2, [
     { id: "note", companyId: "c02", type: "TD04", number: "7", sdiState: "consegnata" },
   ]);
@@ -33,7 +38,7 @@ test("what is settled from the list of all clients is gone from it, and nothing 
   await found.getByText("rosso").click();
   await page.getByRole("button", { name: "Valida" }).click();
   await page.getByText("Caso validato: Nota di credito 7/2026.").waitFor();
-  await expect.poll(() => found.count()).toBe(0);
+  await found.getByText("fatto").waitFor();
   expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
   expect(await rows(page).count()).toBeGreaterThan(1);
 });
@@ -55,7 +60,10 @@ test("a review that is done leaves the queue", async () => {
   await review.getByText("Attiva 9/2026").click();
   await page.getByRole("button", { name: "Verificato" }).click();
   await page.getByText("Documento verificato: Attiva 9/2026.").waitFor();
-  await expect.poll(() => review.count()).toBe(0);
+  await review.getByText("fatto").waitFor();
+  await tab(page, "today");
+  await tab(page, "documents");
+  expect(await review.count()).toBe(0);
   expect(await rows(page).count()).toBeGreaterThan(0);
 });
 
@@ -137,7 +145,7 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
   await request.getByText("Richiesta documenti: Estratto conto").click();
   await page.getByRole("button", { name: "Verifica documento" }).click();
   await page.getByText("Documento verificato.").waitFor();
-  await expect.poll(() => request.count()).toBe(0);
+  await request.getByText("fatto").waitFor();
   await page.locator("[data-studio-document-choice]").selectOption("archive");
   await request.getByText("verificato", { exact: true }).first().waitFor();
 });
@@ -168,4 +176,45 @@ test("whoever comes back from a client finds the list of all as he had left it",
   await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
   await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
   await page.getByLabel("Casi").waitFor();
+});
+
+test("quick clicks hit the rows that their user sees, and what was dismissed comes back where it was", async () => {
+  const sales = Array.from({ length: 6 }, (_, index) => ({
+    id: `sale-${index}`,
+    companyId: "c01",
+    number: `7${index}`,
+  }));
+  let answerFirst = () => {};
+  const afterThird = new Promise<void>((resolve) => {
+    answerFirst = resolve;
+  });
+  const { app, page } = await openStudio(2, sales, undefined, {
+    "studio.upsertNote": async (note, send) => {
+      if ((note as ProfessionalNote).title.includes(first)) await afterThird;
+      return send();
+    },
+  });
+  const cases = rows(page).filter({ hasText: /Fattura 7\d/ });
+  const titles = await cases.locator("td:nth-child(2) .two-lines > span").allTextContents();
+  const first = titles[0]!;
+  expect(titles.length).toBe(6);
+  // Where the user aims is settled before he clicks for the first time.
+  const aims = await Promise.all(
+    [0, 1, 2].map((row) => cases.nth(row).getByRole("button", { name: "Non rilevante" }).boundingBox()),
+  );
+  for (const aim of aims) await page.mouse.click(aim!.x + 10, aim!.y + 10);
+  const dismissed = () => app.data.professionalNotes.map(({ title }) => title.replace("Non rilevante: ", "")).sort();
+  await expect.poll(dismissed).toEqual(titles.slice(1, 3).sort());
+  await cases.nth(2).getByText("fatto").waitFor();
+  answerFirst();
+  await cases.nth(0).getByText("fatto").waitFor();
+  expect(dismissed()).toEqual(titles.slice(0, 3).sort());
+  expect(await cases.locator("td:nth-child(2) .two-lines > span").allTextContents()).toEqual(titles);
+
+  await cases.nth(1).getByRole("button", { name: "Ripristina" }).click();
+  await cases.nth(1).getByRole("button", { name: "Non rilevante" }).waitFor();
+  await tab(page, "clients");
+  await tab(page, "today");
+  const left = [titles[1]!, ...titles.slice(3)].sort();
+  expect((await cases.locator("td:nth-child(2) .two-lines > span").allTextContents()).sort()).toEqual(left);
 });

@@ -6,7 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { firmOn, unpaid } from "../../support/firm";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
-import { press, submit } from "../../support/steps";
+import { figure, press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -73,7 +73,7 @@ test("bank movements are reconciled with invoices, one by one and several at onc
   await last.getByLabel("Quota abbinata").fill("219,50");
   await press(page, "Conferma ripartizione");
   await page.getByText("3 quote riconciliate e registrate in prima nota.").waitFor();
-  await page.getByText("Banca riconciliata.").waitFor();
+  expect(await figure(page, "Banca da riconciliare")).toBe("0");
   expect(app.data.studioSettlements.slice(0, 3).map(({ invoiceId, amount }) => [invoiceId, amount])).toEqual([
     ["alfa-attiva-1", 219.5],
     ["alfa-attiva-3", 1220],
@@ -119,7 +119,7 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
   await page.getByLabel("Nota interna").fill("Controllata");
   await submit(page, "Valida pagamento");
   await page.getByText("Pagamento F24 confermato").waitFor();
-  await expect.poll(() => payment.count()).toBe(0);
+  await page.getByRole("row").filter({ hasText: "F24 IVA di aprile" }).getByText("fatto").waitFor();
   expect(app.data.cashLedgerDocuments).toMatchObject([{ paidAt: "2026-05-18", notes: "Controllata" }]);
   expect(app.data.movements[0]).toMatchObject({ date: "2026-05-18" });
 });
@@ -139,7 +139,7 @@ test("a deadline is entered for a client, completed and opened again", async () 
   expect(app.data.manualFiscalDeadlines).toMatchObject([{ companyId: "beta", amount: 1120.5, status: "completata" }]);
   await page.getByLabel("Vista").selectOption("closedDeadlines");
   await entered.getByRole("button", { name: "Riapri" }).click();
-  await expect.poll(() => entered.count()).toBe(0);
+  await entered.getByRole("button", { name: "Completa" }).waitFor();
   expect(app.data.manualFiscalDeadlines).toMatchObject([{ status: "da_verificare" }]);
 });
 
@@ -161,5 +161,5 @@ test("what a client's fiscal profile lacks is completed from his deadlines", asy
   };
   for (const [label, choice] of Object.entries(answers)) await page.getByLabel(label).selectOption(choice);
   await press(page, "Salva azienda");
-  await page.getByText("Il profilo fiscale determina tutte le scadenze.").waitFor();
+  await expect.poll(() => page.getByRole("button", { name: /^Profilo fiscale incompleto/ }).count()).toBe(0);
 });
