@@ -34,53 +34,62 @@ const fingerprintCollections = [
 
 /**
  * The digest of all that a closed month rests on. Closures keep it to tell later changes, so that neither the order of
- * its parts nor the empty texts in place of absent ones may change.
+ * its parts nor the empty texts in place of absent ones may change. Requests and settlements belong to no month: those
+ * that have come since the closing say nothing about it.
  */
-export const closureSnapshotHash = companyFigures(fingerprintCollections, (data, _companyId, period: string) => {
-  const ofPeriod = ({ date }: { date: string }) => date.startsWith(period);
-  const invoices = data.invoices.filter(({ issueDate }) => issueDate.startsWith(period));
-  return sha256(
-    JSON.stringify({
-      invoices: rowsOf(invoices, ({ id, updatedAt, state, sdiState, totale, accountingMovementId = "" }) => [
-        id,
-        updatedAt,
-        state,
-        sdiState,
-        totale,
-        accountingMovementId,
-      ]),
-      movements: rowsOf(data.movements.filter(ofPeriod), ({ id, date, lines }) => [
-        id,
-        date,
-        lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit]),
-      ]),
-      cashDocuments: rowsOf(
-        data.cashLedgerDocuments.filter(ofPeriod),
-        ({ id, total, paymentStatus, paidAt = "", movementId = "", attachmentName = "" }) => [
+export const closureSnapshotHash = companyFigures(
+  fingerprintCollections,
+  (data, _companyId, period: string, closedAt?: string) => {
+    const wasThere = ({ createdAt }: { createdAt: string }) => !closedAt || !(createdAt > closedAt);
+    const ofPeriod = ({ date }: { date: string }) => date.startsWith(period);
+    const invoices = data.invoices.filter(({ issueDate }) => issueDate.startsWith(period));
+    return sha256(
+      JSON.stringify({
+        invoices: rowsOf(invoices, ({ id, updatedAt, state, sdiState, totale, accountingMovementId = "" }) => [
           id,
-          total,
-          paymentStatus,
-          paidAt,
-          movementId,
-          attachmentName,
-        ],
-      ),
-      vatRegisters: rowsOf(data.vatRegisters.filter(ofPeriod), ({ id, taxable, vat, registerType }) => [
-        id,
-        taxable,
-        vat,
-        registerType,
-      ]),
-      requests: rowsOf(data.studioDocumentRequests, ({ id, status, uploadedAt = "" }) => [id, status, uploadedAt]),
-      settlements: rowsOf(data.studioSettlements, ({ id, invoiceId, amount, status }) => [
-        id,
-        invoiceId,
-        amount,
-        status,
-      ]),
-    }),
-  );
-});
+          updatedAt,
+          state,
+          sdiState,
+          totale,
+          accountingMovementId,
+        ]),
+        movements: rowsOf(data.movements.filter(ofPeriod), ({ id, date, lines }) => [
+          id,
+          date,
+          lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit]),
+        ]),
+        cashDocuments: rowsOf(
+          data.cashLedgerDocuments.filter(ofPeriod),
+          ({ id, total, paymentStatus, paidAt = "", movementId = "", attachmentName = "" }) => [
+            id,
+            total,
+            paymentStatus,
+            paidAt,
+            movementId,
+            attachmentName,
+          ],
+        ),
+        vatRegisters: rowsOf(data.vatRegisters.filter(ofPeriod), ({ id, taxable, vat, registerType }) => [
+          id,
+          taxable,
+          vat,
+          registerType,
+        ]),
+        requests: rowsOf(data.studioDocumentRequests.filter(wasThere), ({ id, status, uploadedAt = "" }) => [
+          id,
+          status,
+          uploadedAt,
+        ]),
+        settlements: rowsOf(data.studioSettlements.filter(wasThere), ({ id, invoiceId, amount, status }) => [
+          id,
+          invoiceId,
+          amount,
+          status,
+        ]),
+      }),
+    );
+  },
+);
 
 function rowsOf<Item extends { id: string }>(records: Item[], row: (record: Item) => unknown[]): unknown[][] {
   return records.toSorted(ascending(({ id }) => id)).map(row);
@@ -113,7 +122,7 @@ export const companyClosure = companyFigures(
     const blocked = tasks.filter(({ status }) => status === "bloccata");
     const closure = activeStudioWorkflow(data, "period_closure", closureEntityId(companyId, period));
     const note = closingNote(data, companyId, period);
-    const currentSnapshotHash = closureSnapshotHash(data, companyId, period);
+    const currentSnapshotHash = closureSnapshotHash(data, companyId, period, closure?.createdAt);
     const changedAfterClose = Boolean(closure?.snapshotHash) && closure?.snapshotHash !== currentSnapshotHash;
     const isClosed = closure ? !changedAfterClose : Boolean(note) && !hasClosureRecord(data, companyId, period);
     return {

@@ -190,7 +190,7 @@ function recordClosure(
     kind: "period_closure",
     entityId: closureEntityId(company.id, period),
     period,
-    snapshotHash: closureSnapshotHash(draft, company.id, period),
+    snapshotHash: closureSnapshotHash(draft, company.id, period, new Date().toISOString()),
     relatedEntityIds: tasks.map(({ id }) => id),
     metadata: { declaration: true, taskCount: tasks.length },
   });

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { closureSnapshotHash } from "../../../main/services/studio/closure-summary";
 import { sha256 } from "../../../main/sha256";
 import { applyChange } from "../../../main/storage/changes";
@@ -6,6 +6,7 @@ import type {
   ProfessionalNote,
   Snapshot,
   StudioDocumentRequest,
+  StudioSettlement,
   StudioWorkflowRecord,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
@@ -185,6 +186,25 @@ test("a month closed before closings were recorded is known by its note", async 
   const { summary, reopen } = closing("alfa", { ...firmOn("2026-06-12"), professionalNotes: [note] });
   expect(await summary()).toMatchObject({ status: "chiusa", closedAt: note.createdAt, closedByName: "Paola Conti" });
   await expect(reopen("Fattura arrivata tardi")).rejects.toThrow("Non risulta una chiusura attiva");
+});
+
+test("what the firm asks for after the closing changes no closed month, what becomes of earlier requests does", async () => {
+  const { app, summary, generate, complete, finalize } = closing();
+  const request = { companyId: "alfa", description: "", category: "banca", priority: "high" } as const;
+  const ask = (more: { id?: string; title: string; attachmentName?: string }) =>
+    app.command("partner", "studio.upsertDocumentRequest", { ...request, visibility: "cliente_studio", ...more });
+  const { id } = await ask({ title: "Estratto conto di maggio" });
+  await generate();
+  await complete();
+  await finalize();
+
+  vi.setSystemTime("2026-06-13T08:00:00.000Z");
+  await ask({ title: "Estratto conto di giugno" });
+  const settlement = { id: "s1", companyId: "alfa", createdAt: "2026-06-13T08:00:00.000Z" } as StudioSettlement;
+  await app.store.mutate(({ studioSettlements }) => studioSettlements.push(settlement));
+  expect(await summary()).toMatchObject({ status: "chiusa", changedAfterClose: false });
+  await ask({ id, title: "Estratto conto di maggio", attachmentName: "maggio.pdf" });
+  expect(await summary()).toMatchObject({ status: "in_lavorazione", changedAfterClose: true });
 });
 
 test("a month that an older archive holds as closed twice is opened in one go", async () => {
