@@ -12,6 +12,7 @@ import type { ApiConfig } from "./storage/api-client";
 import type { DataStore } from "./storage/data-store";
 import { JsonDataStore } from "./storage/json-data-store";
 import { apiStorageBaseDir, RemoteSnapshotDataStore } from "./storage/remote-snapshot-store";
+import { localArchive } from "./stored-files";
 
 /** A reason not to start that has been made for the user's eyes. */
 class StartRefused extends Error {
@@ -37,7 +38,7 @@ async function start(desktop: DesktopShell): Promise<void> {
 
 /** The archive is read while the user signs in. What the page asks before that waits for it. */
 async function startLocally(desktop: DesktopShell): Promise<void> {
-  const store = new JsonDataStore(join(desktop.userDataDir, "telvara-data.json"), desktop.encryption);
+  const store = new JsonDataStore(join(desktop.userDataDir, localArchive), desktop.encryption);
   desktop.beforeEnd(() => closeArchive(desktop, store));
   await startWith(desktop, store, () => openArchive(desktop, store));
 }

@@ -5,6 +5,9 @@ import { setTimeout as delay } from "node:timers/promises";
 
 // The files that the application writes. Only the user himself may read them.
 
+/** The archive of an installation without a central server, in the user-data folder. What belongs to it begins so, too. */
+export const localArchive = "telvara-data.json";
+
 /** What a file is written from. Between the pieces of a long one the application answers other requests. */
 export type FileContent = string | Uint8Array | Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>;
 

@@ -1,7 +1,8 @@
 import { randomBytes, randomUUID } from "node:crypto";
+import { readdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { messageOf } from "../../shared/text";
-import { readStoredFile, replaceFile } from "../stored-files";
+import { isSystemError, localArchive, readStoredFile, replaceFile } from "../stored-files";
 import { runProgram } from "./system";
 import { protectForUser, unprotectForUser } from "./windows";
 
@@ -79,22 +80,42 @@ const keepersOfSystem: Partial<Record<NodeJS.Platform, KeeperName[]>> = {
 
 /**
  * Opens the key of a user-data folder, making it on first use. The folder's `user-key.json` says who keeps the key, so
- * that a keeper that is away for a while is never replaced by another with a new key.
+ * that a keeper that is away for a while is never replaced by another with a new key while an archive needs the old one.
  */
 export async function openUserEncryption(userDataDir: string): Promise<UserEncryption> {
   const path = join(userDataDir, "user-key.json");
   const names = keepersOfSystem[process.platform] ?? ["user-file"];
-  let keeper = names[0]!;
   try {
-    const record = (await readRecord(path)) ?? (await createRecord(path, names));
-    keeper = record.keeper;
-    const key = Uint8Array.from(Buffer.from(await keepers[keeper].recall(record.secret), "base64"));
-    if (key.length !== 32) throw new Error("La chiave conservata non e valida.");
-    return { ...facility(keeper), key };
+    return await openKey(path, names);
   } catch (error) {
     console.warn("Cifratura dell'utente non disponibile:", messageOf(error));
-    return facility(keeper);
+    if (isSystemError(error) || (await hasLocalArchive(userDataDir))) return withoutKey(path, names);
   }
+  // Lost with another computer, or spoilt. Backups of that time may still need the old record.
+  try {
+    await rename(path, `${path}-${Date.now()}`);
+    return await openKey(path, names);
+  } catch (error) {
+    console.warn("Nessuna nuova chiave:", messageOf(error));
+    return withoutKey(path, names);
+  }
+}
+
+async function openKey(path: string, names: KeeperName[]): Promise<UserEncryption> {
+  const { keeper, secret } = (await readRecord(path)) ?? (await createRecord(path, names));
+  const key = Uint8Array.from(Buffer.from(await keepers[keeper].recall(secret), "base64"));
+  if (key.length !== 32) throw new Error("La chiave conservata non e valida.");
+  return { ...facility(keeper), key };
+}
+
+async function withoutKey(path: string, names: KeeperName[]): Promise<UserEncryption> {
+  const record = await readRecord(path).catch(() => undefined);
+  return facility(record?.keeper ?? names[0]!);
+}
+
+/** Also one of which only the log, or an unfinished write, is left. */
+async function hasLocalArchive(userDataDir: string): Promise<boolean> {
+  return (await readdir(userDataDir)).some((name) => name.startsWith(localArchive));
 }
 
 function facility(keeper: KeeperName): UserEncryption {

@@ -1,8 +1,8 @@
-import { mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, type MockInstance, test, vi } from "vitest";
 import { openUserEncryption } from "../../../main/desktop/encryption";
 import { seal, unseal } from "../../../main/storage/seal";
 
@@ -44,15 +44,32 @@ test.runIf(process.platform === "linux")("the user's key stays the same and is h
   expect((await stat(join(folder, "user-key.json"))).mode & 0o777).toBe(0o600);
 });
 
-test("a key that cannot be had is never replaced by a new one", async () => {
-  const warning = vi.spyOn(console, "warn").mockReturnValue();
-  const record = JSON.stringify({ keeper: "secret-service", secret: "archive-1" });
-  await writeFile(join(folder, "user-key.json"), record);
+describe.each([
+  ["of another computer", JSON.stringify({ keeper: "secret-service", secret: "archive-1" }), "Portachiavi del desktop"],
+  ["that is cut off", JSON.stringify({ keeper: "user-file", secret: "AAAA" }), "Chiave personale dell'utente"],
+  ["that is no record", "\0\0\0", undefined],
+])("a key %s", (_, record, name) => {
+  let warning: MockInstance;
+  beforeEach(async () => {
+    warning = vi.spyOn(console, "warn").mockReturnValue();
+    await writeFile(join(folder, "user-key.json"), record);
+  });
 
-  const encryption = await openUserEncryption(folder);
+  test.each(["telvara-data.json", "telvara-data.json.log"])("is never replaced while there is a %s", async (file) => {
+    await writeFile(join(folder, file), "");
+    const encryption = await openUserEncryption(folder);
 
-  expect(encryption.key).toBeUndefined();
-  expect(encryption.name).toBe("Portachiavi del desktop");
-  expect(warning).toHaveBeenCalled();
-  expect(await readFile(join(folder, "user-key.json"), "utf8")).toBe(record);
+    expect(encryption.key).toBeUndefined();
+    if (name) expect(encryption.name).toBe(name);
+    expect(warning).toHaveBeenCalled();
+    expect(await readFile(join(folder, "user-key.json"), "utf8")).toBe(record);
+  });
+
+  test("gives way to a new one where no archive needs it, and stays beside it", async () => {
+    const encryption = await openUserEncryption(folder);
+    expect(encryption.key).toHaveLength(32);
+    expect(await openUserEncryption(folder)).toEqual(encryption);
+    const [, old] = (await readdir(folder)).sort();
+    expect(await readFile(join(folder, old!), "utf8")).toBe(record);
+  });
 });
