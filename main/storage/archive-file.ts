@@ -7,6 +7,7 @@ import { readArchive } from "./archive-reader";
 import { ChangeLog } from "./change-log";
 import { freeze } from "./changes";
 import { changedDocument, documentChange } from "./document-change";
+import { nameLog, namesLog } from "./log-note";
 import { newNonce } from "./seal";
 import { sequence } from "./sequence";
 import { serializeSnapshot } from "./snapshot-file";
@@ -28,6 +29,8 @@ export class ArchiveFile {
   private stored!: Snapshot;
   private latest!: Snapshot;
   private waiting?: Promise<void>;
+  /** The file says that there is more in the log: whoever copies it alone is told so when he opens it. */
+  private isLogNamed = false;
 
   constructor(
     private readonly path: string,
@@ -42,15 +45,22 @@ export class ArchiveFile {
    */
   async open(complete: (stored?: Snapshot) => Snapshot): Promise<{ document: Snapshot; putAside?: string }> {
     const archive = await readArchive(this.path, this.encryption);
-    const { changes, hasOthers } = await this.log.read(archive?.nonce ?? "");
+    const { changes, hasOthers, isMissing } = await this.log.read(archive?.nonce ?? "");
     if (hasOthers && !archive) {
       throw new Error(
         `Il file dell'archivio manca, ma accanto ci sono ancora le ultime modifiche: ${this.log.path}. Rimettilo al suo posto. Per iniziare un archivio nuovo sposta altrove anche quel file.`,
       );
     }
+    this.isLogNamed = Boolean(archive?.nonce) && (await namesLog(this.path));
+    if (this.isLogNamed && isMissing) {
+      throw new Error(
+        `Le ultime modifiche mancano: erano nel file ${this.log.path}, che va copiato insieme all'archivio. Rimettilo al suo posto e riavvia. Per continuare senza quelle modifiche crea al suo posto un file vuoto con lo stesso nome.`,
+      );
+    }
     const putAside = hasOthers ? await this.log.putOthersAside() : undefined;
 
     if (archive?.nonce) {
+      await this.nameLog(changes.length > 0);
       this.stored = freeze(changes.reduce(changedDocument, archive.document));
       await this.limitLog();
       return { document: complete(this.stored), putAside };
@@ -87,6 +97,7 @@ export class ArchiveFile {
     if (latest === this.stored) return;
     await this.log.append(documentChange(this.stored, latest));
     this.stored = latest;
+    await this.nameLog(true);
     if (this.log.length > this.longestLog) void this.wholeWrites(() => this.shortenLog());
   }
 
@@ -113,6 +124,21 @@ export class ArchiveFile {
       document: this.stored,
     }));
     await replaceFile(this.path, serializeSnapshot(document, this.encryption, nonce));
-    await this.inTurn(() => this.log.cut(checkpoint));
+    await this.inTurn(async () => {
+      await this.log.cut(checkpoint);
+      this.isLogNamed = false;
+      await this.nameLog(this.log.length > 0);
+    });
+  }
+
+  /** Only once the log is there: a process that ends in between must not leave a file that misses it. */
+  private async nameLog(isNamed: boolean): Promise<void> {
+    if (this.isLogNamed === isNamed) return;
+    try {
+      await nameLog(this.path, isNamed);
+      this.isLogNamed = isNamed;
+    } catch (error) {
+      console.warn("Nell'archivio non e annotato se ha un registro:", error);
+    }
   }
 }

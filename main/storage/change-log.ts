@@ -49,8 +49,9 @@ export class ChangeLog {
    * The changes that continue an archive, and whether the log holds others: unreadable ones, or those of another
    * archive. A last line without its end is neither: nobody was told that its change is stored.
    */
-  async read(archive: string): Promise<{ changes: DocumentChange[]; hasOthers: boolean }> {
-    const lines = await this.lines();
+  async read(archive: string): Promise<{ changes: DocumentChange[]; hasOthers: boolean; isMissing: boolean }> {
+    const text = await readStoredBytes(this.path);
+    const lines = await this.lines(text ?? Buffer.alloc(0));
     const start = lines.findLastIndex(({ content }) => isMark(content) && content.archive === archive);
     const following = start < 0 ? [] : lines.slice(start);
     const unreadable = following.findIndex(({ content }) => !content);
@@ -63,6 +64,7 @@ export class ChangeLog {
     return {
       changes: own.flatMap(({ content }) => (!content || isMark(content) ? [] : [content])),
       hasOthers: others.some(({ content }) => !isMark(content)),
+      isMissing: text === undefined,
     };
   }
 
@@ -131,8 +133,7 @@ export class ChangeLog {
     }
   }
 
-  private async lines(): Promise<Line[]> {
-    const text = (await readStoredBytes(this.path)) ?? Buffer.alloc(0);
+  private async lines(text: Buffer): Promise<Line[]> {
     const lines: Line[] = [];
     for (let start = 0, end = 0; ; start = end) {
       end = text.indexOf("\n", start) + 1;

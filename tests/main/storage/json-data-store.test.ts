@@ -161,7 +161,8 @@ describe("changes", () => {
     await addProduct(store, "c1");
     await store.appendSecurityEvent(event);
     await store.save();
-    expect(await readFile(path)).toEqual(before);
+    // All that it notes is that a log belongs to it.
+    expect(await readFile(path, "latin1")).toBe(`${before.toString("latin1")} `);
     const [, change, end] = (await readFile(`${path}.log`, "latin1")).split("\n");
     expect(end).toBe("");
     expect(change!.length).toBeLessThan(before.length / 10);
@@ -299,6 +300,26 @@ describe("when something is wrong", () => {
 
     await rename(`${path}.away`, path);
     expect(idsOf(await newStore().load())).toContain("c1");
+  });
+
+  test("an archive that came without its log says so, until the log is there or the user goes on without", async () => {
+    await writeFile(path, stringified(start));
+    await addAndCrash("c1");
+    const [archive, changes] = [await readFile(path), await readFile(log())];
+    await rm(log());
+    await expect(newStore().load()).rejects.toThrow(`erano nel file ${log()}`);
+    expect(await readFile(path)).toEqual(archive);
+    expect(await readdir(folder)).toEqual(["telvara-data.json"]);
+
+    await writeFile(log(), changes);
+    expect(idsOf(await found())).toEqual(["c1"]);
+
+    await writeFile(log(), "");
+    const store = newStore();
+    expect(idsOf(await store.load())).toEqual([]);
+    expect(store.putAside).toBeUndefined();
+    await rm(log());
+    expect(idsOf(await found())).toEqual([]);
   });
 
   test.each<[string, () => Promise<unknown>, number]>([
