@@ -11,6 +11,7 @@ const systemFailures: Record<string, string> = {
   ETIMEDOUT: "il server non risponde",
   EHOSTUNREACH: "rete non raggiungibile",
   ENETUNREACH: "rete non raggiungibile",
+  UND_ERR_ABORTED: "connessione rifiutata dal proxy",
 };
 
 /** A failure in words. Those of the network keep their reason below, or one for each address that was tried. */

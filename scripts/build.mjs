@@ -37,11 +37,15 @@ export function build() {
   return Promise.all([bundlePrograms([...mainPrograms, ...setupPrograms], "dist/main"), bundlePage("dist")]);
 }
 
+/** Packages of the older kind ask for Node's own modules with it. */
+const requireForPackages = `import { createRequire as requireFor } from "node:module"; globalThis.require = requireFor(import.meta.url);`;
+
 /** Bundles the application for an installation, where programs bring their packages with them. */
 export function buildInstallation(folder) {
   const sourcemap = false;
+  const banner = { js: requireForPackages };
   return Promise.all([
-    bundlePrograms(mainPrograms, `${folder}/main`, { packages: "bundle", sourcemap }),
+    bundlePrograms(mainPrograms, `${folder}/main`, { packages: "bundle", sourcemap, banner }),
     bundlePage(folder, { sourcemap }),
   ]);
 }

@@ -5,6 +5,7 @@ import { basename, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { messageOf } from "../../shared/text";
+import { followSystemProxy } from "../connections";
 import type { DesktopShell } from ".";
 import { ApplicationWindow } from "./application-window";
 import { openUserEncryption } from "./encryption";
@@ -12,6 +13,7 @@ import { showErrorDialog } from "./error-dialog";
 import { announceEnd, lockFolder } from "./instance-lock";
 import { openWithSystem, showInFolder } from "./system";
 import { openUpdateClient } from "./update-client";
+import { proxyOfWindows } from "./windows-proxy";
 
 const { env, platform } = process;
 
@@ -43,6 +45,7 @@ export async function openDesktop(): Promise<DesktopShell> {
     process.exit(1);
   }
 
+  if (platform === "win32") followSystemProxy(proxyOfWindows);
   const window = new ApplicationWindow({
     title: name,
     source: env["DEV_SERVER_URL"]

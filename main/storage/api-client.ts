@@ -1,3 +1,4 @@
+import { connectTo } from "../connections";
 import { failureReason } from "../failures";
 
 /** Where the central server is, without a trailing slash, and how long to wait for it. */
@@ -55,7 +56,7 @@ async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) 
     (request.timeoutMs ?? timeoutMs) + (body?.length ?? 0) / sentBytesPerMs,
   );
   try {
-    const response = await fetch(`${baseUrl}${request.path}`, {
+    const response = await connectTo(`${baseUrl}${request.path}`, {
       method: request.method,
       headers: {
         "content-type": "application/json",

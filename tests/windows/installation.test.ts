@@ -13,6 +13,7 @@ import type { Counterparty, DesktopBridge } from "../../shared/contracts";
 import { invoice } from "../support/books";
 import { CentralServer, centralPassword } from "../support/central-server";
 import { people } from "../support/page";
+import { startProxy } from "../support/proxy";
 import { office } from "../support/requests";
 import { enter } from "../window/launch";
 import { hasWindows, startWindows } from "./computer";
@@ -41,6 +42,15 @@ const customer: Counterparty = {
 const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState: "non_inviata" });
 
 const patience = 180_000;
+
+/** The user's proxy and its exceptions as Windows keeps them: numbers, then texts with their lengths. */
+function connectionSettings(proxy = "", exceptions = ""): string {
+  const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
+  const [version, changes, direct, withProxy] = [0x46, 1, 1, 3];
+  const start = [version, changes, proxy ? withProxy : direct].map(number);
+  const texts = [proxy, exceptions, ""].flatMap((text) => [number(text.length), Buffer.from(text)]);
+  return Buffer.concat([...start, ...texts, Buffer.alloc(32)]).toString("hex");
+}
 
 test("no installer is made that sends passwords in clear", async () => {
   const [server, updates] = ["https://core.example", "https://aggiornamenti.example"];
@@ -145,6 +155,24 @@ describe.skipIf(!hasWindows)("the installed Windows application", { timeout: pat
     expect(await again.evaluate(() => telvara.query("invoices.list"))).toMatchObject([{ state: "emessa" }]);
     await again.close();
     expect(await end).toMatchObject({ code: 0 });
+  });
+
+  test("it reaches its server through the proxy that Windows names", async () => {
+    const proxy = await startProxy(Number(new URL(central.baseUrl).port));
+    const useProxy = (...texts: string[]) =>
+      computer.run("reg", [
+        ...["add", "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings\\Connections", "/f"],
+        ...["/v", "DefaultConnectionSettings", "/t", "REG_BINARY", "/d", connectionSettings(...texts)],
+      ]);
+    await useProxy(`http=${proxy.address};https=127.0.0.1:1`, "*.altro.test;<local>");
+    const end = computer.run(join(installed("Telvara"), "Telvara.exe"), [], {
+      TELVARA_API_URL: "http://core.telvara.test",
+    });
+    const page = await signIn();
+    expect(proxy.passed).toContain("POST http://core.telvara.test/api/core-gateway/auth/login");
+    await page.close();
+    expect(await end).toMatchObject({ code: 0 });
+    await useProxy();
   });
 
   test("it updates itself from its feed", async () => {

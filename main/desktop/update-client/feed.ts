@@ -1,3 +1,4 @@
+import { connectTo } from "../../connections";
 import { failureReason } from "../../failures";
 
 /** A version that a feed announces, with its installer. */
@@ -40,7 +41,7 @@ export async function request(address: URL, options: RequestInit): Promise<Respo
   const isLocal = ["127.0.0.1", "[::1]", "localhost"].includes(address.hostname);
   if (address.protocol !== "https:" && !isLocal) throw new Error("Il canale update deve usare https.");
   try {
-    return await fetch(address, { ...options, redirect: "manual" });
+    return await connectTo(address, { ...options, redirect: "manual" });
   } catch (error) {
     throw new ConnectionFailure(error);
   }

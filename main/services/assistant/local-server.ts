@@ -1,4 +1,5 @@
 import type { AiSettings } from "../../../shared/contracts";
+import { connectTo } from "../../connections";
 import type { KelvoRequest } from "../../storage/data-store";
 
 // A language-model server with an OpenAI-style interface, normally on the user's own machine.
@@ -26,7 +27,7 @@ export async function callLmStudio(
 }
 
 async function call(baseUrl: string, path: string, options: { timeoutMs: number; body?: object }): Promise<unknown> {
-  const response = await fetch(`${baseUrl}${path}`, {
+  const response = await connectTo(`${baseUrl}${path}`, {
     method: options.body ? "POST" : "GET",
     headers: { "content-type": "application/json" },
     body: options.body && JSON.stringify(options.body),

@@ -1,4 +1,5 @@
 import type { ConservationSettings } from "../../../shared/contracts";
+import { connectTo } from "../../connections";
 import { withoutSecrets } from "../../failures";
 
 interface ProviderCall {
@@ -28,7 +29,7 @@ export async function callProvider(
     throw new Error("La chiave API contiene caratteri non ammessi. Inseriscila di nuovo.");
   }
   const authorization = apiKey ? { Authorization: `Bearer ${apiKey}` } : undefined;
-  const response = await fetch(endpoint, {
+  const response = await connectTo(endpoint, {
     ...call,
     headers: { ...headers, ...authorization },
     signal: AbortSignal.timeout(timeoutMs),
