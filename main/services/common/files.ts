@@ -21,8 +21,17 @@ export function formatPdfDate(value: string | undefined): string {
   return parts.length === 3 ? parts.reverse().join("/") : value;
 }
 
+/** Most file systems take no more for a name; Windows also wants the path around it to stay short. */
+const longestFileName = 150;
+
+/** A name that every file system takes. What is too long loses its middle: the end tells one file from another. */
 function safeFileName(name: string): string {
-  return name.replace(/[<>:"/\\|?*]+/g, "-").replace(/\s+/g, "-");
+  const safe = name.replace(/[<>:"/\\|?*]+/g, "-").replace(/\s+/g, "-");
+  if (Buffer.byteLength(safe) <= longestFileName) return safe;
+  const end = safe.slice(-40);
+  let start = safe.slice(0, longestFileName - end.length);
+  while (Buffer.byteLength(start + end) > longestFileName) start = start.slice(0, -1);
+  return start + end;
 }
 
 export function timestampForFile(): string {

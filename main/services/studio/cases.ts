@@ -19,7 +19,9 @@ import { invoiceChecks } from "../../../shared/invoice-risk";
 import { invoiceTitle } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { assessRisk } from "../../../shared/risk";
+import { isPressing } from "../../../shared/studio";
 import { recordsById } from "../../storage/remember";
+import { invoiceResidual } from "../accounting/settlement";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
@@ -29,8 +31,8 @@ import { companyWork } from "./work-queue";
 
 // What a professional has to judge: risky documents, open deadlines, urgent work.
 
-export const caseCollections = [...new Set([...deadlineCollections, ...workCollections])] as [
-  (typeof deadlineCollections)[number] | (typeof workCollections)[number],
+export const caseCollections = [...new Set([...deadlineCollections, ...workCollections, "studioSettlements"])] as [
+  (typeof deadlineCollections)[number] | (typeof workCollections)[number] | "studioSettlements",
 ];
 
 type Case = Omit<ProfessionalCase, "companyId" | "companyName">;
@@ -58,7 +60,16 @@ export const companyCases = companyFigures(
 
 const sourceOrder: Record<ProfessionalCase["source"], number> = { invoice: 3, cash: 2, deadline: 1, work: 0 };
 
-const mostUrgentFirst = descending<ProfessionalCase>(urgency, ({ source }) => sourceOrder[source]);
+const mostUrgentFirst = descending<ProfessionalCase>(
+  (one) => Number(isTaxToPay(one)),
+  urgency,
+  ({ source }) => sourceOrder[source],
+);
+
+/** A tax that is late or falls due now: it costs a penalty, whatever else waits. */
+function isTaxToPay(one: ProfessionalCase): boolean {
+  return one.source === "deadline" && one.riskLevel === "rosso" && one.dueDate !== undefined && isPressing(one);
+}
 
 /** From the due day on a case grows more urgent with each day. */
 function urgency({ riskLevel, priority, dueDate }: ProfessionalCase): number {
@@ -84,15 +95,16 @@ function gravity(level: RiskLevel): Pick<Case, "riskLevel" | "priority"> {
 // Invoices
 
 /** What is wrong with the company as a whole is told once, as work, and not again with each invoice. */
-function invoiceCases({ customers, invoices }: Pick<Snapshot, "customers" | "invoices">): Case[] {
+function invoiceCases(data: Pick<Snapshot, (typeof caseCollections)[number]>): Case[] {
+  const { customers, invoices } = data;
   const known = recordsById(customers);
   return invoices.flatMap((invoice) => {
     const { level, reasons } = assessRisk(invoiceChecks(invoice, known.get(invoice.customerId), invoices));
-    return level === "verde" ? [] : [invoiceCase(invoice, level, reasons[0]!)];
+    return level === "verde" ? [] : [invoiceCase(invoice, level, reasons[0]!, invoiceResidual(data, invoice) > 0)];
   });
 }
 
-function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string): Case {
+function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string, isOpen: boolean): Case {
   const { id, type, cycle, sdiState, totale, dueDate } = invoice;
   return {
     id: `invoice:${id}`,
@@ -103,7 +115,8 @@ function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string): Case {
     ...gravity(level),
     reason,
     impact: cycle === "attiva" ? "Ricavi, IVA vendite e invio SDI" : "Costi, IVA acquisti e controllo deducibilita",
-    dueDate,
+    // What is settled falls due no more.
+    dueDate: isOpen ? dueDate : undefined,
     actionView: "invoices",
     entityId: id,
     cycle,
@@ -120,7 +133,7 @@ function nextStepOf(invoice: Invoice, level: RiskLevel): Case["actionRequired"] 
 // Receipts, F24 forms and bank statements
 
 function cashCase(document: CashLedgerDocument): Case[] {
-  const { id, type, subjectName, category, direction, total, risk, dueDate, professionalControls } = document;
+  const { id, type, subjectName, category, direction, total, risk, professionalControls } = document;
   if (risk.level === "verde") return [];
   const control = professionalControls?.[0];
   const impact =
@@ -137,7 +150,7 @@ function cashCase(document: CashLedgerDocument): Case[] {
       ...gravity(risk.level),
       reason: control?.title ?? risk.reasons[0] ?? risk.message,
       impact: control?.accountingHint ?? impact,
-      dueDate,
+      dueDate: document.paymentStatus === "pagato" ? undefined : document.dueDate,
       actionView: "cash",
       entityId: id,
       actionRequired: document.attachmentDataUrl ? "validazione" : "integrazione",

@@ -50,6 +50,22 @@ test("a professional judges risky documents, open deadlines and urgent work, the
   expect(found.filter((one) => wanted.includes(one))).toEqual(wanted);
 });
 
+test("taxes that are late head the list, and what is paid is not overdue however much it lacks", () => {
+  const archive = firmOn("2026-07-20");
+  const [paid] = archive.invoices.filter(({ id }) => id === "alfa-passiva-3");
+  const lacksAccount = (invoice: Invoice) => ({
+    ...invoice,
+    lines: invoice.lines.map((line) => ({ ...line, accountCode: undefined })),
+  });
+  const unpaid = { ...lacksAccount(paid!), id: "aperta", number: "99", dueDate: "2026-02-01" };
+  const data = firm("2026-07-20", { invoices: [unpaid] });
+  const invoices = data.invoices.map((one) => (one.id === paid!.id ? lacksAccount(one) : one));
+  const cases = casesOf({ ...data, invoices }, "alfa");
+  const dueDateOf = (id: string) => cases.find(({ entityId }) => entityId === id)!.dueDate;
+  expect([dueDateOf("aperta"), dueDateOf(paid!.id)]).toEqual(["2026-02-01", undefined]);
+  expect(cases[0]).toMatchObject({ source: "deadline", riskLevel: "rosso" });
+});
+
 test("purchases of the same number come from different suppliers, unless they are doubles", () => {
   const twin = (customerId: string) => {
     const [first] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-passiva-2");

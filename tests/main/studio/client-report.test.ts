@@ -63,3 +63,15 @@ test("a client is told how he stands, on paper and in his file", async () => {
   expect(reports.map(({ period }) => period).sort()).toEqual(["2026-05", "2026-06"]);
   await expect(app.command("clerk", "studio.exportClientReport", ask)).rejects.toThrow("Permesso insufficiente");
 });
+
+test("a very long company name leaves the report a name that the disk takes", async () => {
+  const data = applyChange(firmOn("2026-06-12"), ({ companies }) => {
+    companies[0]!.ragioneSociale = "Società ".repeat(50);
+  }).next;
+  const { path } = await application(data).command("partner", "studio.exportClientReport", {
+    companyId: "alfa",
+    period: "2026-05",
+  });
+  expect(basename(path)).toMatch(/^report-studio-Società-.*-2026-05-2026-06-12T08-00-00-000Z\.pdf$/);
+  expect(readFileSync(path).length).toBeGreaterThan(0);
+});
