@@ -64,8 +64,10 @@ export function userFullName(id: string): string {
   return recordById(appState.users, id)?.fullName ?? id;
 }
 
-export function linkedObject({ linkedEntityType, linkedEntityId }: KanbanCard): string {
-  return [kanbanLinks[linkedEntityType], linkedEntityId].filter(Boolean).join(" - ");
+/** What a card is about, with the number that somebody has typed: the identity of a record tells people nothing. */
+export function linkedObject({ linkedEntityType, linkedEntityId = "" }: KanbanCard): string {
+  const number = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(linkedEntityId) ? "" : linkedEntityId;
+  return [kanbanLinks[linkedEntityType], number].filter(Boolean).join(" - ");
 }
 
 /** The studio's staff completes any open card, a client what waits for him. */

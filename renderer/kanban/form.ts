@@ -49,16 +49,14 @@ const links: Record<KanbanLink, string> = {
   document: "Documento/Allegato",
 };
 
-/** `id` names the card to change; `status` the column in which a new one begins, `request` what it answers. */
-export function openCardForm({ id, status, request }: Arguments): void {
+/** `id` names the card to change; `status` the column in which a new one begins. */
+export function openCardForm({ id, status }: Arguments): void {
   appState.editingKanbanCardId = id;
-  appState.kanbanAnsweredRequest = request;
   appState.kanbanDefaultStatus = status as KanbanStatus | undefined;
 }
 
 export function closeCardForm(): void {
   appState.editingKanbanCardId = undefined;
-  appState.kanbanAnsweredRequest = undefined;
   appState.kanbanDefaultStatus = undefined;
   appState.kanbanFormCompanyId = undefined;
 }
@@ -72,7 +70,7 @@ export function cardFormTitle(): string {
 }
 
 export function cardDraftKey(): string {
-  return `kanban-card-${appState.editingKanbanCardId ?? appState.kanbanAnsweredRequest ?? "new"}`;
+  return `kanban-card-${appState.editingKanbanCardId ?? "new"}`;
 }
 
 export function renderCardForm(): Markup {
@@ -95,7 +93,7 @@ export function renderCardForm(): Markup {
         }
         ${field(
           { label: "Titolo", whole: true },
-          html`<input name="title" required autofocus autocomplete="off" value="${card?.title ?? appState.kanbanAnsweredRequest}" placeholder="Es. Caricare F24, controllare scadenza, chiamare fornitore">`,
+          html`<input name="title" required autofocus autocomplete="off" value="${card?.title}" placeholder="Es. Caricare F24, controllare scadenza, chiamare fornitore">`,
         )}
         ${field(
           { label: "Descrizione", whole: true },
@@ -142,12 +140,11 @@ function people(card: KanbanCard | undefined, companyId: string | undefined): [s
 /** Who works on it and how far it is: decided by those who manage the board. */
 function renderAssignment(card: KanbanCard | undefined, companyId: string | undefined): Markup {
   const { status, actionRequiredTo, assignee, assignedUserId } = card ?? {};
-  const usual = appState.kanbanAnsweredRequest ? "commercialista" : "cliente";
-  const awaited = (actionRequiredTo || assignee) ?? usual;
+  const awaited = (actionRequiredTo || assignee) ?? "cliente";
   return html`
     ${field({ label: "Stato" }, html`<select name="status">${options(kanbanStatuses, status ?? appState.kanbanDefaultStatus ?? "todo")}</select>`)}
     ${field({ label: "Azione richiesta a" }, html`<select name="actionRequiredTo">${options(kanbanRoles, awaited)}</select>`)}
-    ${field({ label: "Assegnata a" }, html`<select name="assignee">${options(kanbanRoles, assignee ?? usual)}</select>`)}
+    ${field({ label: "Assegnata a" }, html`<select name="assignee">${options(kanbanRoles, assignee ?? "cliente")}</select>`)}
     ${field({ label: "Utente specifico" }, html`<select name="assignedUserId">${options(people(card, companyId), assignedUserId)}</select>`)}`;
 }
 

@@ -16,6 +16,7 @@ import {
   renderCardForm,
   submitCard,
 } from "./form";
+import { closeRequest, openRequest, renderRequestedDocument, submitRequestedDocument } from "./requested-document";
 import { addAttachment, addCheck, addComment, removeAttachment, removeCheck, renderCard, tickCheck } from "./sheet";
 import { openTasks, renderTasksView } from "./tasks-view";
 
@@ -26,12 +27,19 @@ export const kanban: Area = {
   modals: {
     kanbanBoard: { title: () => "Bacheca attivita", body: renderKanbanBoardModal, layout: "full" },
     kanbanCard: { title: cardFormTitle, body: renderCardForm, open: openCardForm, close: closeCardForm },
+    requestedDocument: {
+      title: () => "Invia documento",
+      body: renderRequestedDocument,
+      open: openRequest,
+      close: closeRequest,
+    },
   },
 
   details: { "kanban-card": renderCard },
 
   forms: {
     "kanban-card": { submit: submitCard, refresh: alignRoles, edits: editedCard, draft: cardDraftKey },
+    "requested-document": { submit: submitRequestedDocument },
     "kanban-comment": { submit: addComment },
     "kanban-checklist": { submit: addCheck },
     "kanban-attachment": { submit: addAttachment },

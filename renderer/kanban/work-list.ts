@@ -3,9 +3,8 @@ import { dateOrLast } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { priorityWeight } from "../../shared/studio";
 import { showsSeveralCompanies } from "../records/access";
-import { visibleWorkQueueItems } from "../records/active-client";
+import { cardOfRequest, visibleWorkQueueItems } from "../records/active-client";
 import { priorityLabel, priorityTone } from "../records/labels";
-import { appState } from "../records/state";
 import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
@@ -44,11 +43,12 @@ const columns: Column<WorkItem>[] = [
 ];
 
 /** What the accounting firm asks a client for reaches it on a card. */
-function renderAnswer({ companyId, title }: WorkItem): Markup {
-  const sent = appState.kanbanCards.find((card) => card.companyId === companyId && card.title === title);
+function renderAnswer({ companyId, title, documentRequestId }: WorkItem): Content {
+  if (!documentRequestId) return undefined;
+  const sent = cardOfRequest(companyId, documentRequestId, title);
   return sent
     ? html`<button type="button" class="button small" data-detail="kanban-card" data-id="${sent.id}">Apri scheda</button>`
-    : html`<button type="button" class="button small" data-modal="kanbanCard" data-request="${title}">Invia documento</button>`;
+    : html`<button type="button" class="button small" data-modal="requestedDocument" data-request="${documentRequestId}">Invia documento</button>`;
 }
 
 /** Whoever doesn't send invoices himself finds there what has become of them. */

@@ -77,6 +77,15 @@ export function activeCompanyKanbanCards(): KanbanCard[] {
   return scopeToActiveCompany(appState.kanbanCards);
 }
 
+/** The card with which a client has sent a requested document. Older cards know the request by their title alone. */
+export function cardOfRequest(companyId: string, requestId: string, title: string): KanbanCard | undefined {
+  const cards = recordsOfCompany(appState.kanbanCards, companyId);
+  return (
+    cards.find(({ linkedEntityId }) => linkedEntityId === requestId) ??
+    cards.find((card) => !card.linkedEntityId && card.title === title)
+  );
+}
+
 export function activeCompanyMovements(): AccountingMovement[] {
   return scopeToBooks(appState.movements);
 }

@@ -19,6 +19,7 @@ export type ModalName =
   | "fixedAsset"
   | "kanbanBoard"
   | "kanbanCard"
+  | "requestedDocument"
   | "operationsCenter"
   | "fiscalDeadline"
   | "reconciliation"

@@ -8,6 +8,7 @@ import { addDaysIso, dateIso, dateOrLast, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { isDocumentSettled } from "../../shared/studio";
 import { hasPermissionCode, namedCompanies } from "../records/access";
+import { cardOfRequest } from "../records/active-client";
 import {
   activeCompanyUsers,
   companyDisplayName,
@@ -120,6 +121,7 @@ export function renderDocumentRequest(id: string): Detail | undefined {
   if (!request) return undefined;
   const [day, step] = stepOf(request);
   const due = request.dueDate || request.uploadedAt ? `${step} ${day}` : step;
+  const card = cardOfRequest(request.companyId, id, `Documento richiesto: ${request.title}`);
   return {
     title: request.title,
     body: html`
@@ -131,6 +133,7 @@ export function renderDocumentRequest(id: string): Detail | undefined {
         ${renderInfoField("Tempi", due)}
         ${renderInfoField("Richiesto da", `${request.requestedByName} - ${formatDateTime(request.createdAt)}`)}
         ${renderInfoField("Allegato", renderAttachmentLink(request))}
+        ${card && renderInfoField("Inviato con", html`<button type="button" class="link-button" data-detail="kanban-card" data-id="${card.id}">Scheda ${card.code}</button>`)}
         ${request.responseNote && renderInfoField("Nota", request.responseNote)}`)}
       <p>${request.description || "Nessun dettaglio."}</p>
       ${!isDocumentSettled(request.status) && renderUpload(request)}

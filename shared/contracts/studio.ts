@@ -24,6 +24,8 @@ export interface WorkItem extends CompanyItem {
   actionView: ViewId;
   entityType?: "company" | "invoice" | "vat";
   entityId?: string;
+  /** The document that the firm asks for, when that is the work. */
+  documentRequestId?: string;
   dueDate?: string;
 }
 

@@ -20,6 +20,7 @@ import { userName } from "../common/audit";
 import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
 import { nextFreeNumber, numberedId } from "../common/numbers";
 import { otherHolder } from "./board";
+import { handInDocument } from "./requested-documents";
 import { auditCard, closingTimes, type Step, withStep } from "./steps";
 
 type Payload = Commands["kanban.upsertCard"]["payload"];
@@ -61,6 +62,7 @@ export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload
   card.history = withStep(draft, scope, card.history, stepTo(card, existing), now);
 
   const stored = putRecord(draft.kanbanCards, card);
+  handInDocument(draft, scope, card, existing);
   auditCard(
     draft,
     scope,

@@ -52,7 +52,7 @@ export function workOn(data: Sources, company: Company, profile: WorkProfile, se
 }
 
 function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile): Work {
-  const { id, companyId, title, description, status, category, priority, dueDate } = request;
+  const { id, companyId, title, description, status, category, priority, dueDate, responseNote } = request;
   const isClient = profile === "cliente";
   const isHandedIn = status === "caricata" || status === "in_verifica";
   return {
@@ -63,12 +63,15 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
     title: `${isClient ? "Documento richiesto" : "Richiesta documento"}: ${title}`,
     detail: isHandedIn
       ? "Il cliente ha caricato o segnalato il documento: va controllato e chiuso dallo studio."
-      : description || "Richiesta documento aperta per completare il fascicolo cliente.",
+      : (status === "respinta" && responseNote && `Documento da correggere: ${responseNote}`) ||
+        description ||
+        "Richiesta documento aperta per completare il fascicolo cliente.",
     impact: "Senza documento verificato il periodo non puo essere chiuso in modo affidabile.",
     actionLabel: isClient ? "Apri richiesta" : "Verifica richiesta",
     actionView: "studio",
     entityType: "company",
     entityId: companyId,
+    documentRequestId: id,
     dueDate,
   };
 }

@@ -1,4 +1,4 @@
-import type { KanbanStatus, OperationalRole, Priority } from "../../../shared/contracts";
+import type { KanbanStatus, OperationalRole, Priority, WorkItem } from "../../../shared/contracts";
 
 export interface KanbanState {
   kanbanTab: "cards" | "work" | "register";
@@ -11,8 +11,8 @@ export interface KanbanState {
   kanbanShowArchived: boolean;
   /** The card in the form; a new one without. */
   editingKanbanCardId?: string;
-  /** What the accounting firm has asked for, when a new card brings it. */
-  kanbanAnsweredRequest?: string;
+  /** The document that the accounting firm has asked for and the user is about to send. */
+  kanbanAnsweredRequest?: WorkItem;
   /** Where a new card begins. */
   kanbanDefaultStatus?: KanbanStatus;
   /** The company that was chosen in the form. */

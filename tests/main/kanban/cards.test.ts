@@ -59,6 +59,33 @@ test("clients ask for work; of a card that is there they change only comments an
   expect(app.data.kanbanCards).toHaveLength(1);
 });
 
+test("a file on the card of a requested document hands it in, again after it was rejected, but not once it is verified", async () => {
+  const { app, store } = board();
+  const request = { companyId: "alfa", title: "Estratto conto", description: "", category: "banca" } as const;
+  const { id: requestId } = await app.command("partner", "studio.upsertDocumentRequest", {
+    ...{ ...request, priority: "high", visibility: "cliente_studio" },
+  });
+  const file = (name: string) => ({ name, dataUrl: "data:application/pdf;base64,JVBERg==" });
+  const stored = () => app.data.studioDocumentRequests[0];
+  const judge = (status: "respinta" | "verificata") =>
+    app.command("partner", "studio.updateDocumentRequestStatus", { requestId, status, responseNote: "Manca maggio" });
+
+  const { id } = await store("clerk", {
+    linkedEntityType: "document",
+    linkedEntityId: requestId,
+    attachments: [file("a")],
+  });
+  expect(stored()).toMatchObject({ status: "caricata", attachmentName: "a" });
+  await judge("respinta");
+  await app.command("clerk", "kanban.upsertCard", { id, comments: [{ content: "Arriva" }] });
+  expect(stored()?.status).toBe("respinta");
+  await app.command("clerk", "kanban.upsertCard", { id, attachments: [file("b")] });
+  expect(stored()).toMatchObject({ status: "caricata", attachmentName: "b" });
+  await judge("verificata");
+  await app.command("clerk", "kanban.upsertCard", { id, attachments: [file("c")] });
+  expect(stored()).toMatchObject({ status: "verificata", attachmentName: "b" });
+});
+
 test("a card stays with its client unless who manages the board says otherwise", async () => {
   const { store, take } = board();
   const card = await store("partner", { companyId: "beta", assignedUserId: "assistant" });

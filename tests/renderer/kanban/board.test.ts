@@ -111,14 +111,17 @@ test("the form keeps a card with whoever has it, though he could not be chosen t
 
 test("a client answers the accounting firm's request for a document, once", async () => {
   const { app, page, enter } = await openTasks("admin");
-  const request = { title: "Estratto conto", description: "", category: "banca", priority: "high" } as const;
-  await app.command("studio", "studio.upsertDocumentRequest", { ...request, visibility: "cliente_studio" });
+  const asked = { title: "Estratto conto", description: "", category: "banca", priority: "high" } as const;
+  await app.command("studio", "studio.upsertDocumentRequest", { ...asked, visibility: "cliente_studio" });
   await enter();
   await page.getByRole("tab", { name: /^Priorita operative/ }).click();
   await page.getByRole("button", { name: "Invia documento" }).click();
+  const dialog = page.getByRole("dialog", { name: "Invia documento" });
+  await dialog.getByRole("button", { name: "Invia documento" }).click();
+  expect(app.data.kanbanCards).toEqual([]);
   const file = { name: "conto.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF prova") };
-  await page.getByRole("dialog").locator('input[type="file"]').setInputFiles(file);
-  await page.getByRole("button", { name: "Salva scheda" }).click();
+  await dialog.getByLabel("Documento").setInputFiles(file);
+  await dialog.getByRole("button", { name: "Invia documento" }).click();
   await page.getByRole("button", { name: "Apri scheda" }).waitFor();
   expect(app.data.kanbanCards).toMatchObject([
     {
@@ -127,4 +130,13 @@ test("a client answers the accounting firm's request for a document, once", asyn
       attachments: [{ name: "conto.pdf" }],
     },
   ]);
+
+  const firm = await openPage(app);
+  await signInAs(firm, "studio");
+  await firm.getByRole("tab", { name: /^Documenti/ }).click();
+  await firm.getByText("Estratto conto").first().click();
+  const request = firm.getByRole("dialog", { name: "Estratto conto" });
+  await request.getByRole("button", { name: /^conto\.pdf/ }).waitFor();
+  await request.getByRole("button", { name: /^Scheda ATT-/ }).click();
+  await firm.getByRole("dialog", { name: "Documento richiesto: Estratto conto" }).waitFor();
 });

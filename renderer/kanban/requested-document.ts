@@ -1,0 +1,54 @@
+import { formatDate } from "../../shared/format";
+import { appState } from "../records/state";
+import { readAttachment } from "../shell/files";
+import { closeSaved, typedTexts } from "../shell/forms";
+import type { Arguments } from "../shell/registry";
+import { closeButton, field, formFoot, WrongField } from "../ui/components";
+import { html, type Markup } from "../ui/html";
+import { storeCard } from "./changes";
+
+// A client sends a document that his accounting firm has asked for: it travels on a card of its own.
+
+export function openRequest({ request }: Arguments): void {
+  appState.kanbanAnsweredRequest = appState.workQueue?.items.find((item) => item.documentRequestId === request);
+}
+
+export function closeRequest(): void {
+  appState.kanbanAnsweredRequest = undefined;
+}
+
+export function renderRequestedDocument(): Markup {
+  const { documentRequestId, title, detail, dueDate } = appState.kanbanAnsweredRequest!;
+  return html`
+    <form id="requested-document-${documentRequestId}" class="form" data-form="requested-document">
+      <p><strong>${title}</strong>${dueDate && ` - entro il ${formatDate(dueDate)}`}<br>${detail}</p>
+      <div class="fields">
+        ${field({ label: "Documento", whole: true }, html`<input type="file" name="attachmentFile" required autofocus>`)}
+        ${field({ label: "Nota per lo studio", whole: true }, html`<textarea name="description" rows="3"></textarea>`)}
+      </div>
+      ${formFoot("Invia documento", closeButton("Annulla"))}
+    </form>`;
+}
+
+export async function submitRequestedDocument(form: HTMLFormElement): Promise<void> {
+  const { companyId, documentRequestId, title, priority } = appState.kanbanAnsweredRequest!;
+  const { attachmentName, attachmentMimeType, attachmentSize, attachmentDataUrl } = await readAttachment(form);
+  if (!attachmentDataUrl)
+    throw new WrongField("Scegli il documento da inviare: il file non puo essere vuoto.", "attachmentFile");
+  await storeCard({
+    companyId,
+    title,
+    description: typedTexts(form)("description"),
+    status: "todo",
+    priority,
+    assignee: "commercialista",
+    visibility: "cliente_studio",
+    tags: [],
+    linkedEntityType: "document",
+    linkedEntityId: documentRequestId,
+    attachments: [
+      { name: attachmentName, mimeType: attachmentMimeType, size: attachmentSize, dataUrl: attachmentDataUrl },
+    ],
+  });
+  await closeSaved("Documento inviato allo studio.");
+}
