@@ -34,12 +34,15 @@ export function listFixedAssets(data: Snapshot, scope: Scope, { companyId }: Com
 }
 
 export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPayload): FixedAsset {
-  const { historicalCost, depreciationRate, depreciationStartDate } = payload;
+  const { historicalCost, depreciationRate, purchaseDate, depreciationStartDate } = payload;
   const description = filledText(payload.description);
   if (!description) throw new Error("Inserisci la descrizione del cespite.");
   if (!isPositiveAmount(historicalCost)) throw new Error("Il costo storico deve essere maggiore di zero.");
   if (!Number.isFinite(depreciationRate) || depreciationRate <= 0 || depreciationRate > 100) {
     throw new Error("L'aliquota di ammortamento deve essere compresa tra 0 e 100.");
+  }
+  if (purchaseDate && !isValidIsoDate(purchaseDate)) {
+    throw new Error("Data di acquisto non valida. Usa il formato AAAA-MM-GG.");
   }
   if (depreciationStartDate && !isValidIsoDate(depreciationStartDate)) {
     throw new Error("Data di inizio ammortamento non valida. Usa il formato AAAA-MM-GG.");
@@ -63,7 +66,7 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
     companyId,
     description,
     category: payload.category,
-    purchaseDate: payload.purchaseDate,
+    purchaseDate,
     invoiceId: payload.invoiceId || undefined,
     supplierId: supplier.id,
     supplierName: supplier.denominazione,

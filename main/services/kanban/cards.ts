@@ -11,6 +11,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -76,6 +77,13 @@ export function upsertKanbanCard(draft: Snapshot, scope: Scope, payload: Payload
 function assertCanBeStored(data: Snapshot, scope: Scope, card: KanbanCard, existing: KanbanCard | undefined): void {
   if (!canSeeStudioWork(scope, card)) {
     throw new Error("Solo studio, contabili e amministratori possono creare schede private studio.");
+  }
+  const { startDate, dueDate } = card;
+  if (startDate !== existing?.startDate && !isValidIsoDate(startDate)) {
+    throw new Error("Data inizio non valida. Usa il formato AAAA-MM-GG.");
+  }
+  if (dueDate && dueDate !== existing?.dueDate && !isValidIsoDate(dueDate)) {
+    throw new Error("Scadenza non valida. Usa il formato AAAA-MM-GG.");
   }
   assertCanBeAssigned(data, card, existing);
   const holder = existing && otherHolder(scope, existing);

@@ -11,7 +11,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { isBookYear, shortMonthNames } from "../../../shared/dates";
+import { isBookYear, isValidIsoDate, isValidPeriod, shortMonthNames } from "../../../shared/dates";
 import { groupBy } from "../../../shared/lists";
 import { isGeneralCenter, monthNameOf } from "../../../shared/management";
 import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
@@ -63,6 +63,10 @@ export function upsertManagementItem(draft: Snapshot, scope: Scope, payload: Ite
 
 function validateManagementItemPayload(payload: ItemPayload): void {
   if (!payload.date) throw new Error("Data voce gestionale obbligatoria.");
+  // An item may also belong to a month as a whole.
+  if (!isValidIsoDate(payload.date) && !isValidPeriod(payload.date)) {
+    throw new Error("Data voce gestionale non valida. Usa il formato AAAA-MM-GG.");
+  }
   if (!payload.category?.trim()) throw new Error("Categoria obbligatoria.");
   if (!payload.description?.trim()) throw new Error("Descrizione obbligatoria.");
   if (!isPositiveAmount(payload.amount)) throw new Error("Importo positivo obbligatorio.");

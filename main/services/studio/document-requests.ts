@@ -8,7 +8,7 @@ import type {
   Snapshot,
   StudioDocumentRequest,
 } from "../../../shared/contracts";
-import { dateOrLast } from "../../../shared/dates";
+import { dateOrLast, isValidIsoDate } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
@@ -68,6 +68,11 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
   if (existing) assertCanChange(scope, existing);
   assertCanBeAssigned(draft, { companyId, assignedUserId: payload.assignedUserId }, existing);
 
+  const { dueDate } = payload;
+  if (dueDate && dueDate !== existing?.dueDate && !isValidIsoDate(dueDate)) {
+    throw new Error("Scadenza non valida. Usa il formato AAAA-MM-GG.");
+  }
+
   const status = payload.status || existing?.status || "richiesta";
   if (!canManageStudioWorkflow(scope) && status !== "richiesta" && status !== "caricata") {
     throw new Error(
@@ -92,7 +97,7 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
     category: payload.category,
     status,
     priority: payload.priority,
-    dueDate: payload.dueDate || undefined,
+    dueDate: dueDate || undefined,
     requestedByUserId: existing ? existing.requestedByUserId : scope.id,
     requestedByName: existing?.requestedByName ?? userName(draft, scope.id),
     assignedUserId: payload.assignedUserId || undefined,
