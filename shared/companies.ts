@@ -28,6 +28,22 @@ export function isIban(text: string): boolean {
 /** What stands in a registry for "no VAT number". */
 export const noVatNumber = "00000000000";
 
+/** Whether a number tells parties apart. Those without one, private or foreign, stand under zeros or nines. */
+export function isTaxNumber(number: string | undefined): boolean {
+  return Boolean(number) && !/^(?:OO)?(?:0+|9+)$/.test(number ?? "");
+}
+
+/** Documents and people name foreign VAT numbers with or without their country: "DE 123456789" is "123456789". */
+export function withoutCountry(vatNumber: string, country: string | undefined): string {
+  const number = vatNumber.replace(/[\s.-]/g, "").toUpperCase();
+  const code = country?.toUpperCase() ?? "";
+  const prefix = code === "GR" && number.startsWith("EL") ? "EL" : code;
+  return number.startsWith(prefix) ? number.slice(prefix.length) : number;
+}
+
+/** What the exchange system knows a foreign customer by, who receives nothing through it. */
+export const foreignRecipientCode = "XXXXXXX";
+
 type Defaults = Pick<
   Company,
   | "regimeFiscale"

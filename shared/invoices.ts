@@ -1,6 +1,7 @@
 // Rules about invoices that both processes apply.
 
-import type { Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
+import type { Counterparty, Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
+import { formatDate } from "./format";
 import { descending } from "./lists";
 
 /** How people name a document: "12/2026". */
@@ -53,6 +54,30 @@ export function isUnclassified({ accountCode, costCenterCode }: Pick<InvoiceLine
 /** Sent to the exchange system and still standing: only then can a note correct an invoice. */
 export function acceptsNotes({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
   return ["inviata", "consegnata"].includes(sdiState) && !["bozza", "scartata", "archiviata"].includes(state);
+}
+
+/** Documents that exist only for purchases from abroad. */
+function needsForeignSupplier(type: string): boolean {
+  return /^TD(?:1[789]|28)$/.test(type);
+}
+
+/** Why the exchange system would refuse a document for whom it is exchanged with; nothing when it wouldn't. */
+export function partyRefusal(
+  { type, cycle = "attiva" }: Pick<Invoice, "type"> & Partial<Pick<Invoice, "cycle">>,
+  { paese, codiceSdi }: Pick<Counterparty, "paese" | "codiceSdi">,
+): string | undefined {
+  if (needsForeignSupplier(type)) {
+    if ((paese?.trim().toUpperCase() || "IT") !== "IT") return undefined;
+    return `${type} vale solo per acquisti dall'estero: scegli un fornitore estero, o registralo di nuovo indicando il suo Paese.`;
+  }
+  if (integratesPurchase({ type }) || isToItself({ type, cycle }) || codiceSdi?.trim().length !== 6) return undefined;
+  return "Un codice SDI di 6 caratteri e di un ente pubblico: Telvara non emette fatture verso la PA, usa il portale dell'Agenzia.";
+}
+
+/** Why a document can't be issued on a day; nothing when it can. */
+export function issueDateRefusal({ issueDate }: Pick<Invoice, "issueDate">, today: string): string | undefined {
+  if (issueDate <= today) return undefined;
+  return `La data del documento e futura: puoi emetterlo dal ${formatDate(issueDate)}.`;
 }
 
 /** Still to be issued or sent. A received document is delivered from the start: it waits only for its posting. */

@@ -1,5 +1,6 @@
 import { calculateTotals, invoiceLineTaxable, partyAmount, withVatByRate } from "../../shared/amounts";
 import type {
+  Counterparty,
   Invoice,
   InvoiceDraftPayload,
   InvoiceInstallment,
@@ -7,7 +8,7 @@ import type {
   InvoiceWithholding,
 } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
-import { isAdjustmentNote, paymentReasonRefusal } from "../../shared/invoices";
+import { isAdjustmentNote, partyRefusal, paymentReasonRefusal } from "../../shared/invoices";
 import { agree, isPercentage, roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
 import { WrongField } from "../ui/components";
@@ -58,8 +59,13 @@ function share(amount: number, rate: number): number {
 }
 
 /** The request that drafts the invoice, or the first thing that its user still has to put right. */
-export function checkedInvoiceDraft(draft: InvoiceDraft, origin: Invoice | undefined): InvoiceDraftPayload {
-  const problem = firstProblem(draft, origin);
+export function checkedInvoiceDraft(
+  draft: InvoiceDraft,
+  origin: Invoice | undefined,
+  party?: Counterparty,
+): InvoiceDraftPayload {
+  const refusal = party && partyRefusal(draft, party);
+  const problem = refusal ? new WrongField(refusal, "customerId") : firstProblem(draft, origin);
   if (problem) throw problem;
   const { pensionFund, withholding } = draftFigures(draft);
   return { ...draft, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };

@@ -255,7 +255,8 @@ export function applyProductToLine(line: Element, productId: string): void {
 export async function submitInvoiceForm(form: HTMLFormElement): Promise<void> {
   const draft = readInvoiceDraft(form);
   const origin = recordById(appState.invoices, draft.relatedInvoiceId);
-  const { id, number, cycle } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin));
+  const party = recordById(appState.customers, draft.customerId);
+  const { id, number, cycle } = await telvara.command("invoice.create", checkedInvoiceDraft(draft, origin, party));
   showInvoice(id, cycle === "attiva" ? "active" : "passive");
   appState.view = "invoices";
   await closeSaved(`Fattura ${number} salvata e sincronizzata nel Core.`);

@@ -1,8 +1,11 @@
 import type { Invoice } from "../../shared/contracts";
-import { postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
+import { formatLocalIsoDate } from "../../shared/dates";
+import { issueDateRefusal, partyRefusal, postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
 import { canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
 import { invoiceResidual } from "../records/receivables";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { iconButton, pill } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 
@@ -10,7 +13,9 @@ import { html, type Markup, nothing } from "../ui/html";
 // dispatch, posting and settlement follow one another, so that at most one of their buttons is ever open: the next step.
 
 export function issueBlocker(invoice: Invoice): string | undefined {
-  return isIssuableInvoice(invoice) ? undefined : "Questa fattura non e nello stato corretto per l'emissione.";
+  if (!isIssuableInvoice(invoice)) return "Questa fattura non e nello stato corretto per l'emissione.";
+  const party = recordById(appState.customers, invoice.customerId);
+  return issueDateRefusal(invoice, formatLocalIsoDate(new Date())) ?? (party && partyRefusal(invoice, party));
 }
 
 /** Why this user cannot send the invoice to the exchange system now; nothing when he can. */
@@ -53,6 +58,8 @@ export function renderPostAccountingButton(
 export function renderIssueButton(invoice: Invoice): Markup {
   if (!canManageInvoices()) return nothing;
   if (isIssuableInvoice(invoice)) {
+    const reason = issueBlocker(invoice);
+    if (reason) return blockedButton("Emetti", reason);
     return html`<button type="button" class="button primary" data-key="Emetti" data-action="issue" data-id="${invoice.id}">Emetti</button>`;
   }
   if (invoice.state !== "bozza" && invoice.state !== "validata") return nothing;

@@ -1,4 +1,4 @@
-import { companyDefaults, isVatNumber } from "../../shared/companies";
+import { companyDefaults, foreignRecipientCode, isVatNumber } from "../../shared/companies";
 import type { CounterpartyKind } from "../../shared/contracts";
 import { showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
@@ -7,6 +7,7 @@ import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
 import { chosen, field, formFoot, options, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { countries } from "./countries";
 import { formats, slipsIn } from "./formats";
 
 const kinds: Record<CounterpartyKind, string> = {
@@ -43,6 +44,11 @@ export function renderCounterpartyForm(): Markup {
           html`<select name="kind">${options(kinds, appState.counterpartyDraftKind)}</select>`,
         )}
         ${field({ label: "Denominazione", width: "wide", hint: ownerHint() }, html`<input name="denominazione" required autofocus>`)}
+        ${field({ label: "Paese" }, html`<select name="paese">${options(countries, companyDefaults.paese)}</select>`)}
+        ${field(
+          { label: "Numero IVA estero", hint: "A un privato che non ne ha: 0000000" },
+          html`<input name="foreignVatNumber" maxlength="32" required>`,
+        )}
         ${field(
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
           html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
@@ -63,11 +69,30 @@ export function renderCounterpartyForm(): Markup {
     </form>`;
 }
 
+/** What only parties in Italy have. */
+const italianFields = ["partitaIva", "codiceFiscale", "codiceSdi", "pec", "provincia", "cap"];
+
+/** Invoices name this one for every place abroad. */
+const foreignPostalCode = "00000";
+
+function isAbroad(country: string): boolean {
+  return country !== companyDefaults.paese;
+}
+
+function offer(form: HTMLFormElement, name: string, isOffered: boolean): void {
+  const input = form.querySelector<HTMLInputElement>(`[name="${name}"]`)!;
+  input.disabled = !isOffered;
+  input.closest<HTMLElement>(".field")!.hidden = !isOffered;
+}
+
 /**
  * A business is known by its VAT number, a private person by his tax code: one of the two is needed. Whoever gets
  * invoices needs an address as well: without it none can be issued to him.
  */
 export function refreshCounterpartyForm(form: HTMLFormElement): void {
+  const abroad = isAbroad(form.querySelector<HTMLSelectElement>('[name="paese"]')!.value);
+  for (const name of italianFields) offer(form, name, !abroad);
+  offer(form, "foreignVatNumber", abroad);
   const text = typedTexts(form);
   const partitaIva = text("partitaIva");
   form.querySelector<HTMLInputElement>('[name="partitaIva"]')!.required = !text("codiceFiscale");
@@ -82,19 +107,21 @@ export function refreshCounterpartyForm(form: HTMLFormElement): void {
 export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const code = (name: string) => text(name).toUpperCase();
+  const paese = text("paese");
+  const abroad = isAbroad(paese);
   const { denominazione } = await telvara.command("customer.create", {
     kind: chosen(kinds, text("kind")),
     denominazione: text("denominazione"),
-    partitaIva: text("partitaIva"),
+    partitaIva: abroad ? text("foreignVatNumber") : text("partitaIva"),
     codiceFiscale: code("codiceFiscale") || text("partitaIva"),
-    codiceSdi: code("codiceSdi") || companyDefaults.codiceSdi,
+    codiceSdi: code("codiceSdi") || (abroad ? foreignRecipientCode : companyDefaults.codiceSdi),
     pec: text("pec"),
     email: text("email"),
     indirizzo: text("indirizzo"),
     comune: text("comune"),
     provincia: code("provincia"),
-    cap: text("cap"),
-    paese: companyDefaults.paese,
+    cap: abroad ? foreignPostalCode : text("cap"),
+    paese,
   });
   await closeSaved(`${denominazione} salvato in anagrafica.`);
 }

@@ -9,9 +9,9 @@ import type {
   Invoice,
   InvoiceLine,
 } from "../../../shared/contracts";
-import { isValidIsoDate } from "../../../shared/dates";
+import { formatLocalIsoDate, isValidIsoDate } from "../../../shared/dates";
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures } from "../../../shared/fiscal-catalogs";
-import { isAdjustmentNote } from "../../../shared/invoices";
+import { isAdjustmentNote, isOwnDocument, issueDateRefusal, partyRefusal } from "../../../shared/invoices";
 import { agree, isAmount, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 
@@ -43,17 +43,26 @@ export function validateFatturaPaBusinessRules(
   return { valid: issues.every(({ severity }) => severity !== "error"), issues };
 }
 
-function partyRules(company: Company, counterparty: Counterparty | undefined, { cycle }: Invoice): Rule[] {
+/** What is still to be sent can be put right. */
+function isToSend(invoice: Invoice): boolean {
+  return isOwnDocument(invoice) && (invoice.sdiState === "non_inviata" || invoice.sdiState === "in_coda");
+}
+
+function partyRules(company: Company, counterparty: Counterparty | undefined, invoice: Invoice): Rule[] {
+  const { cycle } = invoice;
   const own: Rule[] = [
     [!isVatNumber(company.partitaIva ?? ""), "azienda.partitaIva", "Partita IVA azienda mancante o non valida."],
     ...addressRules("azienda", company),
   ];
   if (!counterparty) return [...own, [cycle === "attiva", "cliente", "Cliente obbligatorio per fattura attiva."]];
-  const { partitaIva } = counterparty;
+  const { partitaIva, paese } = counterparty;
+  const isItalian = (paese?.toUpperCase() || "IT") === "IT";
+  const refusal = isToSend(invoice) ? partyRefusal(invoice, counterparty) : undefined;
   return [
     ...own,
+    [refusal !== undefined, "cliente", refusal ?? ""],
     [
-      Boolean(partitaIva) && !isVatNumber(partitaIva),
+      isItalian && Boolean(partitaIva) && !isVatNumber(partitaIva),
       "cliente.partitaIva",
       "Partita IVA cliente non formalmente valida.",
       "warning",
@@ -82,6 +91,7 @@ function addressRules(prefix: "azienda" | "cliente", { indirizzo, comune, cap, p
 
 function documentRules(invoice: Invoice): Rule[] {
   const { type, paymentMode, number, issueDate, lines } = invoice;
+  const refusal = isToSend(invoice) ? issueDateRefusal(invoice, formatLocalIsoDate(new Date())) : undefined;
   return [
     [!known.types.has(type), "tipoDocumento", `Tipo documento ${type} non presente nel catalogo locale.`],
     [
@@ -97,6 +107,7 @@ function documentRules(invoice: Invoice): Rule[] {
     ],
     [!filledText(number), "numero", "Numero documento obbligatorio."],
     [!isValidIsoDate(issueDate), "data", "Data emissione non valida."],
+    [refusal !== undefined, "data", refusal ?? ""],
     [lines.length === 0, "righe", "Almeno una riga documento e obbligatoria."],
   ];
 }

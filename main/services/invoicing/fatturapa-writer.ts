@@ -5,7 +5,7 @@ import {
   invoiceNetAmount,
   pensionFundLines,
 } from "../../../shared/amounts";
-import { noVatNumber } from "../../../shared/companies";
+import { foreignRecipientCode, noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { addsOnlyVat, integratesPurchase, isToItself } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
@@ -58,7 +58,7 @@ function countryOf({ paese }: Pick<Counterparty, "paese">): string {
 }
 
 function transmission(company: Company, buyer: Party, invoice: Invoice): Element {
-  const recipientCode = filledText(buyer.codiceSdi)?.toUpperCase() ?? noRecipientCode;
+  const recipientCode = recipientCodeOf(buyer);
   return [
     "DatiTrasmissione",
     [
@@ -75,6 +75,12 @@ function transmission(company: Company, buyer: Party, invoice: Invoice): Element
 function progressive({ sdiFileName, year, number }: Invoice): string {
   if (sdiFileName) return progressiveOf(sdiFileName);
   return `${year}${number.padStart(5, "0")}`.slice(-longestProgressive);
+}
+
+/** Registries hold foreign customers also under the code of Italian ones. */
+function recipientCodeOf({ codiceSdi, pec, vatCountry }: Party): string {
+  const code = filledText(codiceSdi)?.toUpperCase() ?? noRecipientCode;
+  return code === noRecipientCode && vatCountry !== "IT" && !filledText(pec) ? foreignRecipientCode : code;
 }
 
 function taxId(country: string, code: string): Content {

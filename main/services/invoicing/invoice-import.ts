@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import { calculateTotals, partyAmount } from "../../../shared/amounts";
+import { companyDefaults, foreignRecipientCode, isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type {
   Commands,
   Counterparty,
@@ -257,24 +258,22 @@ function takeOverCounterparty(
   }
 
   const { kind } = cycles[cycle];
-  const counterparty = { id: randomUUID(), companyId, kind, codiceSdi: "0000000", pec: "", ...read };
+  const codiceSdi = country.toUpperCase() === "IT" ? companyDefaults.codiceSdi : foreignRecipientCode;
+  const counterparty = { id: randomUUID(), companyId, kind, codiceSdi, pec: "", ...read };
   draft.customers.unshift(counterparty);
   return { counterparty, created: true };
 }
 
-type PartyNames = Pick<Counterparty, "denominazione" | "partitaIva" | "codiceFiscale">;
+type PartyNames = Pick<Counterparty, "denominazione" | "partitaIva" | "codiceFiscale" | "paese">;
 
 /** Homonyms with VAT numbers of their own are two parties. */
 function isSameParty(record: PartyNames, party: PartyNames): boolean {
-  const vatNumbers = [record.partitaIva, party.partitaIva].filter(isTaxNumber);
+  const vatNumbers = [record, party]
+    .map(({ partitaIva, paese }) => withoutCountry(partitaIva ?? "", paese))
+    .filter(isTaxNumber);
   if (vatNumbers.length === 2 && vatNumbers[0] === vatNumbers[1]) return true;
   if (isTaxNumber(party.codiceFiscale) && record.codiceFiscale === party.codiceFiscale) return true;
   return vatNumbers.length < 2 && nameKey(record) === nameKey(party);
-}
-
-/** Parties without a number, private or foreign, stand under zeros or nines. */
-function isTaxNumber(number: string | undefined): boolean {
-  return Boolean(number) && !/^(?:OO)?(?:0+|9+)$/.test(number ?? "");
 }
 
 function nameKey({ denominazione }: PartyNames): string {

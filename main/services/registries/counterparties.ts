@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { isVatNumber, noVatNumber } from "../../../shared/companies";
+import { isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/companies";
 import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
@@ -14,28 +14,43 @@ export function listCustomers(data: Snapshot, scope: Scope, { companyId }: Compa
 export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounterparty): Counterparty {
   validateCustomerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
-  const { partitaIva } = payload;
-  const isKnown = (other: Counterparty) => other.companyId === companyId && other.partitaIva === partitaIva;
-  if (partitaIva && partitaIva !== noVatNumber && reading(draft.customers).some(isKnown)) {
+  const paese = countryOf(payload);
+  const partitaIva = paese === "IT" ? payload.partitaIva : withoutCountry(payload.partitaIva ?? "", paese);
+  const isKnown = (other: Counterparty) =>
+    other.companyId === companyId && other.partitaIva === partitaIva && countryOf(other) === paese;
+  if (isTaxNumber(partitaIva) && reading(draft.customers).some(isKnown)) {
     throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
   }
 
   const counterparty: Counterparty = {
     ...payload,
+    partitaIva,
     id: randomUUID(),
     companyId,
     kind: payload.kind || "cliente",
-    paese: payload.paese || "IT",
+    paese,
   };
   draft.customers.unshift(counterparty);
   return counterparty;
 }
 
-function validateCustomerPayload({ denominazione, partitaIva, codiceFiscale, codiceSdi, pec }: NewCounterparty): void {
+function countryOf({ paese }: Pick<Counterparty, "paese">): string {
+  return filledText(paese)?.toUpperCase() ?? "IT";
+}
+
+function validateCustomerPayload(payload: NewCounterparty): void {
+  const { denominazione, partitaIva, codiceFiscale, codiceSdi, pec } = payload;
+  const country = countryOf(payload);
+  if (!/^[A-Z]{2}$/.test(country)) throw new Error("Paese non valido: usa il codice di due lettere, per esempio DE.");
   if (!filledText(denominazione)) throw new Error("Denominazione anagrafica obbligatoria.");
   if (!filledText(partitaIva) && !filledText(codiceFiscale)) {
     throw new Error("Partita IVA o codice fiscale obbligatori.");
   }
-  if (partitaIva && !isVatNumber(partitaIva)) throw new Error("Partita IVA formalmente non valida.");
+  if (partitaIva && country === "IT" && !isVatNumber(partitaIva)) {
+    throw new Error("Partita IVA formalmente non valida.");
+  }
+  if (partitaIva && country !== "IT" && !/^[A-Z0-9]{1,28}$/.test(withoutCountry(partitaIva, country))) {
+    throw new Error("Numero IVA estero non valido: al massimo 28 lettere e cifre.");
+  }
   if (!filledText(codiceSdi) && !filledText(pec)) throw new Error("Serve codice SDI o PEC.");
 }

@@ -102,12 +102,19 @@ test("buyers are named by the numbers they have and reached the way they receive
       {
         partitaIva: "U12345678",
         codiceFiscale: "U12345678",
-        codiceSdi: "XXXXXXX",
+        codiceSdi: "0000000",
+        pec: "",
         paese: "at",
         provincia: "Tirol",
         cap: "00000",
       },
-      { IdPaese: ["IT", "IT", "AT"], CodiceFiscale: ["12345678901"], Nazione: ["IT", "AT"], Provincia: ["MI"] },
+      {
+        CodiceDestinatario: ["XXXXXXX"],
+        IdPaese: ["IT", "IT", "AT"],
+        CodiceFiscale: ["12345678901"],
+        Nazione: ["IT", "AT"],
+        Provincia: ["MI"],
+      },
     ],
     [
       "a foreign company whose only number was entered as a fiscal code",
@@ -210,6 +217,26 @@ test("the business rules report every finding in their order", () => {
   for (const [parts, fields] of cases) {
     const { valid, issues } = validateFatturaPaBusinessRules(company, customer, invoice(parts));
     expect([valid, issues.map(({ field }) => field)], JSON.stringify(parts)).toEqual([fields.length === 0, fields]);
+  }
+});
+
+test("what the exchange system would refuse for its date or its party is refused before it is sent", () => {
+  const findings = (parts: Partial<Invoice>, party: Partial<Counterparty> = {}) =>
+    validateFatturaPaBusinessRules(company, { ...customer, ...party }, invoice({ sdiState: "non_inviata", ...parts }))
+      .issues.map(({ message }) => message)
+      .join();
+  const service = { cycle: "passiva", type: "TD17", amountDue: 1000 } as const;
+
+  expect(findings({ issueDate: "2099-01-05" })).toBe("La data del documento e futura: puoi emetterlo dal 5/1/2099.");
+  expect(findings(service)).toContain("TD17 vale solo per acquisti dall'estero");
+  expect(findings({}, { codiceSdi: "UFABC1" })).toContain("non emette fatture verso la PA");
+  for (const fine of [
+    findings({}),
+    findings(service, { paese: "FR", partitaIva: "12345678901" }),
+    findings({ ...service, type: "TD16" }, { codiceSdi: "UFABC1" }),
+    findings({ issueDate: "2099-01-05", sdiState: "consegnata" }, { codiceSdi: "UFABC1" }),
+  ]) {
+    expect(fine).toBe("");
   }
 });
 

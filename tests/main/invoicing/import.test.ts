@@ -239,6 +239,11 @@ test("a discount on the whole document is what its summary takes off at each rat
 test("a party is recognised by its numbers, or by its name where no number speaks against it", async () => {
   const cases: [string, Partial<Counterparty>, string][] = [
     ["same VAT number", { partitaIva: "09876543210", denominazione: "Studio Bianchi" }, "known"],
+    [
+      "same VAT number, with its country",
+      { partitaIva: "IT09876543210", denominazione: "Bianchi", paese: "IT" },
+      "known",
+    ],
     ["same fiscal code", { partitaIva: "11111111111", codiceFiscale: "BNCLRA80A41F205X" }, "known"],
     ["same name", { denominazione: " LAURA BIANCHI" }, "known"],
     ["a homonym", { partitaIva: "11111111111", denominazione: "Laura Bianchi" }, "new"],

@@ -95,6 +95,21 @@ test("a VAT number names one counterparty of a company", async () => {
   expect(await app.ask("admin", "customers.list")).toHaveLength(4);
 });
 
+test("a foreign counterparty is known by the number that his own country gave him", async () => {
+  const app = application();
+  const create = (partitaIva: string, paese: string) => {
+    const numbers = { partitaIva, codiceFiscale: "", codiceSdi: "XXXXXXX", pec: "", paese };
+    const address = { indirizzo: "Hauptstr. 1", comune: "Berlin", provincia: "", cap: "00000" };
+    return app.command("admin", "customer.create", { denominazione: "Muster", ...numbers, ...address });
+  };
+  expect(await create("de 123.456.789", "de")).toMatchObject({ partitaIva: "123456789", paese: "DE" });
+  await expect(create("DE123456789", "DE")).rejects.toThrow("Esiste gia un'anagrafica");
+  expect(await create("123456789", "PT")).toMatchObject({ paese: "PT" });
+  for (const _ of ["two private persons", "without a number"]) await create("0000000", "US");
+  await expect(create("12/34", "US")).rejects.toThrow("Numero IVA estero non valido");
+  await expect(create("123456789", "Germania")).rejects.toThrow("Paese non valido");
+});
+
 test("an article has a price and either VAT or a reason for none, and stays with its company", async () => {
   const app = application();
   const hour = {
