@@ -6,7 +6,7 @@ import type { Counterparty, Invoice } from "../../../shared/contracts";
 const today = "2026-03-10";
 
 function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>[]) {
-  const drafts = { cycle: "attiva", type: "TD01", dueDate: today, totale: 100, number: "1", year: 2026 };
+  const drafts = { cycle: "attiva", type: "TD01", dueDate: today, totale: 100, number: "1", year: 2026, lines: [] };
   resetAppState({
     customers: customers.map((customer) => ({ denominazione: customer.id, ...customer }) as Counterparty),
     invoices: invoices.map((invoice, index) => ({ id: `f${index}`, ...drafts, ...invoice }) as Invoice),
