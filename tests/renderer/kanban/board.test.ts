@@ -110,20 +110,24 @@ test("the form keeps a card with whoever has it, though he could not be chosen t
 });
 
 test("a client answers the accounting firm's request for a document, once", async () => {
-  const { app, page, enter } = await openTasks("admin");
-  const asked = { title: "Estratto conto", description: "", category: "banca", priority: "high" } as const;
-  await app.command("studio", "studio.upsertDocumentRequest", { ...asked, visibility: "cliente_studio" });
+  const { app, page, store, enter } = await openTasks("admin");
+  const asked = { description: "", category: "banca", priority: "high" } as const;
+  for (const title of ["Contratto", "Estratto conto"]) {
+    await app.command("studio", "studio.upsertDocumentRequest", { ...asked, title, visibility: "cliente_studio" });
+  }
+  // Older cards name their request only in the title.
+  await store("admin", { title: "Documento richiesto: Contratto" });
   await enter();
   await page.getByRole("tab", { name: /^Priorita operative/ }).click();
   await page.getByRole("button", { name: "Invia documento" }).click();
   const dialog = page.getByRole("dialog", { name: "Invia documento" });
   await dialog.getByRole("button", { name: "Invia documento" }).click();
-  expect(app.data.kanbanCards).toEqual([]);
+  expect(app.data.kanbanCards).toHaveLength(1);
   const file = { name: "conto.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF prova") };
   await dialog.getByLabel("Documento").setInputFiles(file);
   await dialog.getByRole("button", { name: "Invia documento" }).click();
-  await page.getByRole("button", { name: "Apri scheda" }).waitFor();
-  expect(app.data.kanbanCards).toMatchObject([
+  await page.getByRole("button", { name: "Apri scheda" }).nth(1).waitFor();
+  expect(app.data.kanbanCards.slice(0, 1)).toMatchObject([
     {
       title: "Documento richiesto: Estratto conto",
       actionRequiredTo: "commercialista",
