@@ -1,4 +1,4 @@
-import type { AuditDomain, AuditIssue, ViewId } from "../../shared/contracts";
+import type { AuditDomain, AuditIssue, Company, ViewId } from "../../shared/contracts";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { counted } from "../../shared/text";
 import {
@@ -18,7 +18,7 @@ import { canOpenView } from "../shell/views";
 import { emptyState, type Figure, figures, items, panel, panelBody, pill, type Tone } from "../ui/components";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { opensFor, renderPlan } from "./autopilot";
-import { allRecords, buildDailyPriorities, buildReconciliationChecks } from "./priorities";
+import { allRecords, buildDailyPriorities, buildReconciliationChecks, missingSetup } from "./priorities";
 
 // The short, verifiable plan of the day, and whether the data hold together.
 
@@ -67,7 +67,7 @@ function buildOperationsSummary(): SummaryCard[] {
     summaryCard("Quadrature", checks, "amber", "Controlli da chiudere", "Controlli allineati"),
     summaryCard(
       professional ? "Dati azienda" : "Setup azienda",
-      missingRequiredSetupItems(visibleCompanies()[0]).length,
+      missingSetup().length,
       "red",
       professional ? "Dati fiscali da segnalare al cliente" : "Dati aziendali mancanti",
       "Dati principali completi",
@@ -182,13 +182,18 @@ function checklistItems(title: string, entries: SetupItem[], open: [Tone, string
     )}`;
 }
 
-const openCompany = html`<button type="button" class="button small" data-modal="company">Apri dati azienda</button>`;
+function openCompany({ id }: Company): Markup {
+  return html`<button type="button" class="button small" data-modal="company" data-company-id="${id}">Apri dati azienda</button>`;
+}
+
 const readCompany = html`<button type="button" class="button small" data-view="companies">Consulta dati azienda</button>`;
 
-/** What the first company still lacks, or that it is ready. */
+/** What a company still lacks, or that all are ready: among several the first that lacks something has its turn. */
 function renderCompanySetupPanel(): Markup {
-  const [company] = visibleCompanies();
+  const companies = visibleCompanies();
+  const company = companies.find((one) => missingRequiredSetupItems(one).length > 0) ?? companies[0];
   if (!company) return nothing;
+  const whose = companies.length > 1 ? `${company.ragioneSociale}: ` : "";
   const checklist = buildCompanyOperationalChecklist(company);
   const open = checklist.filter(({ done }) => !done);
   const required = checklist.filter((item) => item.required);
@@ -200,7 +205,7 @@ function renderCompanySetupPanel(): Markup {
       description: mayEdit
         ? "I dati principali risultano compilati. Puoi riaprire la scheda azienda per aggiornare anagrafiche, contatti e parametri fiscali."
         : "I dati principali risultano compilati e sono disponibili come riferimento fiscale e contabile in sola lettura.",
-      tools: html`${pill("green", `${checklist.length}/${checklist.length} pronti`)}${mayEdit ? openCompany : readCompany}`,
+      tools: html`${pill("green", `${checklist.length}/${checklist.length} pronti`)}${mayEdit ? openCompany(company) : readCompany}`,
       content: panelBody(
         html`<p><strong>${company.ragioneSociale}</strong> Configurazione operativa pronta per fatture, controlli, IVA e gestione.</p>`,
       ),
@@ -212,20 +217,21 @@ function renderCompanySetupPanel(): Markup {
       description:
         "Alcuni dati fiscali o contabili non sono ancora disponibili. Il contabile puo verificarli e segnalarli, mentre la modifica resta al cliente amministratore.",
       tools: html`${pill("amber", `${open.length} da segnalare`)}${readCompany}`,
-      content: panelBody(html`<p><strong>Dati mancanti</strong> ${open.map(({ label }) => label).join(", ")}</p>`),
+      content: panelBody(
+        html`<p><strong>Dati mancanti</strong> ${whose}${open.map(({ label }) => label).join(", ")}</p>`,
+      ),
     });
   }
   return panel({
     title: "Prima configurazione azienda",
-    description:
-      "Compila prima i dati aziendali obbligatori: servono per fatture, PEC/SDI, IVA, PDF, conti e controlli automatici.",
+    description: `${whose}Compila prima i dati aziendali obbligatori: servono per fatture, PEC/SDI, IVA, PDF, conti e controlli automatici.`,
     tools: html`
       ${
         missing.length > 0
           ? pill("red", counted(missing.length, "obbligatorio", "obbligatori"))
           : pill("amber", `${checklist.length - open.length}/${checklist.length} pronti`)
       }
-      ${openCompany}`,
+      ${openCompany(company)}`,
     content: html`
       ${checklistItems("Obbligatori", required, ["red", "obbligatorio"])}
       ${checklistItems(

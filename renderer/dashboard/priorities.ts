@@ -3,6 +3,7 @@ import type { CashLedgerDocument, Company, Invoice, ViewId } from "../../shared/
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
+import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
@@ -10,6 +11,7 @@ import { recordsOfCompany } from "../records/active-client";
 import { isUnlinkedCashDocument } from "../records/labels";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
+import type { SetupItem } from "../shell/registry";
 import type { Tone } from "../ui/components";
 
 /** What blocks invoices, VAT, collections or margins today. */
@@ -29,7 +31,7 @@ export interface DailyPriority {
 
 /** What the checks look at: all that the user sees, or one company's part of it. */
 interface Records {
-  company: Company | undefined;
+  companies: Company[];
   invoices: Invoice[];
   cashDocuments: CashLedgerDocument[];
   grossMargin: number;
@@ -37,14 +39,14 @@ interface Records {
 
 export function allRecords(): Records {
   const { invoices, cashDocuments, dashboard } = appState;
-  return { company: visibleCompanies()[0], invoices, cashDocuments, grossMargin: dashboard?.grossMargin ?? 0 };
+  return { companies: visibleCompanies(), invoices, cashDocuments, grossMargin: dashboard?.grossMargin ?? 0 };
 }
 
 /** The margin is known of all companies together: of one among several it says nothing. */
 export function recordsOf(company: Company): Records {
   const all = allRecords();
   return {
-    company,
+    companies: [company],
     invoices: recordsOfCompany(all.invoices, company.id),
     cashDocuments: recordsOfCompany(all.cashDocuments, company.id),
     grossMargin: visibleCompanies().length === 1 ? all.grossMargin : 0,
@@ -63,6 +65,9 @@ const invoiceFacts = remembered((invoices: Invoice[], today: string) => {
     undelivered: undelivered.length,
     late: undelivered.some(({ dueDate }) => dueDate < today),
     purchases: invoices.length - sales.length,
+    withoutPurchases: [...groupBy(invoices, ({ companyId }) => companyId).values()].filter((ofCompany) =>
+      ofCompany.every(({ cycle }) => cycle === "attiva"),
+    ).length,
   };
 });
 
@@ -84,12 +89,17 @@ function dispatchView(): ViewId {
   return isModuleEnabled("sdi") ? "sdi" : "invoices";
 }
 
+/** What the companies still lack; without any, the company itself. */
+export function missingSetup(companies = visibleCompanies()): SetupItem[] {
+  return companies.length > 0 ? companies.flatMap(missingRequiredSetupItems) : missingRequiredSetupItems(undefined);
+}
+
 /** The most urgent first. */
-export function buildDailyPriorities({ company, invoices, cashDocuments, grossMargin }: Records): DailyPriority[] {
+export function buildDailyPriorities({ companies, invoices, cashDocuments, grossMargin }: Records): DailyPriority[] {
   const sales = invoiceFacts(invoices, todayUtc());
   const cash = cashFacts(cashDocuments, todayUtc());
-  const missing = missingRequiredSetupItems(company);
-  const labels = missing.slice(0, 3).map(({ label }) => label);
+  const missing = missingSetup(companies);
+  const labels = [...new Set(missing.map(({ label }) => label))].slice(0, 3);
   const rules: (Omit<DailyPriority, "rank"> & { count: number })[] = [
     {
       id: "setup",
@@ -148,9 +158,9 @@ export function buildDailyPriorities({ company, invoices, cashDocuments, grossMa
     },
     {
       id: "passive-missing",
-      count: invoices.length > 0 && sales.purchases === 0 ? 1 : 0,
+      count: sales.withoutPurchases,
       title: "Carica fatture passive",
-      detail: "Non risultano XML passivi caricati per l'azienda selezionata.",
+      detail: `Non risultano XML passivi caricati per ${sales.withoutPurchases === 1 ? "l'azienda selezionata" : `${sales.withoutPurchases} aziende`}.`,
       impact: "Costi, IVA a credito e margini possono essere sovrastimati.",
       actionLabel: "Import XML",
       view: "invoices",
@@ -183,9 +193,10 @@ interface ReconciliationCheck {
 }
 
 export function buildReconciliationChecks({ invoices, cashDocuments }: Records = allRecords()): ReconciliationCheck[] {
-  const { unposted, undelivered, purchases } = invoiceFacts(invoices, todayUtc());
+  const { unposted, undelivered, purchases, withoutPurchases } = invoiceFacts(invoices, todayUtc());
   const { withoutFile, unlinked, overdue } = cashFacts(cashDocuments, todayUtc());
-  const passive = purchases > 0;
+  const passive = purchases > 0 && withoutPurchases === 0;
+  const missing = purchases > 0 ? counted(withoutPurchases, "azienda senza", "aziende senza") : "Assenti";
   return [
     {
       id: "rec-delivered",
@@ -245,7 +256,7 @@ export function buildReconciliationChecks({ invoices, cashDocuments }: Records =
     {
       id: "rec-passive",
       title: "XML passivi -> costi",
-      detail: passive ? `${purchases} caricati` : "Assenti",
+      detail: passive ? counted(purchases, "caricato", "caricati") : missing,
       impact: passive
         ? "Le passive alimentano costi e IVA a credito."
         : "Senza XML passivi il margine puo essere incompleto.",

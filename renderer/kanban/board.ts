@@ -10,6 +10,7 @@ import { personInitials } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import {
+  audience,
   canConfirmCompletion,
   canTake,
   isDue,
@@ -74,6 +75,7 @@ function renderMarks(card: KanbanCard): Content {
   const done = checklist.filter((item) => item.done).length;
   const person = assignedUserId && userFullName(assignedUserId);
   return [
+    isStudioStaff() && renderAudience(card),
     isUrgent(card) && priorityPill(card),
     dueDate && pill(isOverdue(card) ? "red" : isDue(card) ? "amber" : "green", formatDate(dueDate)),
     checklist.length > 0 && html`<small title="Checklist">${icon("list-todo")}${done}/${checklist.length}</small>`,
@@ -82,6 +84,12 @@ function renderMarks(card: KanbanCard): Content {
     person && html`<small title="Utente assegnato: ${person}">${personInitials(person)}</small>`,
     tags.length > 0 && html`<small>${tags.slice(0, 4).join(", ")}${tags.length > 4 && ` +${tags.length - 4}`}</small>`,
   ];
+}
+
+/** Before he writes on a card, its author sees who reads it. */
+function renderAudience({ visibility }: KanbanCard): Markup {
+  const text = audience(visibility);
+  return html`<small title="${text}">${icon(visibility === "solo_studio" ? "eye-off" : "eye")}<span class="sr-only">${text}</span></small>`;
 }
 
 function renderTools(card: KanbanCard): Content {

@@ -3,11 +3,13 @@ import { dateOrLast } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { isKanbanClosed, priorityWeight } from "../../shared/studio";
+import { isStudioStaff } from "../records/access";
 import { kanbanDepartments, kanbanStatuses } from "../records/labels";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import {
+  audience,
   canConfirmCompletion,
   canTake,
   concludedAt,
@@ -23,7 +25,8 @@ const places = Object.keys(kanbanStatuses) as KanbanStatus[];
 
 const card: Column<KanbanCard> = {
   title: "Attivita",
-  cell: ({ title, code, description }) => twoLines(title, [code, description].filter(Boolean).join(" - ")),
+  cell: ({ title, code, visibility, description }) =>
+    twoLines(title, [code, isStudioStaff() && audience(visibility), description].filter(Boolean).join(" - ")),
   order: ({ title }) => title,
 };
 

@@ -45,6 +45,11 @@ export function previousKanbanStatus(status: KanbanStatus): KanbanStatus | undef
   return steps[steps.indexOf(status) - 1];
 }
 
+/** Whether the client sees a card. */
+export function audience(visibility: KanbanCard["visibility"]): string {
+  return visibility === "solo_studio" ? "Solo studio" : "Visibile al cliente";
+}
+
 /** Whose turn it is. */
 export function waitsFor({ actionRequiredTo, assignee }: KanbanCard): string {
   return kanbanRoles[actionRequiredTo || assignee] ?? kanbanRoles.nessuno;

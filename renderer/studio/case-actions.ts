@@ -1,4 +1,5 @@
 import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { isKanbanClosed, noteMarker, withoutMarkers } from "../../shared/studio";
 import { closeSentence } from "../../shared/text";
@@ -108,7 +109,8 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
     priority: riskLevel === "rosso" ? "critical" : "high",
     assignee: "cliente",
     visibility: "cliente_studio",
-    dueDate,
+    // What is overdue already leaves the client a week.
+    dueDate: dueDate && dueDate <= todayUtc() ? addDaysIso(todayUtc(), 7) : dueDate,
     tags: ["commercialista", "documenti", caseKind(found).toLowerCase()],
     assignedUserId: defaultAssigneeForCompany(companyId),
     linkedEntityType: source === "invoice" || source === "cash" ? source : "none",

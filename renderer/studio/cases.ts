@@ -11,6 +11,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
+import { paymentButton } from "./f24";
 import { clientColumn, placeData } from "./links";
 
 // What a professional has to judge, in lists and by itself.
@@ -40,11 +41,11 @@ function documentOf({ documentLabel, amount }: ProfessionalCase): string {
 
 /** Leads to where the case is worked on. */
 function continueButton(found: ProfessionalCase, label: string): Content {
-  const { actionView, companyId, entityId, cycle, period } = found;
+  const { id, actionView, companyId, entityId, cycle, period } = found;
   const place = html`
     ${placeData({ invoiceId: cycle && entityId, cycle, period })}
     ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}`;
-  return clientViewButton(actionView, companyId, label, place);
+  return paymentButton(id.replace(/^deadline:/, ""), label) || clientViewButton(actionView, companyId, label, place);
 }
 
 /** Requests and closure tasks are worked on in the studio itself. */

@@ -31,12 +31,15 @@ const areas: Record<ClosureArea, string> = {
   report: "Report cliente",
 };
 
-/** Tasks of several months name theirs. */
-export function renderClosureTaskList(id: string, tasks: StudioClosureTask[], empty: Markup): Markup {
-  const severalMonths = new Set(tasks.map(({ period }) => period)).size > 1;
+export function renderClosureTaskList(
+  id: string,
+  tasks: StudioClosureTask[],
+  empty: Markup,
+  severalMonths = false,
+): Markup {
   return list({
     id,
-    label: "Checklist di chiusura",
+    label: severalMonths ? "Controlli di altri mesi" : "Checklist di chiusura",
     columns: columns.filter((column) => severalMonths || column !== month),
     rows: tasks,
     key: (task) => task.id,

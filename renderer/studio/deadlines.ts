@@ -12,6 +12,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { deadlineTypeLabel } from "./deadline-form";
+import { paymentButton } from "./f24";
 import { clientColumn, officialLink, renderNextSteps } from "./links";
 
 // What the law asks of the clients, and when.
@@ -164,7 +165,7 @@ export function renderDeadline(id: string): Detail | undefined {
         deadline.professionalNote &&
         html`<p class="muted">${deadline.professionalNote} ${waitsForProfile(deadline) && renderProfileCompletion(deadline.companyId)}</p>`
       }
-      <div class="actions">${renderNextSteps(deadline, deadline.actionView, "Crea o controlla attivita")}</div>
+      <div class="actions">${renderNextSteps(deadline, deadline.actionView, "Crea o controlla attivita", paymentButton(id, "Apri F24"))}</div>
       ${isOpenDeadline(deadline) && renderCompletion(deadline)}`,
   };
 }

@@ -5,7 +5,7 @@ import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { isOpenF24 } from "../../shared/studio";
 import { recordById } from "../records/records";
-import { appState } from "../records/state";
+import { appState, ifLoaded } from "../records/state";
 import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
@@ -67,17 +67,32 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
   });
 }
 
+/** Opens the document with which it is paid; while there is none, the form of one, filled in. */
+function documentButton({ companyId, cashDocumentId, title, dueDate, amount }: F24OperationalItem, label: string) {
+  const place = cashDocumentId
+    ? html`data-document-id="${cashDocumentId}"`
+    : html`data-filter="f24" data-description="${title}" data-due-date="${dueDate}" data-amount="${amount}"`;
+  return clientViewButton("cash", companyId, label, place);
+}
+
+const byDeadline = remembered(
+  (items: F24OperationalItem[]) => new Map(items.filter(isOpenF24).map((item) => [item.fiscalDeadlineId, item])),
+);
+
+/** The same for the payment that a fiscal deadline asks for; nothing where it asks for none. */
+export function paymentButton(deadlineId: string, label: string): Content {
+  const item = ifLoaded(() => byDeadline(appState.studioF24Workflows).get(deadlineId));
+  return item && documentButton(item, label);
+}
+
 function renderNextStep(item: F24OperationalItem): Content {
-  const { id, companyId, status, cashDocumentId, title, dueDate, amount } = item;
+  const { id, status, cashDocumentId } = item;
   if (status === "confermato") return undefined;
-  if (!cashDocumentId) {
-    const due = html`data-filter="f24" data-description="${title}" data-due-date="${dueDate}" data-amount="${amount}"`;
-    return clientViewButton("cash", companyId, "Prepara F24", due);
-  }
+  if (!cashDocumentId) return documentButton(item, "Prepara F24");
   if (status === "pagato") {
     return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">Valida pagamento</button>`;
   }
-  return clientViewButton("cash", companyId, "Completa quietanza", html`data-document-id="${cashDocumentId}"`);
+  return documentButton(item, "Completa quietanza");
 }
 
 /** The day of the payment is that of its receipt, whenever the professional confirms it. */

@@ -36,11 +36,15 @@ export function placeData({ invoiceId, cycle, period }: Place): Markup {
     ${period && html`data-period="${period}"`}`;
 }
 
-/** What can be done about a finding beyond closing it. */
-export function renderNextSteps(found: CompanyItem & Place, actionView: string, tasks: string): Content {
-  const { companyId } = found;
+/** What can be done about a finding beyond closing it; `way` leads to where it is worked on. */
+export function renderNextSteps(
+  { companyId, ...place }: CompanyItem & Place,
+  actionView: string,
+  tasks: string,
+  way?: Content,
+): Content {
   return [
-    clientViewButton(actionView, companyId, "Apri area collegata", placeData(found)),
+    way || clientViewButton(actionView, companyId, "Apri area collegata", placeData(place)),
     clientViewButton("tasks", companyId, tasks),
     clientViewButton("ai", companyId, "Chiedi all AI"),
   ];

@@ -95,9 +95,10 @@ export function studioPlace(): string {
   return [studioWorkspaceTab, studioClient()?.id ?? "all", studioDossierTab].join(" ");
 }
 
-/** A link may name a tab, or a client. The guided tour wants to see a dossier, whosever it is, or all clients. */
-export function openStudio({ tab, companyId, dossier }: Arguments): void {
+/** A link may name a tab, how it lists its cards, or a client. The guided tour wants to see a dossier, whosever it is, or all clients. */
+export function openStudio({ tab, layout, companyId, dossier }: Arguments): void {
   if (tab) appState.studioWorkspaceTab = tab as StudioTab;
+  if (layout) appState.studioPracticeLayout = layout as typeof appState.studioPracticeLayout;
   const anyone = dossier === "open" ? (studioClient() ?? visibleCompanies()[0]) : undefined;
   const client = companyId ?? anyone?.id;
   // Whoever has searched for a client has found him.

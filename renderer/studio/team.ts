@@ -9,7 +9,7 @@ import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, panel, pill, twoLines, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderNoteList } from "./notes";
-import { inPerimeter, studioWorkload, total } from "./perimeter";
+import { inPerimeter, studioClient, studioWorkload, total } from "./perimeter";
 
 // Who works for which clients, how much waits for him, and what was noted.
 
@@ -17,7 +17,7 @@ export function renderTeamTab(): ViewTab {
   return {
     above: drawSafely(renderTeamFigures),
     tools: html`
-      ${canOpenView("tasks") && html`<button type="button" class="button small" data-view="tasks">Apri bacheca</button>`}
+      ${boardButton("Apri bacheca")}
       <button type="button" class="button small" data-modal="kanbanCard">Nuova assegnazione</button>`,
     content: list({
       id: "studio-team",
@@ -44,6 +44,14 @@ export function renderTeamTab(): ViewTab {
       ),
     }),
   };
+}
+
+/** The client's board; without a client that of the firm, with the cards of all. */
+function boardButton(label: string): Content {
+  const board = studioClient()
+    ? html`data-view="tasks"`
+    : html`data-view="studio" data-tab="practices" data-layout="kanban"`;
+  return canOpenView("tasks") && html`<button type="button" class="button small" ${board}>${label}</button>`;
 }
 
 /** All that one person has been given. */
@@ -116,6 +124,7 @@ const columns: Column<TeamWorkloadRow>[] = [
     order: ({ overdueItems }) => overdueItems,
   },
   { title: "Carico", kind: "amount", cell: renderLoad, order: ({ loadScore }) => loadScore },
+  { title: "Azione", kind: "fit", cell: () => boardButton("Gestisci") },
 ];
 
 function countColumn(title: string, count: (row: TeamWorkloadRow) => number): Column<TeamWorkloadRow> {

@@ -49,6 +49,7 @@ function renderFigures(): Markup {
   const critical = dossiers.filter(({ tone }) => tone === "red").length;
   const urgent = pressingCases().length;
   const due = total(dossiers, ({ due7 }) => due7);
+  const overdue = total(dossiers, ({ overdueDeadlines }) => overdueDeadlines);
   return figures("Indicatori del Centro Studio", [
     {
       label: "Clienti critici",
@@ -68,6 +69,13 @@ function renderFigures(): Markup {
       value: total(dossiers, ({ reviews }) => reviews),
       note: `${total(dossiers, ({ urgentReviews }) => urgentReviews)} urgenti`,
       opens: html`data-studio-tab="documents"`,
+    },
+    {
+      label: "Scadenze superate",
+      value: overdue,
+      note: "Ancora aperte oltre il termine",
+      tone: overdue > 0 ? "red" : "green",
+      opens: html`data-studio-tab="tax"`,
     },
     {
       label: "Scadenze entro 7 giorni",

@@ -15,11 +15,12 @@ import {
   type Figure,
   figures,
   filters,
+  panel,
   pill,
   type Tone,
   type ViewTab,
 } from "../ui/components";
-import { type Content, html, type Markup } from "../ui/html";
+import { type Content, html, type Markup, nothing } from "../ui/html";
 import { doForClients } from "./all-clients";
 import { closingPeriod, renderPeriodChoice } from "./closing-period";
 import { renderClosureTaskList } from "./closure-tasks";
@@ -162,7 +163,7 @@ function renderClientClosing(client: Company): ViewTab {
         ],
       })}
       ${drawSafely(() => renderChecklist(client, period))}`,
-    below: closure && renderClosureGate(closure),
+    below: html`${drawSafely(() => renderOtherMonths(client, period))}${closure && renderClosureGate(closure)}`,
   };
 }
 
@@ -200,11 +201,8 @@ function renderStages({ companyId, period, status, ...closure }: StudioClosureSu
   ]);
 }
 
-/** The month's checks, and what is still open of other months. */
 function renderChecklist(client: Company, period: string): Markup {
-  const tasks = recordsOfCompany(appState.studioClosureTasks, client.id).filter(
-    (task) => task.period === period || task.status !== "completata",
-  );
+  const tasks = recordsOfCompany(appState.studioClosureTasks, client.id).filter((task) => task.period === period);
   return renderClosureTaskList(
     "studio-closure-tasks",
     tasks,
@@ -214,4 +212,13 @@ function renderChecklist(client: Company, period: string): Markup {
       action: renderGenerateButton(client, period, "Genera checklist"),
     }),
   );
+}
+
+/** A month that was left unfinished is not forgotten with the next one. */
+function renderOtherMonths(client: Company, period: string): Markup {
+  const open = recordsOfCompany(appState.studioClosureTasks, client.id).filter(
+    (task) => task.period !== period && task.status !== "completata",
+  );
+  const tasks = renderClosureTaskList("studio-other-closure-tasks", open, nothing, true);
+  return tasks === nothing ? nothing : panel({ title: "Ancora aperti di altri mesi", content: tasks });
 }

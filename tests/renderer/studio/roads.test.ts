@@ -173,6 +173,10 @@ test("whoever comes back from a client finds the list of all as he had left it",
   await page.getByLabel("Casi").selectOption("all");
   await page.getByRole("button", { name: "Continua" }).first().click();
   await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).not.toBe("");
+  // A tax that is late stands first: its F24 form is open, with what is to be paid.
+  await page.getByRole("dialog", { name: "Nuovo F24" }).waitFor();
+  expect(await page.locator('[name="dueDate"]').inputValue()).not.toBe("");
+  await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
   await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
   await page.getByLabel("Casi").waitFor();
