@@ -45,6 +45,13 @@ export function vatDueDate(company: Pick<Company, "ivaPeriodicity">, period: str
   return taxDueDate(dateIso(year, month + monthsLater, 16));
 }
 
+/** The day by which the VAT figures of a month's quarter are communicated. */
+export function lipeDueDate(period: string): string {
+  const [year, month] = period.split("-").map(Number) as [number, number];
+  const dates = [`${year}-05-31`, `${year}-09-30`, `${year}-11-30`, `${year + 1}-02-28`];
+  return taxDueDate(dates[Math.ceil(month / 3) - 1]!);
+}
+
 /** "2026-05", or "2026 Q2" for a company that settles by quarters. */
 export function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
   if (ivaPeriodicity !== "trimestrale") return period;

@@ -1,4 +1,4 @@
-import { companyDefaults } from "../../shared/companies";
+import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
   type AiSettings,
   type CashLedgerDocument,
@@ -134,11 +134,24 @@ function completeUser(stored: UserAccount, companyIds: string[]): UserAccount {
 const { regimeFiscale: _regime, codiceSdi: _code, ...ordinarySettings } = companyDefaults;
 
 function completeCompany(company: Company): Company {
-  return withDefaults(company, {
+  const { inpsManagement, ...others } = company;
+  return withDefaults(isInpsAnswered(company) ? company : others, {
     ...ordinarySettings,
-    inpsManagement: "nessuna",
     deductibilityRules: defaultDeductibilityRules(),
   });
+}
+
+/**
+ * Earlier versions took a missing answer for "nessuna". Who answers it as the last question is noted as the reviewer of
+ * the profile, and nobody answers it alone. The invented company of a new installation has no reviewer.
+ */
+function isInpsAnswered(company: Company): boolean {
+  const { inpsManagement, fiscalProfileReviewedAt, partitaIva } = company;
+  if (inpsManagement !== "nessuna" || fiscalProfileReviewedAt || partitaIva === startingCompany().partitaIva)
+    return true;
+  const { legalForm, withholdingAgent, hasEmployees, irapSubject } = company;
+  const others = [legalForm, withholdingAgent, hasEmployees, irapSubject].filter((answer) => answer != null);
+  return others.length > 0 && others.length < 4;
 }
 
 const deductiblePercent: Partial<Record<CashLedgerDocument["deductible"], number>> = { si: 100, no: 0 };

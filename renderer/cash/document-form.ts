@@ -61,9 +61,14 @@ function date(label: string, name: string, value = ""): Markup {
   return field({ label }, html`<input name="${name}" type="date" value="${value}">`);
 }
 
-export function openCashDocument({ cashDocumentType, description, dueDate, amount }: Arguments): void {
+export function openCashDocument({ cashDocumentType, description, dueDate, amount, earlierCredit }: Arguments): void {
   appState.cashDocumentDraftType = cashDocumentType === "f24" ? "f24" : "scontrino";
-  appState.cashDocumentDue = { description, dueDate, amount: Number(amount) || undefined };
+  appState.cashDocumentDue = {
+    description,
+    dueDate,
+    amount: Number(amount) || undefined,
+    earlierCredit: Number(earlierCredit) || undefined,
+  };
 }
 
 export function closeCashDocument(): void {
@@ -164,7 +169,7 @@ function renderPaymentFields(isF24: boolean): Markup {
   return formSection({
     title: "Importo e pagamento",
     fields: html`
-      ${field({ label: "Imponibile/importo", hint: !isF24 && html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
+      ${field({ label: "Imponibile/importo", hint: html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", options(rates, 22))}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, isF24 ? "non_pagato" : "pagato"))}

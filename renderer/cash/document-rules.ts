@@ -2,7 +2,9 @@ import { cashLedgerAmounts, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
+import { roundMoney } from "../../shared/money";
 import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
 
@@ -114,9 +116,17 @@ function showTotal(control: Controls, bearsTax: boolean): void {
   const output = control("total");
   if (!output) return;
   const vatRate = Number(control("vatRate").value);
-  const { total } = cashLedgerAmounts({ amount: typedNumber(control("amount").value) || 0, vatRate });
+  const amount = typedNumber(control("amount").value) || 0;
+  const { total } = cashLedgerAmounts({ amount, vatRate });
   const sum = total > 0 ? `, totale ${formatEuro(total)}` : "";
-  output.value = bearsTax && vatRate > 0 ? `IVA esclusa${sum}` : "";
+  output.value = bearsTax ? (vatRate > 0 ? `IVA esclusa${sum}` : "") : deductedCredit(amount);
+}
+
+/** What an F24 form for VAT leaves to the credit of earlier periods. Who has used that elsewhere pays more. */
+export function deductedCredit(amount: number): string {
+  const { amount: proposed = 0, earlierCredit = 0 } = appState.cashDocumentDue;
+  const deducted = Math.min(earlierCredit, roundMoney(proposed + earlierCredit - amount));
+  return earlierCredit > 0 && deducted > 0 ? `Credito periodi precedenti ${formatEuro(deducted)}` : "";
 }
 
 function alignDeductibility(control: Controls, changed?: string): void {

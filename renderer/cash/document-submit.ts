@@ -18,6 +18,7 @@ import {
   subjectTypes,
   types,
 } from "./document-choices";
+import { deductedCredit } from "./document-rules";
 import { showSavedDocument } from "./navigation";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
@@ -33,6 +34,7 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
   const text = typedTexts(form);
   const optional = (name: string) => text(name) || undefined;
   const type = chosen(types, text("type")) ?? "altro";
+  const amount = typedNumber(text("amount"));
   const subjectType = chosen(subjectTypes, text("subjectType")) ?? "altro";
   const subject = recordById(appState.customers, text("subjectId"));
   return {
@@ -45,7 +47,7 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     subjectName: subjectType === "altro" ? text("subjectName") : (subject?.denominazione ?? ""),
     category: text("category"),
     description: text("description"),
-    amount: typedNumber(text("amount")),
+    amount,
     paymentStatus: chosen(paymentStatuses, text("paymentStatus")) ?? "non_pagato",
     dueDate: optional("dueDate"),
     paidAt: optional("paidAt"),
@@ -53,7 +55,7 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     costCenterCode: text("costCenterCode"),
     projectCode: text("projectCode"),
     attachmentName: text("attachmentName"),
-    notes: text("notes"),
+    notes: [type === "f24" && deductedCredit(amount), text("notes")].filter(Boolean).join(" - "),
     ...(type === "f24" && {
       f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
       f24Protocol: optional("f24Protocol"),

@@ -1,6 +1,6 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
-import { nextBusinessDate, todayUtc } from "../../shared/dates";
+import { todayUtc } from "../../shared/dates";
 import { acceptsNotes, documentName, invoiceTitle, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { html, type Markup } from "../ui/html";
@@ -63,11 +63,4 @@ const latestIssueDate = remembered((invoices: Invoice[]) =>
 /** The month of the latest invoice, for screens that open on a period; this month when there is none. */
 export function latestInvoicePeriod(invoices = scopeToBooks(appState.invoices)): string {
   return (latestIssueDate(invoices) ?? todayUtc()).slice(0, 7);
-}
-
-/** When the VAT figures of a month's quarter are due at the tax agency. */
-export function lipeDeadline(period: string): string {
-  const [year, month] = period.split("-").map(Number) as [number, number];
-  const dates = [`${year}-05-31`, `${year}-09-30`, `${year}-11-30`, `${year + 1}-02-28`];
-  return nextBusinessDate(dates[Math.ceil(month / 3) - 1]!);
 }

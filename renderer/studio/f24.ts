@@ -68,10 +68,13 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
 }
 
 /** Opens the document with which it is paid; while there is none, the form of one, filled in. */
-function documentButton({ companyId, cashDocumentId, title, dueDate, amount }: F24OperationalItem, label: string) {
+function documentButton(
+  { companyId, cashDocumentId, title, dueDate, amount, earlierCredit }: F24OperationalItem,
+  label: string,
+) {
   const place = cashDocumentId
     ? html`data-document-id="${cashDocumentId}"`
-    : html`data-filter="f24" data-description="${title}" data-due-date="${dueDate}" data-amount="${amount}"`;
+    : html`data-filter="f24" data-description="${title}" data-due-date="${dueDate}" data-amount="${amount}" data-earlier-credit="${earlierCredit}"`;
   return clientViewButton("cash", companyId, label, place);
 }
 
@@ -79,7 +82,7 @@ const byDeadline = remembered(
   (items: F24OperationalItem[]) => new Map(items.filter(isOpenF24).map((item) => [item.fiscalDeadlineId, item])),
 );
 
-/** The same for the payment that a fiscal deadline asks for; nothing where it asks for none. */
+/** The way to the payment that a fiscal deadline asks for; nothing where it asks for none. */
 export function paymentButton(deadlineId: string, label: string): Content {
   const item = ifLoaded(() => byDeadline(appState.studioF24Workflows).get(deadlineId));
   return item && documentButton(item, label);

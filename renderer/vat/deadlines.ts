@@ -1,21 +1,18 @@
-import { paysWhatIsDue } from "../../shared/cash";
 import { isFlatRate } from "../../shared/companies";
 import type { CashLedgerDocument, Company } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
-import { differs } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
-import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { lipeDueDate, settlesSamePeriod, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
-import { lipeDeadline } from "../records/invoices";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
-import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, vatPaymentDueDate } from "./periods";
-import { entriesBetween, totalsOf } from "./registers";
+import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, settlementOf } from "./periods";
+import { entriesBetween } from "./registers";
 
 // What is due to the tax office for the period that the chosen days begin in, whatever registers are shown.
 
@@ -24,50 +21,52 @@ const f24Forms = remembered((documents: CashLedgerDocument[]) =>
   documents.filter(({ type }) => type === "f24").sort(descending(({ dueDate, date }) => dueDate || date)),
 );
 
+/** For a period that nothing is known of. */
+const nothingDue = { earlierCredit: 0, toPay: 0, remainingCredit: 0, isPaid: false };
+
 function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
-  const { balance } = totalsOf(entries);
-  const due = vatPaymentDueDate(period, company);
+  const dueDate = vatDueDate(company, period);
   const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
-  // With penalty and interest it was another amount, and another month.
-  const late = scopeToBooks(appState.ravvedimentoHistory).filter(
-    (one) => one.taxType === "iva_periodica" && [...months, vatPeriodLabel(company, period)].includes(one.period),
-  );
-  const isPaid = f24Forms(scopeToBooks(appState.cashDocuments)).some(
-    (form) =>
-      form.paymentStatus === "pagato" &&
-      (paysWhatIsDue(form, { dueDate: due.date, amount: balance }) ||
-        late.some(({ totalAmount }) => !differs(totalAmount, form.total))),
-  );
-  const isLate = balance > 0 && !isPaid && due.date < todayUtc() && liquidation?.status !== "chiusa";
-  return { entries, balance, due, isPaid, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
+  const settlement = settlementOf(company, period) ?? nothingDue;
+  const { toPay, isPaid } = settlement;
+  const isLate = toPay > 0 && !isPaid && dueDate < todayUtc() && liquidation?.status !== "chiusa";
+  return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
 }
 
-function verdict({ balance, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): {
-  tone: Tone;
-  text: string;
-} {
+function verdict({ toPay, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
   if (flatRate) return { tone: "green", text: "regime forfettario" };
   if (isLate) return { tone: "red", text: "attenzione" };
   if (isPaid) return { tone: "green", text: "versata" };
-  return balance > 0 ? { tone: "amber", text: "da versare" } : { tone: "green", text: "credito/ok" };
+  return toPay > 0 ? { tone: "amber", text: "da versare" } : { tone: "green", text: "credito/ok" };
+}
+
+function nameOf(company: Company, period: string): string {
+  const [, quarter] = vatPeriodLabel(company, period).split(" ");
+  return quarter ? `IVA trimestrale ${quarter}` : `IVA mensile ${period}`;
+}
+
+/** What the credit of earlier periods does to this one, or what is left for the next. */
+function creditNote({ earlierCredit, remainingCredit }: ReturnType<typeof periodFigures>): string {
+  if (earlierCredit > 0) return `Credito periodi precedenti ${formatEuro(earlierCredit)}`;
+  return remainingCredit > 0 ? `Credito da riportare ${formatEuro(remainingCredit)}` : "";
 }
 
 export function renderVatDeadlines(company: Company): Markup {
   const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
-  const { entries, balance, due, isPaid, isLate, flatRate } = ofPeriod;
+  const { entries, toPay, earlierCredit, dueDate, isPaid, isLate, flatRate } = ofPeriod;
   const forms = f24Forms(scopeToBooks(appState.cashDocuments));
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
   const payment =
-    balance > 0 &&
+    toPay > 0 &&
     !isPaid &&
-    html`data-description="F24 IVA ${vatPeriodLabel(company, period)}" data-due-date="${due.date}" data-amount="${balance}"`;
+    html`data-description="F24 IVA ${vatPeriodLabel(company, period)}" data-due-date="${dueDate}" data-amount="${toPay}" data-earlier-credit="${earlierCredit}"`;
   const ofVat = [
-    balance <= 0 ? "verificare credito IVA" : isPaid ? "F24 IVA versato" : "preparare F24 IVA",
+    toPay <= 0 ? "verificare credito IVA" : isPaid ? "F24 IVA versato" : "preparare F24 IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
   ];
   const reminders = [
@@ -87,8 +86,10 @@ export function renderVatDeadlines(company: Company): Markup {
     ${figures("Scadenze fiscali operative", [
       {
         label: `Liquidazione IVA ${settledPeriodLabel(company, period)}`,
-        value: flatRate ? "non prevista" : `${balance > 0 ? formatEuro(balance) : "credito"} - ${formatDate(due.date)}`,
-        note: flatRate ? "Regime forfettario" : due.label,
+        value: flatRate ? "non prevista" : `${toPay > 0 ? formatEuro(toPay) : "credito"} - ${formatDate(dueDate)}`,
+        note: flatRate
+          ? "Regime forfettario"
+          : [nameOf(company, period), creditNote(ofPeriod)].filter(Boolean).join(" - "),
         tone,
         opens: html`data-vat-tab="liquidations"`,
       },
@@ -100,14 +101,14 @@ export function renderVatDeadlines(company: Company): Markup {
             ? counted(open, "aperto", "aperti")
             : "nessun F24 aperto",
         note: latest
-          ? `${humanizeCode(latest.paymentStatus)} - ${latest.subjectName} - ${formatDate(latest.dueDate ?? due.date)}`
+          ? `${humanizeCode(latest.paymentStatus)} - ${latest.subjectName} - ${formatDate(latest.dueDate ?? dueDate)}`
           : "Da preparare se saldo a debito",
         tone: open > 0 ? "amber" : "blue",
         opens: html`data-view="cash" data-filter="f24"`,
       },
       {
         label: "LIPE",
-        value: flatRate ? "non prevista" : formatDate(lipeDeadline(period)),
+        value: flatRate ? "non prevista" : formatDate(lipeDueDate(period)),
         note: "Comunicazione liquidazioni periodiche: verifica dati trimestre",
       },
       {

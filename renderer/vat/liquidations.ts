@@ -1,4 +1,4 @@
-import type { Company, VatLiquidation } from "../../shared/contracts";
+import type { Company, VatLiquidation, VatSettlement } from "../../shared/contracts";
 import { isBookYear } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -21,7 +21,7 @@ import {
   type ViewTab,
 } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
-import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf } from "./periods";
+import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, settlementOf } from "./periods";
 import { offeredYears } from "./registers";
 
 // What is settled with the tax office, month by month or quarter by quarter.
@@ -94,6 +94,7 @@ function columns(company: Company): Column<VatLiquidation>[] {
       kind: "amount",
       cell: ({ balance }) => twoLines(formatEuro(balance), balance !== 0 && (balance < 0 ? "a credito" : "a debito")),
     },
+    { title: "Da versare", kind: "amount", cell: ({ period }) => renderToPay(settlementOf(company, period)) },
     {
       title: "Stato",
       kind: "fit",
@@ -101,6 +102,14 @@ function columns(company: Company): Column<VatLiquidation>[] {
     },
     { title: "Azioni", kind: "fit", cell: renderNextStep },
   ];
+}
+
+/** By the documents of today, and with the credit that earlier periods have left. */
+function renderToPay(settlement: VatSettlement | undefined): Content {
+  if (!settlement) return undefined;
+  const { toPay, earlierCredit } = settlement;
+  const deducted = earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`;
+  return twoLines(formatEuro(toPay), deducted);
 }
 
 /** Who has done what with it, the last first. */

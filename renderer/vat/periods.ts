@@ -1,7 +1,8 @@
-import type { Company, DateRange } from "../../shared/contracts";
-import { dateIso, monthsRange, nextBusinessDate } from "../../shared/dates";
+import type { Company, DateRange, VatSettlement } from "../../shared/contracts";
+import { dateIso, monthsRange } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 
 interface PeriodRange extends Required<DateRange> {
@@ -43,21 +44,16 @@ export function settledPeriodOf(company: Periodicity, date: string): string {
   return vatPeriodMonths(company, date.slice(0, 7))[0]!;
 }
 
-/** When the VAT of a period is to be paid. August and the year's end have dates of their own. */
-export function vatPaymentDueDate(period: string, { ivaPeriodicity }: Periodicity): { label: string; date: string } {
-  const [year, month] = period.split("-").map(Number) as [number, number];
-  if (ivaPeriodicity !== "trimestrale") {
-    return { label: `IVA mensile ${period}`, date: nextBusinessDate(dateIso(year, month + 1, 16)) };
-  }
-  const quarter = quarterOf(period);
-  const dates = [`${year}-05-16`, `${year}-08-20`, `${year}-11-16`, `${year + 1}-03-16`];
-  return { label: `IVA trimestrale Q${quarter}`, date: nextBusinessDate(dates[quarter - 1]!) };
-}
-
 /** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
 export function vatPeriodDueOn(date: string, company: Periodicity): string | undefined {
   const [year, month] = date.split("-").map(Number) as [number, number];
   const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
-  const due = earlier.find((period) => vatPaymentDueDate(period, company).date.startsWith(date.slice(0, 7)));
+  const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));
   return due && vatPeriodLabel(company, due);
+}
+
+/** What is to be paid for the settlement that a month belongs to. */
+export function settlementOf(company: Company, month: string): VatSettlement | undefined {
+  const period = vatPeriodMonths(company, month).at(-1);
+  return scopeToBooks(appState.vatSettlements).find((settlement) => settlement.period === period);
 }

@@ -52,6 +52,8 @@ export interface Company {
   fiscalProfileReviewedBy?: string;
   deductibilityRules?: DeductibilityRule[];
   demoEnvironment?: boolean;
+  /** Unknown of companies that earlier versions have entered. */
+  createdAt?: string;
   setupCompleted?: boolean;
 }
 

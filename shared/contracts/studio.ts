@@ -112,6 +112,8 @@ export interface FiscalDeadline extends CompanyItem, Deadline {
   missingData?: string[];
   criteria: string[];
   professionalNote: string;
+  /** Of VAT to be paid: the credit of earlier periods that is taken off already. */
+  earlierCredit?: number;
 }
 
 export type NormativeRadarStatus = "nuovo" | "preso_in_carico" | "non_applicabile";
@@ -279,6 +281,8 @@ export interface F24OperationalItem extends CompanyItem {
   period: string;
   dueDate: string;
   amount: number;
+  /** The VAT credit of earlier periods that is taken off already. */
+  earlierCredit?: number;
   status: F24WorkflowStatus;
   detail: string;
   fiscalDeadlineId?: string;

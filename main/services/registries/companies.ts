@@ -29,7 +29,11 @@ function withOpenQuestions(payload: CompanyPayload): Partial<Company> {
 }
 
 function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
-  const company = { ...normalizeCompanyPayload(payload), id: payload.id || randomUUID() };
+  const company = {
+    ...normalizeCompanyPayload(payload),
+    id: payload.id || randomUUID(),
+    createdAt: new Date().toISOString(),
+  };
   assertIdentified(company);
   validateCompanyLogo(company);
   assertKnownDefaultAccounts(draft, company);

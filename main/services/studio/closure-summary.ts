@@ -17,7 +17,7 @@ import { sha256 } from "../../sha256";
 import { currentPeriod } from "../common/activity";
 import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
-import { f24Collections } from "./f24";
+import { deadlineCollections } from "./deadlines";
 import { companyRadar } from "./radar";
 import { activeStudioWorkflow } from "./workflows";
 
@@ -98,7 +98,7 @@ function rowsOf<Item extends { id: string }>(records: Item[], row: (record: Item
 // Summary
 
 const summaryCollections = [
-  ...f24Collections,
+  ...deadlineCollections,
   "vatRegisters",
   "studioDocumentRequests",
   "studioSettlements",

@@ -49,22 +49,21 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data): Fisc
   if (!company) return [];
   const months = activeMonths(data);
   const vat = vatDeadlines(data, company, months).map((deadline) =>
-    applyFiscalDeadlineApplicability(company, deadline),
-  );
-  const known = firstEntry(data);
-  const calendar = calendarDeadlines(company, months).filter(({ dueDate }) => dueDate >= known);
-  const computed = [...vat, ...calendar].map((deadline) =>
-    deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id)
-      ? { ...deadline, status: "ok" as const }
-      : deadline,
+    judged(data, applyFiscalDeadlineApplicability(company, deadline)),
   );
   const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(data, company, deadline));
-  return [...computed, ...entered].sort(inDueOrder);
+  return [...vat, ...calendarDeadlines(data, company), ...entered].sort(inDueOrder);
 });
 
 /** What a company has still to do for the tax office, by due date. */
 export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[] {
   return companyDeadlines(data, companyId).filter(isOpenDeadline);
+}
+
+/** What doesn't concern the company is done, too. */
+function judged(data: Sources, deadline: FiscalDeadline): FiscalDeadline {
+  const isDone = deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id);
+  return isDone ? { ...deadline, status: "ok" } : deadline;
 }
 
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
@@ -89,26 +88,28 @@ function activeMonths({ invoices, costRevenueItems }: Sources): string[] {
 }
 
 /**
- * The day on which the client's first invoice was entered, empty without one. What was due before it is history, which
+ * The day since which the firm knows the client, empty where nothing tells. What was due before it is history, which
  * somebody else saw to.
  */
-function firstEntry({ invoices }: Sources): string {
-  const [first = ""] = invoices.flatMap(({ createdAt }) => createdAt || []).sort();
+function knownSince({ companies: [company], invoices }: Sources): string {
+  const entries = [company?.createdAt, ...invoices.map(({ createdAt }) => createdAt)];
+  const [first = ""] = entries.flatMap((time) => time || []).sort();
   return first.slice(0, 10);
 }
 
 // The calendar
 
-/**
- * The calendar of the latest year with documents. The first of a new year does not hide what is still to be
- * communicated of the old one.
- */
-function calendarDeadlines(company: Company, months: string[]): FiscalDeadline[] {
-  const year = Number(months.at(-1)!.slice(0, 4));
-  const calendar = fiscalCalendarDeadlinesForCompany(company, year);
-  if (!months.some((month) => month.startsWith(`${year - 1}-`))) return calendar;
-  const lastYear = fiscalCalendarDeadlinesForCompany(company, year - 1);
-  return [...lastYear.filter(({ type, dueDate }) => type === "lipe" && dueDate >= todayUtc()), ...calendar];
+/** What this year brings, and what was due in the last one and is still open. */
+function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
+  const thisYear = Number(todayUtc().slice(0, 4));
+  const known = knownSince(data) || `${thisYear}-01-01`;
+  const isKnown = ({ dueDate }: FiscalDeadline) => dueDate >= known && dueDate >= `${thisYear - 1}-01-01`;
+  return [thisYear - 2, thisYear - 1, thisYear].flatMap((year) =>
+    fiscalCalendarDeadlinesForCompany(company, year)
+      .filter(isKnown)
+      .map((deadline) => judged(data, deadline))
+      .filter((deadline) => year === thisYear || isOpenDeadline(deadline)),
+  );
 }
 
 // VAT
@@ -120,21 +121,20 @@ function calendarDeadlines(company: Company, months: string[]): FiscalDeadline[]
  */
 function vatDeadlines(data: Sources, company: Company, months: string[]): ComputedDeadline[] {
   const periods = [...new Set(months.map((month) => vatPeriodMonths(company, month).at(-1)!))];
-  const earliest = earliestOverdue(data);
+  const thisPeriod = vatPeriodMonths(company, todayUtc().slice(0, 7)).at(-1)!;
+  const latest = periods.findLast((period) => period <= thisPeriod) ?? periods.at(-1);
+  const known = knownSince(data);
+  // After a year the annual return has taken up what was not paid.
+  const aYearAgo = addDaysIso(todayUtc(), -365);
   return periods.flatMap((period) => {
     const dueDate = vatDueDate(company, period);
-    if (period === periods.at(-1) || dueDate >= todayUtc()) return deadlinesOfVatPeriod(data, company, period);
-    if (dueDate < earliest) return [];
-    if (vatSettlementOf(data, company, period).isPaid) return [];
+    if (dueDate < known) return [];
+    if (period === latest || dueDate >= todayUtc()) return deadlinesOfVatPeriod(data, company, period);
+    if (dueDate < aYearAgo || vatSettlementOf(data, company, period).isPaid) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
       ({ id, type }) => type === "f24" && !isStudioDeadlineResolved(data, id),
     );
   });
-}
-
-/** After a year the annual return has taken up what was not paid. */
-function earliestOverdue(data: Sources): string {
-  return [firstEntry(data), addDaysIso(todayUtc(), -365)].sort()[1]!;
 }
 
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
@@ -190,6 +190,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       type: "f24",
       title: `F24 IVA ${label}`,
       amount: toPay,
+      ...(earlierCredit > 0 && { earlierCredit }),
       status: isClosed && common.dueDate >= todayUtc() ? "da_versare" : "attenzione",
       detail: `Debito IVA stimato ${formatEuro(toPay)}.${deducted} Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
     });

@@ -32,10 +32,8 @@ const inOrderOfUrgency = ascending<F24OperationalItem>(
   ({ dueDate }) => dueDate,
 );
 
-export const f24Collections = [...deadlineCollections, "ravvedimentoCalculations"] as const;
-
 /** The tax payments of one company: those that its deadlines ask for, and F24 documents that no deadline explains. */
-export const companyF24Items = companyFigures(f24Collections, (data, companyId): F24OperationalItem[] => {
+export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
   const [company] = data.companies;
   if (!company) return [];
   const documents = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
@@ -109,13 +107,14 @@ function asksForPayment({ type, applicability, status }: FiscalDeadline): boolea
 }
 
 function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {
-  const { id, title, period, dueDate, amount } = deadline;
+  const { id, title, period, dueDate, amount, earlierCredit } = deadline;
   return {
     id: `f24-deadline-${id}`,
     title,
     period,
     dueDate,
     amount: amount ?? document?.total ?? 0,
+    earlierCredit,
     status: deadlineStatus(deadline, document),
     detail: deadlineDetail(deadline, document),
     fiscalDeadlineId: id,

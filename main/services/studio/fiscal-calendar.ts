@@ -2,6 +2,7 @@ import { accountingRegimeOn } from "../../../shared/companies";
 import type { Company, FiscalDeadline, FiscalDeadlineType, ViewId } from "../../../shared/contracts";
 import { dateIso, monthLabel, taxDueDate } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
+import { lipeDueDate } from "../../../shared/vat";
 
 // The deadlines that every year brings, and which companies they concern.
 
@@ -23,11 +24,10 @@ interface CalendarEntry {
   stem: string;
   type: FiscalDeadlineType;
   title: string;
-  /** What follows the year, where the entry concerns only a part of it. */
-  quarter?: "Q1" | "Q2" | "Q3" | "Q4";
-  /** Month and day; a weekend moves it to the Monday after. */
-  due: string;
-  isDueNextYear?: boolean;
+  /** Where the entry concerns only a part of the year, the end of its period and the last month of it. */
+  quarter?: ["Q1", "03"] | ["Q2", "06"] | ["Q3", "09"] | ["Q4", "12"];
+  /** Month and day of what concerns the whole year. */
+  due?: string;
   actionView: ViewId;
   detail: string;
 }
@@ -37,8 +37,7 @@ const declarations: CalendarEntry[] = [
     stem: "lipe-q1",
     type: "lipe",
     title: "LIPE 1 trimestre",
-    quarter: "Q1",
-    due: "05-31",
+    quarter: ["Q1", "03"],
     actionView: "vat",
     detail:
       "Comunicazione liquidazioni periodiche IVA del primo trimestre: confrontare registri, liquidazione e invio telematico.",
@@ -47,8 +46,7 @@ const declarations: CalendarEntry[] = [
     stem: "lipe-q2",
     type: "lipe",
     title: "LIPE 2 trimestre",
-    quarter: "Q2",
-    due: "09-30",
+    quarter: ["Q2", "06"],
     actionView: "vat",
     detail: "Comunicazione liquidazioni periodiche IVA del secondo trimestre: verificare saldo, F24 e ricevuta invio.",
   },
@@ -56,8 +54,7 @@ const declarations: CalendarEntry[] = [
     stem: "lipe-q3",
     type: "lipe",
     title: "LIPE 3 trimestre",
-    quarter: "Q3",
-    due: "11-30",
+    quarter: ["Q3", "09"],
     actionView: "vat",
     detail:
       "Comunicazione liquidazioni periodiche IVA del terzo trimestre: controllare registri e quadratura prima dell'invio.",
@@ -66,9 +63,7 @@ const declarations: CalendarEntry[] = [
     stem: "lipe-q4",
     type: "lipe",
     title: "LIPE 4 trimestre",
-    quarter: "Q4",
-    due: "02-28",
-    isDueNextYear: true,
+    quarter: ["Q4", "12"],
     actionView: "vat",
     detail:
       "Comunicazione liquidazioni periodiche IVA del quarto trimestre: verificare con IVA annuale e crediti riportati.",
@@ -181,14 +176,14 @@ const contributions: CalendarEntry[] = [
 
 /** What a year brings to a company, in the order of the calendar. */
 export function fiscalCalendarDeadlinesForCompany(company: Company, year: number): FiscalDeadline[] {
-  const entry = ({ stem, quarter, due, isDueNextYear, ...shown }: CalendarEntry, status: FiscalDeadline["status"]) => {
-    const period = quarter ? `${year}-${quarter}` : String(year);
-    const dueDate = `${isDueNextYear ? year + 1 : year}-${due}`;
+  const entry = ({ stem, quarter, due, ...shown }: CalendarEntry, status: FiscalDeadline["status"]) => {
+    const period = quarter ? `${year}-${quarter[0]}` : String(year);
+    const dueDate = quarter ? lipeDueDate(`${year}-${quarter[1]}`) : `${year}-${due}`;
     return calendarDeadline(company, { ...shown, id: `${stem}-${company.id}-${period}`, period, dueDate, status });
   };
   return [
     ...declarations.map((declaration) => entry(declaration, "attenzione")),
-    ...nextFiscalMonths(year).map((period) =>
+    ...monthsOfWithholdings(year).map((period) =>
       calendarDeadline(company, {
         id: `ritenute-${company.id}-${period}`,
         type: "ritenute",
@@ -218,12 +213,16 @@ function calendarDeadline(
   });
 }
 
-/** The months whose withholdings are shown: from the last one to four ahead, as far as the calendar's year reaches. */
-function nextFiscalMonths(year: number): string[] {
+/**
+ * The months whose withholdings are shown: from the last one to four ahead. Those ahead belong to the calendar of the
+ * present year.
+ */
+function monthsOfWithholdings(year: number): string[] {
   const now = new Date();
+  const thisYear = now.getUTCFullYear();
   return [-1, 0, 1, 2, 3, 4]
-    .map((offset) => dateIso(now.getUTCFullYear(), now.getUTCMonth() + 1 + offset, 1).slice(0, 7))
-    .filter((period) => period.startsWith(`${year}-`) || period.startsWith(`${year + 1}-`));
+    .map((offset) => dateIso(thisYear, now.getUTCMonth() + 1 + offset, 1).slice(0, 7))
+    .filter((month) => Math.min(Number(month.slice(0, 4)), thisYear) === year);
 }
 
 /** What in a company's fiscal profile decides whether a deadline concerns it. */

@@ -18,12 +18,12 @@ import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
-import { openDeadlines } from "./deadlines";
-import { companyF24Items, f24Collections } from "./f24";
+import { deadlineCollections, openDeadlines } from "./deadlines";
+import { companyF24Items } from "./f24";
 import { leaveNote } from "./notes";
 
 /** The regulatory points that need attention at one company, the most serious first. */
-export const companyRadar = companyFigures(f24Collections, (data, companyId): NormativeRadarImpact[] => {
+export const companyRadar = companyFigures(deadlineCollections, (data, companyId): NormativeRadarImpact[] => {
   const subject: Subject = {
     openDeadlines: openDeadlines(data, companyId),
     f24Items: companyF24Items(data, companyId),

@@ -6,7 +6,7 @@ export interface CashState {
   /** What kind of document the form is opened for; it may become another one there. */
   cashDocumentDraftType: Extract<CashLedgerPayload["type"], "scontrino" | "f24">;
   /** The payment that the F24 form is opened for; empty when it is not known. */
-  cashDocumentDue: { description?: string; dueDate?: string; amount?: number };
+  cashDocumentDue: { description?: string; dueDate?: string; amount?: number; earlierCredit?: number };
 }
 
 export function cashState(): CashState {

@@ -67,6 +67,7 @@ const lists = {
   managementItems: from("management.items", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
   vatLiquidations: from("vat.liquidations", longOfClient),
+  vatSettlements: from("vat.settlements", longOfClient),
   ravvedimentoHistory: from("accounting.ravvedimentoHistory", longOfClient),
 
   studioDeadlines: from("studio.deadlines", long),

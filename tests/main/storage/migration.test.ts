@@ -78,6 +78,24 @@ test("rows of the application follow its version, what users changed stays", () 
   expect(securitySettings).toEqual({ encryptionAtRest: true, autoLockMinutes: 5 });
 });
 
+test("nobody is without INPS because the question was left open", () => {
+  const open = { legalForm: "ditta_individuale", withholdingAgent: false, hasEmployees: false, irapSubject: false };
+  const filledIn = { ...open, inpsManagement: "nessuna" };
+  const cases: [object, string | undefined][] = [
+    [{}, undefined],
+    [open, undefined],
+    // What earlier versions made of the same two.
+    [{ inpsManagement: "nessuna" }, undefined],
+    [filledIn, undefined],
+    [{ ...filledIn, fiscalProfileReviewedAt: "2026-03-01T09:00:00.000Z" }, "nessuna"],
+    [{ ...filledIn, irapSubject: undefined }, "nessuna"],
+    [{ ...filledIn, inpsManagement: "artigiani" }, "artigiani"],
+  ];
+  for (const [stored, expected] of cases) {
+    expect(migrated({ companies: [{ id: "c1", ...stored }] }).companies[0]!.inpsManagement).toBe(expected);
+  }
+});
+
 test("a company gets its centres and rules, but no address of another one", () => {
   const { companies, costCenters } = migrated({
     companies: [{ id: "c1", indirizzo: null, cap: "", paese: "SM" }],

@@ -30,16 +30,16 @@ test("a client is told how he stands, on paper and in his file", async () => {
   const { path, report } = await app.command("partner", "studio.exportClientReport", ask);
   expect(report.sections.map(({ status, detail }) => `${status}: ${detail.replaceAll("\u00a0", " ")}`)).toEqual([
     "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
-    "warning: Saldo IVA stimato -88,00 €. Scadenze aperte: 31.",
+    "warning: Saldo IVA stimato -88,00 €. Scadenze aperte: 32.",
     "warning: Crediti 2.440,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
     "critical: 17 F24 da completare, 1 movimenti/documenti da riconciliare.",
     "critical: 16 documenti da revisionare. Documenti prima nota nel periodo: 0.",
   ]);
-  expect(report.metrics.openIssues).toBe(31 + 17 + 1 + 16);
+  expect(report.metrics.openIssues).toBe(32 + 17 + 1 + 16);
   expect(app.data.professionalNotes[0]).toMatchObject({
     companyId: "alfa",
     title: "Report cliente generato: 2026-05",
-    content: expect.stringContaining(`criticita aperte 65. [studio-report:${report.id}]`),
+    content: expect.stringContaining(`criticita aperte 66. [studio-report:${report.id}]`),
   });
 
   expect(basename(path)).toBe("report-studio-Alfa-Delta-2026-05-2026-06-12T08-00-00-000Z.pdf");

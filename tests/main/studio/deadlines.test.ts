@@ -4,11 +4,15 @@ import { computeFiscalDeadlines } from "../../../main/services/studio/deadlines"
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import type {
   CashLedgerDocument,
+  Company,
   FiscalDeadline,
+  ManagementItem,
   ManualFiscalDeadline,
   ProfessionalNote,
   Snapshot,
 } from "../../../shared/contracts";
+import { addDaysIso } from "../../../shared/dates";
+import { isOpenDeadline } from "../../../shared/studio";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 import { application } from "../../support/requests";
@@ -95,6 +99,7 @@ test("the calendar of a year, for the client that all of it concerns", () => {
   expect(calendar.map(({ dueDate, title, status }) => `${dueDate} ${title}: ${status}`)).toEqual([
     "2026-02-16 INPS contributi fissi 1 rata: ok",
     "2026-02-16 INAIL: autoliquidazione e premio: da_versare",
+    "2026-03-02 LIPE 4 trimestre: attenzione",
     "2026-03-16 Certificazione Unica: attenzione",
     "2026-04-30 Dichiarazione IVA annuale: attenzione",
     "2026-05-18 INPS contributi fissi 2 rata: ok",
@@ -147,20 +152,96 @@ test("a client who passes to the flat rate has still to settle and declare the y
   const open = deadlinesOf({ ...data, companies, invoices }, "alfa").filter(
     ({ type, applicability }) => ["iva", "lipe", "iva_annuale"].includes(type) && applicability === "applicabile",
   );
-  expect(open.map(({ type, period }) => `${type} ${period}`)).toEqual([
+  expect(open.filter(({ dueDate }) => dueDate >= "2027").map(({ type, period }) => `${type} ${period}`)).toEqual([
     "iva 2026-12",
     "lipe 2026-Q4",
     "iva_annuale 2027",
   ]);
 });
 
-test("the first invoice of a new year leaves the last communication of the old one", () => {
-  const data = firmOn("2027-01-15");
-  const first = invoice({ id: "new", companyId: "alfa", issueDate: "2027-01-10", year: 2027 });
-  const communications = deadlinesOf({ ...data, invoices: [first, ...data.invoices] }, "alfa").filter(
-    ({ type }) => type === "lipe",
-  );
-  expect(communications.map(({ period }) => period)).toEqual(["2026-Q4", "2027-Q1", "2027-Q2", "2027-Q3", "2027-Q4"]);
+const profiles: Record<string, Partial<Company>> = {
+  delta: { inpsManagement: "commercianti" },
+  epsilon: {
+    legalForm: "societa_capitali",
+    withholdingAgent: false,
+    hasEmployees: false,
+    inpsManagement: "nessuna",
+    irapSubject: true,
+  },
+};
+
+function openOn(day: string, client: string, parts: Partial<Snapshot> = {}): FiscalDeadline[] {
+  const data = { ...firmOn(day), ...parts };
+  const companies = data.companies.map((one) => ({ ...one, ...profiles[one.id] }));
+  return deadlinesOf({ ...data, companies }, client).filter(isOpenDeadline);
+}
+
+test("what the law wants of five kinds of clients in the five weeks from a day on", () => {
+  const due = (day: string, client: string) =>
+    openOn(day, client)
+      .filter(({ type, dueDate }) => !["registri", "iva", "documenti"].includes(type) && dueDate >= day)
+      .filter(({ dueDate }) => dueDate <= addDaysIso(day, 35))
+      .map(({ dueDate, type, amount = "", applicability }) =>
+        `${dueDate.slice(5)} ${type} ${amount}${applicability === "da_verificare" ? "?" : ""}`.trim(),
+      )
+      .sort();
+  // A company with monthly VAT, a partnership with quarterly VAT, a trader under the flat rate, a craftsman with
+  // quarterly VAT, and a company with employees.
+  const clients = ["epsilon", "beta", "delta", "gamma", "alfa"];
+  const cases: Record<string, string[][]> = {
+    // The withholdings and the VAT of May, and the income taxes at the end of the month.
+    "2026-06-10": [
+      ["06-16 f24 132", "06-30 acconti_saldi", "06-30 irap", "06-30 ires"],
+      ["06-30 acconti_saldi", "06-30 irap", "06-30 irpef"],
+      ["06-30 acconti_saldi", "06-30 irpef"],
+      ["06-30 acconti_saldi", "06-30 irpef"],
+      ["06-16 f24 132", "06-16 ritenute", "06-30 acconti_saldi", "06-30 irap", "06-30 ires"],
+    ],
+    // All that August brings is due on the 20th.
+    "2026-08-20": [
+      ["08-20 f24 132", "09-16 f24 132"],
+      ["08-20 f24 396", "08-20 inps"],
+      ["08-20 inps"],
+      ["08-20 f24 396", "08-20 inps"],
+      ["08-20 f24 132", "08-20 ritenute", "09-16 f24 132", "09-16 ritenute"],
+    ],
+    // 16 January is a Saturday.
+    "2026-12-30": [["01-18 f24 132"], [], [], [], ["01-18 f24 132", "01-18 ritenute"]],
+    // Nobody has a document of the new year yet. 28 February is a Sunday.
+    "2027-02-10": [
+      ["02-16 inail ?", "03-01 lipe"],
+      ["02-16 inail ?", "02-16 inps", "03-01 lipe", "03-16 f24 396"],
+      ["02-16 inail ?", "02-16 inps"],
+      ["02-16 inail ?", "02-16 inps", "03-01 lipe", "03-16 f24 396"],
+      ["02-16 inail", "02-16 ritenute", "03-01 lipe", "03-16 cu", "03-16 ritenute"],
+    ],
+  };
+  for (const [day, expected] of Object.entries(cases)) {
+    expect(
+      clients.map((client) => due(day, client)),
+      day,
+    ).toEqual(expected);
+  }
+});
+
+test("what is open depends on the day alone, and outlives the turn of the year", () => {
+  const calendar = (...given: Parameters<typeof openOn>) =>
+    openOn(...given).flatMap(({ source, id }) => (source === "calendario" ? id : []));
+  const inJune = calendar("2026-06-10", "gamma");
+  const early = { companyId: "gamma", type: "costo", date: "2027-01-05" } as ManagementItem;
+  expect(calendar("2026-06-10", "gamma", { costRevenueItems: [early] })).toEqual(inJune);
+
+  const done = "inps-08-gamma-2026";
+  const note = { companyId: "gamma", status: "chiusa", content: `[studio-deadline:${done}]` } as ProfessionalNote;
+  const inFebruary = calendar("2027-02-10", "gamma", { professionalNotes: [note] });
+  expect(inJune.filter((id) => !inFebruary.includes(id))).toEqual([done]);
+
+  // Who came yesterday has no past here.
+  const invoices = [invoice({ companyId: "gamma", createdAt: "2027-02-09T09:00:00.000Z" })];
+  expect(openOn("2027-02-10", "gamma", { invoices }).filter(({ dueDate }) => dueDate < "2027-02-09")).toEqual([]);
+  const entered = { ...firmOn("2027-02-10").companies.find(({ id }) => id === "gamma")!, createdAt: "2027-02-09" };
+  const nothingYet = { invoices: [], companies: [entered] };
+  expect(openOn("2027-02-10", "gamma", nothingYet)[0]?.dueDate).toBe("2027-02-16");
 });
 
 test("a deadline is done once its liquidation is closed or a closed note of the client names it", () => {

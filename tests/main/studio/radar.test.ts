@@ -9,16 +9,17 @@ const firedFor = (data: Snapshot, companyId: string) =>
 
 test("what needs attention as the first contributions of the year fall due", () => {
   const cases: [day: string, expected: string[]][] = [
-    ["2026-01-31", ["alta lipe-open 2026-06-01"]],
-    ["2026-02-01", ["alta lipe-open 2026-06-01", "attenzione fiscal-deadline-upcoming 2026-02-16"]],
-    ["2026-02-09", ["alta fiscal-deadline-upcoming 2026-02-16", "alta lipe-open 2026-06-01"]],
-    ["2026-02-16", ["alta fiscal-deadline-upcoming 2026-02-16", "alta lipe-open 2026-06-01"]],
+    ["2026-01-31", ["alta lipe-open 2026-03-02"]],
+    ["2026-02-01", ["alta lipe-open 2026-03-02", "attenzione fiscal-deadline-upcoming 2026-02-16"]],
+    ["2026-02-09", ["alta fiscal-deadline-upcoming 2026-02-16", "alta lipe-open 2026-03-02"]],
+    ["2026-02-16", ["alta fiscal-deadline-upcoming 2026-02-16", "alta lipe-open 2026-03-02"]],
     [
       "2026-02-17",
       [
         "critica f24-overdue-ravvedimento 2026-02-16",
         "critica fiscal-deadline-overdue 2026-02-16",
-        "alta lipe-open 2026-06-01",
+        "alta lipe-open 2026-03-02",
+        "attenzione fiscal-deadline-upcoming 2026-03-02",
       ],
     ],
   ];

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { companyVatSettlements } from "../../../main/services/vat/settlements";
-import type { CashLedgerDocument, Company, Invoice } from "../../../shared/contracts";
-import { vatDueDate } from "../../../shared/vat";
+import type { CashLedgerDocument, Company, Invoice, RavvedimentoCalculation } from "../../../shared/contracts";
 import { books, invoice } from "../../support/books";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-05-10") }));
@@ -30,8 +29,13 @@ const paidForm = (total: number, date: string, parts: Partial<CashLedgerDocument
   }) as CashLedgerDocument;
 
 /** What is taken off, what is to be paid, what is left: by period. */
-function settlements(company: Company, invoices: Invoice[], cashLedgerDocuments: CashLedgerDocument[] = []) {
-  const data = books({ companies: [company], invoices, cashLedgerDocuments });
+function settlements(
+  company: Company,
+  invoices: Invoice[],
+  cashLedgerDocuments: CashLedgerDocument[] = [],
+  ravvedimentoCalculations: RavvedimentoCalculation[] = [],
+) {
+  const data = books({ companies: [company], invoices, cashLedgerDocuments, ravvedimentoCalculations });
   return companyVatSettlements(data, company.id).map(
     ({ period, earlierCredit, toPay, remainingCredit, isPaid }) =>
       `${period}: ${earlierCredit} ${toPay} ${remainingCredit}${isPaid ? " pagata" : ""}`,
@@ -58,6 +62,12 @@ test("who has paid all that a period owes still has the credit", () => {
   // What remained after the credit is another amount.
   const march = paidForm(200, "2026-04-16", { description: "F24 IVA 2026-03" });
   expect(settlements(monthly, year, [march])[3]).toBe("2026-03: 1700 200 0 pagata");
+  // Paid late, with penalty and interest.
+  const late = { companyId: "alfa", taxType: "iva_periodica", period: "2026-01", taxAmount: 500, totalAmount: 506.91 };
+  const ravvedimentoCalculations = [late as RavvedimentoCalculation];
+  const lateForm = paidForm(506.91, "2026-03-18");
+  expect(settlements(monthly, year, [lateForm], ravvedimentoCalculations)[1]).toBe("2026-01: 0 500 2200 pagata");
+  expect(settlements(monthly, year, [lateForm])[1]).toBe("2026-01: 500 0 1700");
 });
 
 test("the flat rate settles nothing, and the credit of before doesn't outlive it", () => {
@@ -72,19 +82,4 @@ test("the flat rate settles nothing, and the credit of before doesn't outlive it
     ],
   };
   expect(settlements(inBetween, year)).toEqual(["2025-12: 0 0 2200", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
-});
-
-test("VAT is due on the 16th, in August on the 20th, and never on a day without banks", () => {
-  const cases: [Company, string, string][] = [
-    [monthly, "2026-05", "2026-06-16"],
-    [monthly, "2026-07", "2026-08-20"],
-    [monthly, "2026-12", "2027-01-18"],
-    // A Saturday before Easter.
-    [monthly, "2022-03", "2022-04-19"],
-    [quarterly, "2026-01", "2026-05-18"],
-    [quarterly, "2026-05", "2026-08-20"],
-    [quarterly, "2026-09", "2026-11-16"],
-    [quarterly, "2026-11", "2027-03-16"],
-  ];
-  for (const [company, period, expected] of cases) expect(vatDueDate(company, period), period).toBe(expected);
 });

@@ -1,24 +1,25 @@
 import { expect, test } from "vitest";
-import { lipeDeadline } from "../../../renderer/records/invoices";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { renderVatDeadlines } from "../../../renderer/vat/deadlines";
-import { resolveVatPeriod, settledPeriodLabel, vatPaymentDueDate, vatPeriodDueOn } from "../../../renderer/vat/periods";
-import type { CashLedgerDocument, Company, RavvedimentoCalculation, VatRegisterEntry } from "../../../shared/contracts";
+import { resolveVatPeriod, settledPeriodLabel, vatPeriodDueOn } from "../../../renderer/vat/periods";
+import type { Company, VatSettlement } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { lipeDueDate, vatDueDate } from "../../../shared/vat";
 
 test("VAT is due on the first working day from its own date on", () => {
   const cases: [string, "mensile" | "trimestrale", string, string][] = [
     ["2026-05", "mensile", "2026-06-16", "2026-09-30"],
+    ["2026-07", "mensile", "2026-08-20", "2026-11-30"],
     ["2026-12", "mensile", "2027-01-18", "2027-03-01"],
+    // A Saturday before Easter.
+    ["2022-03", "mensile", "2022-04-19", "2022-05-31"],
     ["2026-02", "trimestrale", "2026-05-18", "2026-06-01"],
     ["2026-05", "trimestrale", "2026-08-20", "2026-09-30"],
     ["2026-08", "trimestrale", "2026-11-16", "2026-11-30"],
     ["2026-11", "trimestrale", "2027-03-16", "2027-03-01"],
   ];
   for (const [period, ivaPeriodicity, payment, communication] of cases) {
-    expect([vatPaymentDueDate(period, { ivaPeriodicity }).date, lipeDeadline(period)], period).toEqual([
-      payment,
-      communication,
-    ]);
+    expect([vatDueDate({ ivaPeriodicity }, period), lipeDueDate(period)], period).toEqual([payment, communication]);
   }
   expect(settledPeriodLabel({ ivaPeriodicity: "trimestrale" }, "2026-05")).toBe("2026 Q2");
 
@@ -44,30 +45,23 @@ test("a period reaches from its first to its last day", () => {
   ]);
 });
 
-test("VAT that was paid late is paid, and under the flat rate none is due", () => {
+test("a period says whether its VAT is paid, still due or covered by a credit", () => {
   const companyId = "alfa";
   const company = { id: companyId, ivaPeriodicity: "mensile", accountingRegime: "ordinaria" } as Company;
-  const sale = { companyId, date: "2025-02-10", registerType: "vendite", vat: 1000 } as VatRegisterEntry;
-  const late = {
-    companyId,
-    taxType: "iva_periodica",
-    period: "2025-02",
-    totalAmount: 1013.82,
-  } as RavvedimentoCalculation;
-  const form = { companyId, type: "f24", paymentStatus: "pagato", date: "2025-04-15", total: 1013.82 };
-  const verdict = (shown: Company, ravvedimentoHistory: RavvedimentoCalculation[]) => {
-    const cashDocuments = [form as CashLedgerDocument];
-    resetAppState({
-      companies: [shown],
-      vatRegisters: [sale],
-      vatLiquidations: [],
-      cashDocuments,
-      ravvedimentoHistory,
-    });
+  const shown = (parts: Partial<VatSettlement>, of = company) => {
+    const settlement = { companyId, period: "2025-02", toPay: 0, remainingCredit: 0, earlierCredit: 0, ...parts };
+    resetAppState({ companies: [of], vatSettlements: [settlement as VatSettlement] });
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2025, vatMonth: 2 });
-    return /attenzione|versata|regime forfettario/.exec(renderVatDeadlines(shown).text)?.[0];
+    return renderVatDeadlines(of).text.match(
+      /attenzione|versata|credito\/ok|regime forfettario|Credito [a-z]+ [^<"]*(?=<)/g,
+    );
   };
-  expect(verdict(company, [])).toBe("attenzione");
-  expect(verdict(company, [late])).toBe("versata");
-  expect(verdict({ ...company, accountingRegime: "forfettario" }, [])).toBe("regime forfettario");
+  expect(shown({ toPay: 1000 })).toEqual(["attenzione"]);
+  expect(shown({ toPay: 1000, isPaid: true })).toEqual(["versata"]);
+  expect(shown({ toPay: 0, earlierCredit: 300, remainingCredit: 50 })).toEqual([
+    "credito/ok",
+    `Credito periodi precedenti ${formatEuro(300)}`,
+  ]);
+  expect(shown({ toPay: 0, remainingCredit: 50 })).toEqual(["credito/ok", `Credito da riportare ${formatEuro(50)}`]);
+  expect(shown({}, { ...company, accountingRegime: "forfettario" })).toEqual(["regime forfettario"]);
 });
