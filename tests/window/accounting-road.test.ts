@@ -143,11 +143,11 @@ test("from the first posting to the balance", async () => {
   await page.getByRole("dialog", { name: "F24 - Agenzia delle Entrate" }).getByText(due).waitFor();
   await page.keyboard.press("Escape");
 
-  // What was earned is the same in the analysis, in the balance and in its exports.
+  // What was earned is the same in the analysis, in the balance and in its exports; what was paid is money, with its VAT.
   await press(page, "Costi e ricavi");
   await shows(page, "Margine", 600);
-  await shows(page, "Incassato", 1000);
-  await shows(page, "Pagato", 400);
+  await shows(page, "Incassato", 1220);
+  await shows(page, "Pagato", 488);
   await press(page, "Bilancio e conto economico");
   await shows(page, "Risultato", 600);
   await shows(page, "Attivo", 688);
