@@ -7,7 +7,7 @@ import { application } from "../../support/requests";
 const openPage = pageOpener();
 const companyId = "company-initial";
 
-/** Sixty sales, the higher their number the lower their total; one of them was refused. */
+/** Sixty sales, the higher their number the lower their total; one of them was refused, another one still has no answer. */
 async function openInvoices() {
   const customers = ["Rossi", "Verdi"].map(
     (name) => ({ id: name, companyId, kind: "cliente", denominazione: name }) as Counterparty,
@@ -19,7 +19,7 @@ async function openInvoices() {
       companyId,
       customerId: index < 30 ? "Rossi" : "Verdi",
       totale: 10_000 - index * 100,
-      sdiState: index === 40 ? "scartata" : "consegnata",
+      sdiState: index === 40 ? "scartata" : index === 45 ? "inviata" : "consegnata",
     }),
   );
   const page = await openPage(application({ users: await people(), customers, invoices }));
