@@ -1,14 +1,23 @@
 import { invoicePayableAmount, isInvoiceSettlementMovement, vatPaidByBuyer } from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
-import { documentName, invoiceTitle, isRejected, postingBlocker } from "../../shared/invoices";
+import {
+  documentName,
+  invoiceTitle,
+  isOwnDocument,
+  isRejected,
+  isToReplace,
+  outcomeBlocker,
+  postingBlocker,
+} from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { withoutMarkers } from "../../shared/studio";
 import { closeSentence, counted } from "../../shared/text";
-import { canReviewInvoices, canUseAccounting, isModuleEnabled } from "../records/access";
+import { canManageInvoices, canReviewInvoices, canSendSdi, canUseAccounting, isModuleEnabled } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { explainedCode } from "../records/catalogs";
 import { assessInvoiceRisk } from "../records/invoice-risk";
+import { invoiceLink } from "../records/invoices";
 import { customerDisplayName } from "../records/labels";
 import { renderMovementCard } from "../records/movement-card";
 import { isMovementBalanced, movementTotals } from "../records/movements";
@@ -61,6 +70,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
   const vatOfBuyer = vatPaidByBuyer(invoice);
   return html`
     ${renderInvoiceTimeline(invoice)}
+    ${renderOutcome(invoice)}
     ${renderRisk(assessInvoiceRisk(invoice))}
     ${facts(renderFields(invoice))}
     ${renderLinkedOriginalInvoice(invoice)}
@@ -142,6 +152,41 @@ function renderInvoiceTimeline(invoice: Invoice): Markup {
     </section>`;
 }
 
+/** What its user has to say, or to do, about the answer of the exchange system. */
+function renderOutcome(invoice: Invoice): Markup {
+  const { id, replacesInvoiceId } = invoice;
+  const button = (action: string, label: string) =>
+    html`<button type="button" class="button" data-key="${action}" data-action="${action}" data-id="${id}">${label}</button>`;
+  if (!outcomeBlocker(invoice) && canSendSdi()) {
+    return html`
+      <section class="notice" data-key="outcome">
+        <p>Se l'hai caricata sul portale, registra l'esito che vi leggi.</p>
+        ${button("sdi-refused", "Scartata")}${button("sdi-delivered", "Consegnata")}
+      </section>`;
+  }
+  if (isOwnDocument(invoice) && isToReplace(invoice)) {
+    const collected = settledAmountForInvoice(invoice);
+    return html`
+      <section class="notice danger" data-key="outcome">
+        <p>
+          Scartata dallo SDI: e come se non fosse mai stata emessa. Scrivi la sostituta entro cinque giorni dallo scarto.
+          ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano a lei.`}
+        </p>
+        ${canManageInvoices() && button("replace-invoice", "Scrivi la sostituta")}
+      </section>`;
+  }
+  const replacement = appState.invoices.find((one) => one.replacesInvoiceId === id);
+  const replaced = recordById(appState.invoices, replacesInvoiceId);
+  if (!replacement && !replaced) return nothing;
+  return html`
+    <section class="notice" data-key="outcome">
+      <p>
+        ${replacement && html`Scartata dallo SDI, al suo posto c'e la ${invoiceLink(replacement)}.`}
+        ${replaced && html`Sostituisce la ${invoiceLink(replaced)} scartata dallo SDI.`}
+      </p>
+    </section>`;
+}
+
 // Facts
 
 function renderFields(invoice: Invoice): Markup[] {
@@ -207,10 +252,14 @@ const lineColumns: Column<InvoiceLine>[] = [
 
 // What other areas know of the invoice
 
-function postingMovement({ id, accountingMovementId }: Invoice): AccountingMovement | undefined {
+/** That of a refused invoice was reversed. */
+function postingMovement(invoice: Invoice): AccountingMovement | undefined {
+  const { id, accountingMovementId } = invoice;
   return (
     recordById(appState.movements, accountingMovementId) ??
-    appState.movements.find((movement) => movement.invoiceId === id && !isInvoiceSettlementMovement(movement))
+    (isRejected(invoice)
+      ? undefined
+      : appState.movements.find((movement) => movement.invoiceId === id && !isInvoiceSettlementMovement(movement)))
   );
 }
 

@@ -83,6 +83,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     paymentTerms: text("paymentTerms"),
     causale: text("causale"),
     relatedInvoiceId: text("relatedInvoiceId") || undefined,
+    replacesInvoiceId: appState.invoiceDraftReplacesId,
     installments: draftsOnlyVat() ? [] : entriesOf(form, "installments").map(readInstallment),
     withholding: fields.has("withholding")
       ? {

@@ -1,5 +1,5 @@
 import { isFlatRate } from "../../shared/companies";
-import type { Counterparty, Invoice, InvoiceLine } from "../../shared/contracts";
+import type { Company, Counterparty, Invoice, InvoiceLine } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
@@ -20,14 +20,26 @@ export function isIntegration(): boolean {
   return integratesPurchase({ type: appState.invoiceDraftType });
 }
 
-/** New documents belong to the first company of the session: others' customers and invoices would be refused. */
+/** The refused invoice that the draft begins with. */
+export function replacedInvoice(): Invoice | undefined {
+  return recordById(appState.invoices, appState.invoiceDraftReplacesId);
+}
+
+/**
+ * New documents belong to the first company of the session: others' customers and invoices would be refused. One that
+ * takes the place of another stays with its company.
+ */
+export function draftingCompany(): Company | undefined {
+  return recordById(appState.companies, replacedInvoice()?.companyId) ?? visibleCompanies()[0];
+}
+
 export function draftingCompanyId(): string | undefined {
-  return visibleCompanies()[0]?.id;
+  return draftingCompany()?.id;
 }
 
 /** The VAT that the company's own documents usually bear: none under the flat rate, which only integrations escape. */
 export function usualVat(): Pick<InvoiceLine, "vatRate" | "vatNature"> {
-  const isExempt = isFlatRate(visibleCompanies()[0], todayUtc()) && !isIntegration();
+  const isExempt = isFlatRate(draftingCompany(), todayUtc()) && !isIntegration();
   return isExempt ? { vatRate: 0, vatNature: "N2.2" } : { vatRate: appState.catalogs?.vatRates[0]?.rate ?? 22 };
 }
 

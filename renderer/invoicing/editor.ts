@@ -1,6 +1,6 @@
 import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
 import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
-import { isAdjustmentNote, isToItself } from "../../shared/invoices";
+import { documentName, isAdjustmentNote, isToItself } from "../../shared/invoices";
 import { compareNumbered } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
@@ -13,12 +13,14 @@ import { icon } from "../ui/icons";
 import { amountInput, numberInput } from "../ui/inputs";
 import { renderCharges } from "./editor-charges";
 import {
+  draftingCompany,
   draftingCompanyId,
   draftOrigin,
   isIntegration,
   originReference,
   renderOriginFields,
   renderReceivedField,
+  replacedInvoice,
   usualVat,
 } from "./editor-origin";
 
@@ -101,8 +103,8 @@ export function invoiceModalTitle(): string {
 
 /** Whoever has several companies is told which of them issues the document. */
 function issuerHint(): string | false {
-  const [issuer, ...others] = visibleCompanies();
-  return issuer !== undefined && others.length > 0 && `Documento emesso da ${issuer.ragioneSociale}`;
+  const issuer = draftingCompany();
+  return issuer !== undefined && visibleCompanies().length > 1 && `Documento emesso da ${issuer.ragioneSociale}`;
 }
 
 const productsOf = remembered((products: Product[], company: string | undefined) =>
@@ -215,13 +217,13 @@ export function renderInvoiceLine(line: EditorLine): Markup {
   );
 }
 
-export function renderInstallment(dueDate: string): Markup {
+export function renderInstallment(dueDate: string, due?: number): Markup {
   return entry(html`
     ${field(
       { label: "Scadenza", width: "medium" },
       html`<input name="installmentDate" type="date" required value="${dueDate}">`,
     )}
-    ${field({ label: "Importo", width: "medium" }, amountInput("installmentAmount", undefined, html`min="0.01" required`))}`);
+    ${field({ label: "Importo", width: "medium" }, amountInput("installmentAmount", due, html`min="0.01" required`))}`);
 }
 
 // The form
@@ -233,12 +235,23 @@ export function renderInvoiceEditorForm(): Markup {
   const origin = draftOrigin();
   // Another type of document keeps what is in the form.
   const linked = recordById(appState.invoices, appState.invoiceDraftRelatedInvoiceId);
+  const replaced = replacedInvoice();
+  const template = replaced ?? origin;
   const kind = draftKind();
   const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
   const parties = partyChoices(origin);
   return html`
-    <form id="invoice-form-${linked?.id ?? "new"}" class="form" data-form="invoice">
-      <div class="notice"><p><strong>${kind.name}</strong> ${kind.hint}</p></div>
+    <form id="invoice-form-${replaced?.id ?? linked?.id ?? "new"}" class="form" data-form="invoice">
+      <div class="notice">
+        <p>
+          <strong>${kind.name}</strong>
+          ${
+            replaced
+              ? `Sostituisce la ${documentName(replaced)} scartata, con lo stesso numero e la stessa data: correggi la causa dello scarto e ritrasmettila entro cinque giorni.`
+              : kind.hint
+          }
+        </p>
+      </div>
       ${
         parties.length === 0 &&
         html`
@@ -254,7 +267,7 @@ export function renderInvoiceEditorForm(): Markup {
             <select name="customerId" required>
               ${options(
                 named(parties.map(({ id, denominazione }) => [id, denominazione])),
-                linked?.customerId ?? parties[0]?.id,
+                (replaced ?? linked)?.customerId ?? parties[0]?.id,
               )}
             </select>`,
         )}
@@ -264,25 +277,25 @@ export function renderInvoiceEditorForm(): Markup {
         )}
         ${isNote && renderOriginFields(type, origin)}
         ${integration && renderReceivedField(origin)}
-        ${field({ label: "Data emissione" }, html`<input name="issueDate" type="date" required value="${todayUtc()}">`)}
+        ${field({ label: "Data emissione" }, html`<input name="issueDate" type="date" required value="${replaced?.issueDate ?? todayUtc()}">`)}
         ${field(
           { label: "Scadenza" },
-          html`<input name="dueDate" type="date" required value="${dateOneMonthAhead()}">`,
+          html`<input name="dueDate" type="date" required value="${replaced?.dueDate ?? dateOneMonthAhead()}">`,
         )}
-        ${field({ label: "Condizioni" }, html`<select name="paymentTerms">${catalogOptions(paymentTerms)}</select>`)}
+        ${field({ label: "Condizioni" }, html`<select name="paymentTerms">${catalogOptions(paymentTerms, replaced?.paymentTerms)}</select>`)}
         ${field(
           { label: "Pagamento" },
-          html`<select name="paymentMode">${catalogOptions(paymentModes, "MP05")}</select>`,
+          html`<select name="paymentMode">${catalogOptions(paymentModes, replaced?.paymentMode ?? "MP05")}</select>`,
         )}
       </div>
       <div class="stack" data-key="content" data-keep>
-        ${renderLines(origin)}
-        <div class="grid">${renderCharges(isNote ? origin : undefined)}</div>
-        <fieldset name="plan">${renderInstallments()}</fieldset>
+        ${renderLines(template)}
+        <div class="grid">${renderCharges(replaced ?? (isNote ? origin : undefined))}</div>
+        <fieldset name="plan">${renderInstallments(replaced)}</fieldset>
       </div>
       ${field(
         { label: "Causale", whole: true },
-        html`<textarea name="causale" rows="2">${kind.causale(origin)}</textarea>`,
+        html`<textarea name="causale" rows="2">${replaced ? replaced.causale : kind.causale(origin)}</textarea>`,
       )}
       ${formFoot(
         kind.submit,
@@ -315,13 +328,14 @@ function renderLines(origin: Invoice | undefined): Markup {
   });
 }
 
-function renderInstallments(): Markup {
+function renderInstallments(replaced: Invoice | undefined): Markup {
+  const planned = replaced?.installments.map(({ dueDate, amount }) => renderInstallment(dueDate, amount)) ?? [];
   return panel({
     title: "Piano scadenze",
     description: "Il totale delle rate deve coincidere con il netto da incassare.",
     tools: html`<button type="button" class="button small" data-action="invoice-add-installment" data-entries="installments">${icon("plus")}Aggiungi rata</button>`,
     content: html`
-      ${entries({ name: "installments", one: "rata", least: 1, rows: [renderInstallment(dateOneMonthAhead())] })}
+      ${entries({ name: "installments", one: "rata", least: 1, rows: planned.length > 0 ? planned : [renderInstallment(dateOneMonthAhead())] })}
       <footer class="panel-foot">
         <span class="pill" data-plan-balance>Una rata da allineare al netto.</span>
         ${totals({

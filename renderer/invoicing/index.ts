@@ -1,5 +1,5 @@
-import type { Commands, Invoice } from "../../shared/contracts";
-import { isAdjustmentNote, postingBlocker } from "../../shared/invoices";
+import type { Commands, Invoice, SdiOutcome } from "../../shared/contracts";
+import { isAdjustmentNote, isToReplace, postingBlocker } from "../../shared/invoices";
 import { activeCompanyInvoices } from "../records/active-client";
 import { allInvoices, showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
@@ -62,6 +62,9 @@ export const invoicing: Area = {
     "invoice-add-installment": (_, button) => addInstallment(button),
     "create-credit-note": ({ id }) => startNote("TD04", id),
     "create-debit-note": ({ id }) => startNote("TD05", id),
+    "replace-invoice": ({ id }) => startReplacement(id),
+    "sdi-delivered": ({ id }) => recordOutcome(id, "consegnata"),
+    "sdi-refused": ({ id }) => recordOutcome(id, "scartata"),
     "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
 
     validate: validateInvoice,
@@ -140,6 +143,7 @@ function startDraft({ invoiceType = "TD01" }: Arguments): void {
   const { invoiceDraftRelatedInvoiceId, selectedInvoiceId } = appState;
   const origins = isAdjustmentNote({ type: invoiceType }) ? [invoiceDraftRelatedInvoiceId, selectedInvoiceId] : [];
   appState.invoiceDraftType = invoiceType;
+  appState.invoiceDraftReplacesId = undefined;
   appState.invoiceDraftRelatedInvoiceId = origins.find((id) => recordById(correctableInvoices(), id));
 }
 
@@ -159,8 +163,33 @@ async function chooseOrigin(id: string, select: HTMLElement): Promise<void> {
 function startNote(type: "TD04" | "TD05", id: string): void {
   if (!recordById(correctableInvoices(), id)) throw new Error("Seleziona una fattura attiva originaria valida.");
   appState.invoiceDraftType = type;
+  appState.invoiceDraftReplacesId = undefined;
   appState.invoiceDraftRelatedInvoiceId = appState.selectedInvoiceId = id;
   appState.activeModal = "invoice";
+}
+
+/** Begins with all that the refused invoice held. */
+function startReplacement(id: string): void {
+  const refused = recordById(appState.invoices, id);
+  if (!refused || !isToReplace(refused)) throw new Error("Questa fattura non e da sostituire.");
+  appState.invoiceDraftType = refused.type;
+  appState.invoiceDraftReplacesId = id;
+  appState.invoiceDraftRelatedInvoiceId = refused.relatedInvoiceId;
+  appState.activeModal = "invoice";
+}
+
+/** What the portal says of an invoice that was uploaded there. A refusal can't be taken back. */
+async function recordOutcome(invoiceId: string, outcome: SdiOutcome): Promise<void> {
+  const agreed =
+    outcome === "consegnata" ||
+    (await confirmed({
+      question: "Lo SDI ha scartato la fattura?",
+      text: "Esce da IVA, contabilita e scadenze, come se non fosse mai stata emessa. Poi scrivi quella che la sostituisce.",
+      yes: "Registra lo scarto",
+    }));
+  if (!agreed) return;
+  await telvara.command("invoice.recordOutcome", { invoiceId, outcome });
+  await loadAppData();
 }
 
 type Step = "invoice.issue" | "invoice.sendSdi" | "invoice.postAccounting";

@@ -1,7 +1,7 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isOwnDocument, isRejected } from "../../shared/invoices";
+import { isOwnDocument, isRejected, isToReplace } from "../../shared/invoices";
 import { ascending, compareNumbered, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -48,6 +48,8 @@ const cyclesOf = remembered((invoices: Invoice[]) => {
   return {
     active,
     passive: invoices.filter(({ cycle }) => cycle === "passiva"),
+    // One that another has taken the place of will never be sent.
+    toSend: count((invoice) => !isRejected(invoice) || isToReplace(invoice)),
     sent: count(({ sdiState }) => sentStates.includes(sdiState)),
     unsent: invoices.filter(isUnsent).length,
     creditNotes: count(({ type }) => type === "TD04"),
@@ -159,9 +161,9 @@ function quick(title: string, purpose: string, opens: Markup): Markup {
 
 type Cycles = ReturnType<typeof cyclesOf>;
 
-function renderSummary({ active, passive, sent, unsent, creditNotes }: Cycles, filtered: Invoice[]): Markup {
+function renderSummary({ toSend, passive, sent, unsent, creditNotes }: Cycles, filtered: Invoice[]): Markup {
   return figures("Riepilogo", [
-    { label: "Attive inviate", value: `${sent}/${active.length}` },
+    { label: "Attive inviate", value: `${sent}/${toSend}` },
     { label: "Passive ricevute", value: passive.length },
     { label: "Note credito", value: creditNotes },
     { label: "Da inviare SDI", value: unsent, tone: unsent > 0 ? "amber" : "green" },
@@ -177,7 +179,7 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
     tabs: tabs(
       "Ciclo delle fatture",
       {
-        active: html`Fatture attive <small>Inviate ${cycles.sent}/${cycles.active.length}</small>`,
+        active: html`Fatture attive <small>Inviate ${cycles.sent}/${cycles.toSend}</small>`,
         passive: html`Fatture passive <small>Ricevute ${cycles.passive.length}</small>`,
       },
       appState.invoiceTab,
@@ -285,7 +287,9 @@ function columns(passive: boolean): Column<Invoice>[] {
       cell: (invoice) =>
         passive && !isUnsent(invoice)
           ? registrationStatusLabel(invoice)
-          : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
+          : isRejected(invoice) && !isToReplace(invoice)
+            ? pill("blue", "sostituita")
+            : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
     },
     {
       title: "Rischio",

@@ -121,6 +121,7 @@ const operations: Record<string, string> = {
   waiting: "In attesa",
   xml: "XML",
   import: "Import",
+  outcome: "Esito",
 };
 
 function operationLabel({ operation }: SdiLogEntry): string {

@@ -11,6 +11,8 @@ export interface InvoicingState {
   invoiceSort: string;
   invoiceDraftType: string;
   invoiceDraftRelatedInvoiceId?: string;
+  /** The refused invoice in whose place the draft is written. */
+  invoiceDraftReplacesId?: string;
   validationResult?: FatturaPaValidation;
   importXmlCycle: InvoiceCycle;
 }
