@@ -11,7 +11,7 @@ export const checkedCollections = [
   "studioClientReports",
 ] as const;
 
-/** The records of one company, beside the chart of accounts. */
+/** The records of one company, with the accounts that they name. */
 export type Checked = Pick<Snapshot, (typeof checkedCollections)[number]>;
 
 export type Finding = Omit<AuditIssue, "id" | "companyId" | "companyName" | "domain">;

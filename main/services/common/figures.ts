@@ -1,4 +1,12 @@
-import type { CollectionKey, CompanyItem, CompanySelection, Snapshot } from "../../../shared/contracts";
+import type {
+  AccountingMovement,
+  CollectionKey,
+  Company,
+  CompanyItem,
+  CompanySelection,
+  LedgerAccount,
+  Snapshot,
+} from "../../../shared/contracts";
 import { compareItalian, concatenated } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { reading } from "../../storage/draft";
@@ -44,14 +52,41 @@ const alone = remembered((record: object) => [record]) as <Item extends object>(
 
 const nobody: never[] = [];
 
+/** A company's own record, as the only one of its collection. */
+function companyOnly(companies: Company[]): (companyId: string) => Company[] {
+  const known = recordsById(companies);
+  return (companyId) => {
+    const company = known.get(companyId);
+    return company ? alone(company) : nobody;
+  };
+}
+
+/** The codes of the accounts that movements are booked on. */
+const bookedCodes = remembered((movements: AccountingMovement[]): ReadonlySet<string> => {
+  const codes = new Set<string>();
+  for (const { lines } of movements) for (const { accountCode } of lines) codes.add(accountCode);
+  return codes;
+});
+
+/** One list for the same accounts, however often they are picked out. */
+const oneList = joined((accounts: LedgerAccount[]): LedgerAccount[] => (accounts.length > 0 ? accounts : nobody));
+
+/** The accounts that a company has chosen or booked on: the others of the chart may change without concerning it. */
+const namedAccounts = remembered(
+  (chart: LedgerAccount[], [company]: Company[], movements: AccountingMovement[]): LedgerAccount[] => {
+    const booked = bookedCodes(movements);
+    const chosen = [company?.defaultVatAccount, company?.defaultCustomerAccount, company?.defaultSupplierAccount];
+    return oneList(chart.filter(({ code }) => booked.has(code) || chosen.includes(code)));
+  },
+);
+
 /** What a company has in a collection: its own records, or all where companies share them. */
 function narrowed(data: Collections<CollectionKey>, key: CollectionKey): (companyId: string) => object {
-  if (key === "companies") {
-    const companies = recordsById(data.companies);
-    return (companyId) => {
-      const company = companies.get(companyId);
-      return company ? alone(company) : nobody;
-    };
+  if (key === "companies") return companyOnly(data.companies);
+  if (key === "accounts") {
+    const companyOf = companyOnly(data.companies);
+    const movementsOf = recordsByCompany(data.movements);
+    return (companyId) => namedAccounts(data.accounts, companyOf(companyId), movementsOf(companyId));
   }
   const isOwned = (ownedCollections as readonly CollectionKey[]).includes(key);
   return isOwned ? recordsByCompany(data[key] as { companyId?: string }[]) : () => data[key];

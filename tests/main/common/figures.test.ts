@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
+import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { companyIssues } from "../../../main/services/checks/report";
+import { onlyCompany } from "../../../main/services/common/company-scope";
 import { companyFigures } from "../../../main/services/common/figures";
 import { applyChange } from "../../../main/storage/changes";
+import type { LedgerAccount, MovementLine } from "../../../shared/contracts";
 import { books, invoice } from "../../support/books";
 
 test("figures of a company are made anew for what it reads, not for what changes in another", () => {
@@ -34,4 +38,45 @@ test("figures of a company are made anew for what it reads, not for what changes
     return turnover(draft, "alfa", "attiva");
   });
   expect(inside.result).toBe("Alfa Spa 0");
+});
+
+test("an account that is new in the chart concerns the companies that have booked on it or chosen it, no others", () => {
+  const lines = [
+    { accountCode: "620.099", debit: 80, credit: 0 },
+    { accountCode: "100.001", debit: 0, credit: 80 },
+  ] as MovementLine[];
+  const movement = { id: "m1", companyId: "alfa", date: "2026-03-10", description: "Canone", lines };
+  const start = books({ movements: [movement] });
+  let data = applyChange(start, ({ companies }) => {
+    companies[1]!.defaultVatAccount = "260.099";
+  }).next;
+  const figuresOf = (companyId: string) => ({
+    balance: computeBalanceFromMovements(data, onlyCompany(companyId), 2026),
+    issues: companyIssues(data, companyId),
+  });
+  const costsOfAlfa = () => figuresOf("alfa").balance.profitAndLoss[0];
+  const unknownAccounts = () =>
+    ["alfa", "beta"].map(
+      (id) => figuresOf(id).issues.filter(({ detail }) => /\.099|conti non presenti/.test(detail)).length,
+    );
+  /** Whose figures are others than before. */
+  const concernedBy = (change: (accounts: LedgerAccount[]) => unknown) => {
+    const before = ["alfa", "beta"].map(figuresOf);
+    data = applyChange(data, ({ accounts }) => void change(accounts)).next;
+    return ["alfa", "beta"].filter((id, place) => {
+      const { balance, issues } = figuresOf(id);
+      return balance !== before[place]!.balance || issues !== before[place]!.issues;
+    });
+  };
+  const adds = (code: string) => (accounts: LedgerAccount[]) =>
+    accounts.unshift({ id: code, code, description: "Noleggi", nature: "costo", section: "dare" });
+
+  expect([costsOfAlfa()?.label, unknownAccounts()]).toEqual(["Conto 620.099", [2, 1]]);
+  expect(concernedBy(adds("620.098"))).toEqual([]);
+  expect(concernedBy(adds("620.099"))).toEqual(["alfa"]);
+  expect([costsOfAlfa()?.label, unknownAccounts()]).toEqual(["Noleggi", [0, 1]]);
+  expect(concernedBy(([newest]) => Object.assign(newest!, { description: "Noleggio auto" }))).toEqual(["alfa"]);
+  expect(costsOfAlfa()?.label).toBe("Noleggio auto");
+  expect(concernedBy(adds("260.099"))).toEqual(["beta"]);
+  expect(unknownAccounts()).toEqual([0, 0]);
 });
