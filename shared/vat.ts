@@ -1,4 +1,4 @@
-import type { Company, VatLiquidation, VatRegisterEntry } from "./contracts";
+import type { Company, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
 import { dateIso, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { roundMoney, sumMoney } from "./money";
@@ -27,6 +27,11 @@ export function vatTotals(
   const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) && !entry.splitPayment ? entry.vat : 0));
   const purchaseVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? 0 : entry.vat));
   return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
+}
+
+/** What settlements leave, as one amount: above zero VAT to pay, below zero a credit for the next period. */
+export function vatLeft({ toPay, remainingCredit }: Pick<VatSettlement, "toPay" | "remainingCredit">): number {
+  return toPay > 0 ? toPay : 0 - remainingCredit;
 }
 
 /** The months that a company settles together with the given one: itself, or its calendar quarter. */

@@ -117,14 +117,12 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
   const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
   const total = (invoice: Invoice) => invoice.totale * invoiceAccountingSign(invoice);
-  const vat = (invoice: Invoice) => invoice.imposta * invoiceAccountingSign(invoice);
   return {
     receivable: sumMoney(
       sales.filter(({ accountingMovementId }) => accountingMovementId),
       invoiceResidual,
     ),
     purchases: sumMoney(purchases, total),
-    vat: roundMoney(sumMoney(sales, vat) - sumMoney(purchases, vat)),
     toPost: invoices.filter(canPostInvoiceAccounting).length,
     toSend: sales.filter(({ sdiState, state }) => sdiState === "non_inviata" && state !== "bozza").length,
     overdue: sales.filter(({ dueDate, sdiState }) => dueDate < today && sdiState !== "consegnata").length,
@@ -134,8 +132,8 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
 
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
-  const { invoices, settledInvoices } = appState;
-  const { receivable, purchases, vat, toPost, toSend, overdue, rejected } = cycleFigures(
+  const { invoices, settledInvoices, dashboard } = appState;
+  const { receivable, purchases, toPost, toSend, overdue, rejected } = cycleFigures(
     invoices,
     settledInvoices,
     todayUtc(),
@@ -155,7 +153,11 @@ function renderClientCockpit(): Markup {
     content: figures("Quadro operativo cliente", [
       { label: "Fatture attive aperte", value: formatEuro(receivable), opens: opens("invoices") },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
-      { label: "IVA stimata", value: formatEuro(vat), opens: opens(isModuleEnabled("iva") ? "vat" : "invoices") },
+      {
+        label: "IVA stimata",
+        value: formatEuro(dashboard?.vatPayable ?? 0),
+        opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),
+      },
       { label: "Da inviare SDI", value: toSend, tone: toSend > 0 ? "amber" : undefined, opens: opens("invoices") },
       {
         label: "Da registrare",

@@ -11,15 +11,16 @@ import type {
 import { isAssetAccount, isAssetPurchase, purchaseToBook } from "../../../shared/fixed-assets";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
-import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { cents, differs, roundMoney, sumMoney } from "../../../shared/money";
 import { counted } from "../../../shared/text";
-import { settlesSamePeriod } from "../../../shared/vat";
+import { settlesSamePeriod, vatLeft } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
 import { computeVatRegisters } from "../vat/registers";
+import { vatSettlementOf } from "../vat/settlements";
 import { type AccountBalances, netDebit } from "./account-balances";
 
 /** What is still to be done or looked at before a year's balance can be trusted. */
@@ -102,10 +103,12 @@ function vatStep(
         liquidation.period.startsWith(`${year}-`) &&
         settlesSamePeriod(company, liquidation, latestMonth),
     );
+  const left = company && latestMonth ? vatLeft(vatSettlementOf(data, company, latestMonth)) : amount;
+  const asSettled = differs(left, amount) ? ` Saldo della liquidazione ${formatEuro(left)}.` : "";
   return {
     ...step,
     status: cents(amount) !== 0 && !settled ? "warning" : "ok",
-    detail: `Saldo IVA contabile stimato ${formatEuro(amount)}${latestMonth ? ` sul periodo ${latestMonth}` : ""}.`,
+    detail: `Saldo IVA contabile stimato ${formatEuro(amount)}${latestMonth ? ` sul periodo ${latestMonth}` : ""}.${asSettled}`,
     action: "Chiudi liquidazioni e collega F24 prima del bilancio.",
   };
 }

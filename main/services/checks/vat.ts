@@ -1,13 +1,14 @@
 import { totalsOfParts } from "../../../shared/amounts";
 import { isFlatRate } from "../../../shared/companies";
 import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
+import { isValidPeriod } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
-import { isUsualVatRate, vatTotals } from "../../../shared/vat";
+import { isUsualVatRate } from "../../../shared/vat";
 import { paysVatOf } from "../vat/f24-forms";
-import { entriesForVatPeriod } from "../vat/registers";
+import { vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
 /** Whether the VAT of documents and liquidations is right and paid. */
@@ -16,7 +17,9 @@ export const checkVat: Check = (data, company) => {
   return [
     ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRate(company, invoice.issueDate))),
     ...ifAny(needless, needlessLiquidations),
-    ...data.vatLiquidations.flatMap((liquidation) => checkLiquidation(data, company, liquidation)),
+    ...data.vatLiquidations
+      .filter(({ period }) => isValidPeriod(period))
+      .flatMap((liquidation) => checkLiquidation(data, company, liquidation)),
   ];
 };
 
@@ -98,23 +101,25 @@ function needlessLiquidations(count: number, { id }: VatLiquidation): Finding {
 function checkLiquidation(data: Checked, company: Company, liquidation: VatLiquidation): Finding[] {
   const { id, period, status } = liquidation;
   const entity = { entityType: "vat", entityId: id } as const;
-  const totals = vatTotals(entriesForVatPeriod(data, company, period));
+  const settlement = vatSettlementOf(data, company, period);
   const findings: Finding[] = [];
-  if ((["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(totals[total], liquidation[total]))) {
+  if (
+    (["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(settlement[total], liquidation[total]))
+  ) {
     findings.push({
       severity: "critical",
       title: "Liquidazione IVA non allineata",
-      detail: `Periodo ${period}: registri ${formatEuro(totals.balance)}, liquidazione ${formatEuro(liquidation.balance)}.`,
+      detail: `Periodo ${period}: registri ${formatEuro(settlement.balance)}, liquidazione ${formatEuro(liquidation.balance)}.`,
       impact: "Il saldo F24 puo essere sbagliato.",
       action: "Rigenera la liquidazione dopo aver chiuso registri e fatture passive.",
       ...entity,
     });
   }
-  if (totals.balance > 0 && !data.cashLedgerDocuments.some((document) => paysVatOf(document, company, period))) {
+  if (settlement.toPay > 0 && !data.cashLedgerDocuments.some((document) => paysVatOf(document, company, period))) {
     findings.push({
       severity: status === "chiusa" ? "critical" : "warning",
       title: "F24 IVA non collegato",
-      detail: `Liquidazione ${period} con debito ${formatEuro(totals.balance)} senza F24 collegato in prima nota cassa.`,
+      detail: `Liquidazione ${period} con debito ${formatEuro(settlement.toPay)} senza F24 collegato in prima nota cassa.`,
       impact: "Il controllo scadenze/versamenti resta incompleto.",
       action: "Carica o collega F24 al periodo.",
       ...entity,

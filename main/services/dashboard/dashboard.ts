@@ -3,12 +3,12 @@ import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } fro
 import { monthLabel, todayUtc } from "../../../shared/dates";
 import { isRejected, isToReplace } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { vatTotals } from "../../../shared/vat";
+import { vatLeft } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
-import { onlyCompany, type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
+import { type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures } from "../common/figures";
 import { computeManagementSeries } from "../management/management";
-import { computeVatRegisters } from "../vat/registers";
+import { vatSettlementOf } from "../vat/settlements";
 
 export function getDashboard(data: Snapshot, scope: Scope, { companyId }: CompanySelection): DashboardFigures {
   return calculateDashboardFromData(data, scopeForCompanySelection(data, scope, companyId));
@@ -18,22 +18,23 @@ const latestMonth = companyFigures(["invoices", "costRevenueItems"], ({ invoices
   latestActivityMonth(invoices.filter(isEconomicallyRelevantInvoice), costRevenueItems),
 );
 
-const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period: string) => {
-  const { invoices, costRevenueItems: items } = data;
+const figuresOfMonth = companyFigures(bookCollections, (data, _companyId, period: string) => {
+  const { companies, invoices, costRevenueItems: items } = data;
   const ofMonth = invoices.filter((invoice) => invoice.issueDate.startsWith(period));
   const taxable = (fits: (invoice: Invoice) => boolean) =>
     sumMoney(ofMonth.filter(fits), (invoice) => invoice.imponibile * invoiceAccountingSign(invoice));
   const revenueMonth = taxable((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice));
   const purchases = taxable((invoice) => invoice.cycle === "passiva" && isEconomicallyRelevantInvoice(invoice));
   const costs = items.filter((item) => item.type === "costo" && item.date.startsWith(period));
-  const entries = computeVatRegisters(data, onlyCompany(companyId)).filter((entry) => entry.date.startsWith(period));
+  const { toPay = 0, remainingCredit = 0 } = companies[0] ? vatSettlementOf(data, companies[0], period) : {};
   return {
     revenueMonth,
     costMonth: sumMoney(costs, (item) => item.amount) + purchases,
     draftRevenue: taxable(
       (invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice) && !isRejected(invoice),
     ),
-    vatPayable: vatTotals(entries).balance,
+    toPay,
+    remainingCredit,
     openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,
     sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || invoice.sdiState === "in_coda").length,
   };
@@ -53,7 +54,8 @@ export function calculateDashboardFromData(data: Books, reach: Reach): Dashboard
     revenueMonth,
     costMonth,
     draftRevenue: total("draftRevenue"),
-    vatPayable: total("vatPayable"),
+    // Nobody pays his VAT with the credit of another company.
+    vatPayable: vatLeft({ toPay: total("toPay"), remainingCredit: total("remainingCredit") }),
     openInvoices: total("openInvoices"),
     sdiAlerts: total("sdiAlerts"),
     grossMargin: roundMoney(revenueMonth - costMonth),

@@ -14,7 +14,7 @@ import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
-import { vatTotals } from "../../../shared/vat";
+import { vatLeft } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { assertStudioWorkflowAccess } from "../common/access";
@@ -23,7 +23,7 @@ import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
-import { entriesForVatPeriod } from "../vat/registers";
+import { deductedCredit, vatSettlementOf } from "../vat/settlements";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
@@ -89,7 +89,8 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const { id: companyId, ragioneSociale } = company;
   const { revenues, costs } = trendOf(data, companyId, period);
   const margin = roundMoney(revenues - costs);
-  const { balance: vatBalance } = vatTotals(entriesForVatPeriod(data, company, period));
+  const settlement = vatSettlementOf(data, company, period);
+  const vatBalance = vatLeft(settlement);
   const aging = companyAging(data, companyId);
   const deadlines = openDeadlines(data, companyId);
   const reviews = openReviews(companyReviews(data, companyId), data);
@@ -110,7 +111,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     {
       title: "IVA e fiscalita",
       status: vatBalance > 0 || deadlines.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}. Scadenze aperte: ${deadlines.length}.`,
+      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${deductedCredit(settlement)} Scadenze aperte: ${deadlines.length}.`,
     },
     {
       title: "Crediti e debiti",

@@ -11,6 +11,7 @@ import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
 import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
 import { entriesForVatPeriod } from "../vat/registers";
+import { deductedCredit, vatSettlementOf } from "../vat/settlements";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyReconciliation } from "./reconciliation";
@@ -171,10 +172,12 @@ function vatOutcome(closing: Closing): Outcome {
 function checkF24(closing: Closing): Outcome {
   const liquidation = liquidationOf(closing);
   const status = liquidation?.status === "chiusa" ? "in_corso" : "da_fare";
-  const balance = liquidation?.balance ?? 0;
+  const settlement = liquidation && vatSettlementOf(closing.data, closing.company, closing.period);
   const outcome =
-    balance > 0
-      ? toDo(`Saldo IVA a debito ${formatEuro(balance)}: predisporre/controllare F24 dopo quadratura.`)
+    settlement && settlement.toPay > 0
+      ? toDo(
+          `Saldo IVA a debito ${formatEuro(settlement.toPay)}: predisporre/controllare F24 dopo quadratura.${deductedCredit(settlement)}`,
+        )
       : toDo("Nessun debito IVA chiaro da F24 nel periodo oppure liquidazione non ancora definitiva.", "medium");
   return { ...outcome, status, linkedEntityType: "vat" };
 }

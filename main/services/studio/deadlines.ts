@@ -13,13 +13,13 @@ import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
-import { settlesSamePeriod, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import { settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
-import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
+import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { entriesForVatPeriod } from "../vat/registers";
-import { vatSettlementOf } from "../vat/settlements";
+import { deductedCredit, vatSettlementOf } from "../vat/settlements";
 import {
   applyFiscalDeadlineApplicability,
   type ComputedDeadline,
@@ -47,8 +47,7 @@ const inDueOrder = ascending<FiscalDeadline>(
 export const companyDeadlines = companyFigures(deadlineCollections, (data): FiscalDeadline[] => {
   const [company] = data.companies;
   if (!company) return [];
-  const months = activeMonths(data);
-  const vat = vatDeadlines(data, company, months).map((deadline) =>
+  const vat = vatDeadlines(data, company).map((deadline) =>
     judged(data, applyFiscalDeadlineApplicability(company, deadline)),
   );
   const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(data, company, deadline));
@@ -81,7 +80,7 @@ function isStudioDeadlineResolved(
 }
 
 /** The months with documents, in their order; without any the current one. */
-function activeMonths({ invoices, costRevenueItems }: Sources): string[] {
+function activeMonths({ invoices, costRevenueItems }: Books): string[] {
   const dates = [...invoices.map(({ issueDate }) => issueDate), ...costRevenueItems.map(({ date }) => date)];
   const months = [...new Set(dates.map((date) => date.slice(0, 7)))].filter(isValidPeriod).sort();
   return months.length > 0 ? months : [todayUtc().slice(0, 7)];
@@ -91,7 +90,7 @@ function activeMonths({ invoices, costRevenueItems }: Sources): string[] {
  * The day since which the firm knows the client, empty where nothing tells. What was due before it is history, which
  * somebody else saw to.
  */
-function knownSince({ companies: [company], invoices }: Sources): string {
+function knownSince({ companies: [company], invoices }: Books): string {
   const entries = [company?.createdAt, ...invoices.map(({ createdAt }) => createdAt)];
   const [first = ""] = entries.flatMap((time) => time || []).sort();
   return first.slice(0, 10);
@@ -114,22 +113,32 @@ function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
 
 // VAT
 
+/** The periods with documents whose VAT was not due before the firm knew the client. A quarter goes by its last month. */
+function vatPeriods(data: Books, company: Company): string[] {
+  const known = knownSince(data);
+  const periods = activeMonths(data).map((month) => vatPeriodMonths(company, month).at(-1)!);
+  return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= known);
+}
+
 /**
- * Those of the latest period with documents, and of the periods before it whose VAT is not due yet: the first invoice of
- * June does not hide what is to be paid for May. Of what is overdue the payment is asked for until it is made. A quarter
- * goes by its last month, whichever have documents.
+ * The latest period with documents, and those before it whose VAT is not due yet: the first invoice of June does not
+ * hide what is to be paid for May.
  */
-function vatDeadlines(data: Sources, company: Company, months: string[]): ComputedDeadline[] {
-  const periods = [...new Set(months.map((month) => vatPeriodMonths(company, month).at(-1)!))];
+export function currentVatPeriods(data: Books, company: Company): string[] {
+  const periods = vatPeriods(data, company);
   const thisPeriod = vatPeriodMonths(company, todayUtc().slice(0, 7)).at(-1)!;
   const latest = periods.findLast((period) => period <= thisPeriod) ?? periods.at(-1);
-  const known = knownSince(data);
+  return periods.filter((period) => period === latest || vatDueDate(company, period) >= todayUtc());
+}
+
+/** Of what is overdue the payment is asked for until it is made. */
+function vatDeadlines(data: Sources, company: Company): ComputedDeadline[] {
+  const current = currentVatPeriods(data, company);
   // After a year the annual return has taken up what was not paid.
   const aYearAgo = addDaysIso(todayUtc(), -365);
-  return periods.flatMap((period) => {
+  return vatPeriods(data, company).flatMap((period) => {
+    if (current.includes(period)) return deadlinesOfVatPeriod(data, company, period);
     const dueDate = vatDueDate(company, period);
-    if (dueDate < known) return [];
-    if (period === latest || dueDate >= todayUtc()) return deadlinesOfVatPeriod(data, company, period);
     if (dueDate < aYearAgo || vatSettlementOf(data, company, period).isPaid) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
       ({ id, type }) => type === "f24" && !isStudioDeadlineResolved(data, id),
@@ -140,8 +149,8 @@ function vatDeadlines(data: Sources, company: Company, months: string[]): Comput
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
   const entries = entriesForVatPeriod(data, company, period);
   const settlement = vatSettlementOf(data, company, period);
-  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, toPay, remainingCredit } = settlement;
-  const deducted = earlierCredit > 0 ? ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.` : "";
+  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, toPay } = settlement;
+  const deducted = deductedCredit(settlement);
   const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
   const unfinished = data.invoices.filter(
@@ -174,7 +183,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       id: `iva-${company.id}-${period}`,
       type: "iva",
       title: `Liquidazione IVA ${label}`,
-      amount: roundMoney(toPay - remainingCredit),
+      amount: vatLeft(settlement),
       status: isClosed ? "ok" : "da_calcolare",
       detail: `${
         liquidation

@@ -12,13 +12,14 @@ import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../..
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
-import { settlesSamePeriod, vatTotals } from "../../../shared/vat";
-import { currentPeriod } from "../common/activity";
+import { settlesSamePeriod, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { missingProfileData } from "../registries/missing-data";
-import { computeVatRegisters } from "../vat/registers";
+import { entriesForVatPeriod } from "../vat/registers";
+import { deductedCredit, vatSettlementOf } from "../vat/settlements";
+import { currentVatPeriods } from "./deadlines";
 
 // What there is to do for one company, and whose work it is.
 
@@ -43,7 +44,7 @@ export function workOn(data: Sources, company: Company, profile: WorkProfile, se
     ...exchange(data, company),
     ...receipts(data, company),
     ...bookkeeping(data, company),
-    ...vatPeriod(data, company),
+    ...vatPeriods(data, company),
     ...margin(data, company),
     ...profileData(company),
     ...purchases(data, company),
@@ -242,21 +243,26 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
   ];
 }
 
-/** The last month with documents, until its VAT is settled. */
-function vatPeriod(data: Sources, company: Company): Work[] {
-  const period = currentPeriod(data, company.id);
-  if (data.vatLiquidations.some((liquidation) => settlesSamePeriod(company, liquidation, period))) return [];
-  const entries = computeVatRegisters(data, onlyCompany(company.id)).filter(({ date }) => date.startsWith(period));
-  const { balance } = vatTotals(entries);
+/** Those that the deadlines speak of, until their VAT is settled. */
+function vatPeriods(data: Sources, company: Company): Work[] {
+  const isSettled = (period: string) => data.vatLiquidations.some((one) => settlesSamePeriod(company, one, period));
+  return currentVatPeriods(data, company)
+    .filter((period) => !isSettled(period))
+    .flatMap((period) => vatPeriod(data, company, period));
+}
+
+function vatPeriod(data: Sources, company: Company, period: string): Work[] {
+  const settlement = vatSettlementOf(data, company, period);
+  const left = vatLeft(settlement);
   return ifAny(
-    entries,
+    entriesForVatPeriod(data, company, period),
     (count): Work => ({
       id: `vat-${company.id}-${period}`,
       role: "commercialista",
       area: "iva",
-      priority: balance === 0 ? "medium" : "high",
-      title: `Liquidazione IVA ${period} da controllare`,
-      detail: `Saldo stimato ${formatEuro(balance)} su ${count} righe registro.`,
+      priority: left === 0 ? "medium" : "high",
+      title: `Liquidazione IVA ${vatPeriodLabel(company, period)} da controllare`,
+      detail: `Saldo stimato ${formatEuro(left)} su ${count} righe registro.${deductedCredit(settlement)}`,
       impact:
         "Prima di chiudere il periodo servono controllo fatture passive, note di credito e quadratura prima nota.",
       actionLabel: "Apri IVA",

@@ -1,6 +1,7 @@
 import { isFlatRate } from "../../../shared/companies";
 import type { Company, VatRegisterEntry, VatSettlement } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
 import { groupBy } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
 import { vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
@@ -39,6 +40,11 @@ export function vatSettlementOf(data: Books, company: Company, month: string): V
   const period = settledPeriod(company, month);
   const settlement = companyVatSettlements(data, company.id).find((one) => one.period === period);
   return settlement ?? settle(data, company, period, [], 0);
+}
+
+/** A sentence to follow the amount that is to be paid; nothing where no credit is taken off. */
+export function deductedCredit({ earlierCredit }: VatSettlement): string {
+  return earlierCredit > 0 ? ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.` : "";
 }
 
 function settledPeriod(company: Company, month: string): string {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { calculateBalanceFromMovements, computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { saveBalanceClosing } from "../../../main/services/balance/closing";
-import type { AccountingMovement, BalanceLine, Company, FixedAsset } from "../../../shared/contracts";
+import type { AccountingMovement, BalanceLine, Company, FixedAsset, Invoice } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { sumMoney } from "../../../shared/money";
 import { accountant, books, invoice, keeping } from "../../support/books";
@@ -108,9 +108,9 @@ test("closing steps say what is missing and never stop the closing", () => {
 
 test("VAT is owed on whatever account the company books it", () => {
   const company = { id: "alfa", defaultVatAccount: "260.005" } as Company;
-  const vatStep = (amounts: Record<string, number>) =>
+  const vatStep = (amounts: Record<string, number>, invoices: Invoice[] = []) =>
     computeBalanceFromMovements(
-      books({ companies: [company], movements: [movement("2026-03-10", amounts)] }),
+      books({ companies: [company], invoices, movements: [movement("2026-03-10", amounts)] }),
       accountant,
       2026,
     ).closingSteps.find(({ id }) => id === "closing-vat");
@@ -118,6 +118,10 @@ test("VAT is owed on whatever account the company books it", () => {
   // Older movements stand on the usual account; a payment settles what is owed on the other.
   expect(vatStep({ "100.001": 110, "260.005": -220, "260.001": 110 })).toMatchObject({ amount: 110 });
   expect(vatStep({ "100.001": 0, "260.005": -220, "260.001": 220 })).toMatchObject({ amount: 0, status: "ok" });
+  // Where the registers say otherwise, both are named.
+  expect(vatStep({ "120.001": 132, "260.005": -132 }, [invoice()])?.detail).toBe(
+    `Saldo IVA contabile stimato ${formatEuro(132)} sul periodo 2026-03. Saldo della liquidazione ${formatEuro(220)}.`,
+  );
 });
 
 test("a purchase that is an asset is named until it has left the costs", () => {

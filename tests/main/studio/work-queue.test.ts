@@ -62,15 +62,19 @@ function busyFirm(): Snapshot {
   }).next;
 }
 
-test("the VAT of the month that has last brought documents waits for its liquidation", async () => {
-  const cases: [day: string, alfa: string, quarterlyBeta: string][] = [
-    ["2026-06-01", "2026-05: 132,00 € su 2", "2026-05: 132,00 € su 2"],
-    ["2026-06-30", "2026-06: 132,00 € su 2", "2026-06: 132,00 € su 2"],
-    ["2026-08-16", "", "2026-08: 220,00 € su 1"],
-    ["2026-08-20", "", "2026-08: 132,00 € su 2"],
+test("the VAT of a month or quarter waits for its liquidation until it is due, also when the next one has begun", async () => {
+  const draft = invoice({ id: "draft", companyId: "alfa", issueDate: "2026-07-01", state: "bozza" });
+  const unsent = { ...draft, sdiState: "non_inviata" } as const;
+  const cases: [day: string, alfa: string[], quarterlyBeta: string[]][] = [
+    ["2026-06-01", ["2026-05: 132,00 € su 2"], ["2026 Q2: 264,00 € su 4"]],
+    ["2026-06-16", ["2026-05: 132,00 € su 2", "2026-06: 220,00 € su 1"], ["2026 Q2: 484,00 € su 5"]],
+    ["2026-07-02", ["2026-06: 132,00 € su 2"], ["2026 Q2: 396,00 € su 6"]],
+    ["2026-08-16", ["2026-07: 132,00 € su 2"], ["2026 Q3: 352,00 € su 3"]],
+    ["2026-08-21", [], ["2026 Q3: 264,00 € su 4"]],
   ];
   for (const [day, ...expected] of cases) {
-    const app = application(firmOn(day));
+    const firm = firmOn(day);
+    const app = application(day === "2026-07-02" ? { ...firm, invoices: [unsent, ...firm.invoices] } : firm);
     if (day >= "2026-08") {
       // June settles Beta's second quarter; August belongs to the third.
       await app.command("partner", "vat.generateLiquidation", { companyId: "alfa", period: "2026-08" });
@@ -78,13 +82,11 @@ test("the VAT of the month that has last brought documents waits for its liquida
     }
     const waiting = async (companyId: string) => {
       const { items } = await app.ask("partner", "work.today", { companyId });
-      const vat = items.find(({ area }) => area === "iva");
-      return vat
-        ? `${vat.entityId}: ${vat.detail.slice("Saldo stimato ".length, -" righe registro.".length)}`.replace(
-            "\u00a0",
-            " ",
-          )
-        : "";
+      return items.flatMap(({ area, title, detail }) => {
+        const [, period] = /^Liquidazione IVA (.*) da controllare$/.exec(title) ?? [];
+        const [, amount] = /^Saldo stimato (.*) righe registro\.$/.exec(detail) ?? [];
+        return area === "iva" ? `${period}: ${amount?.replace("\u00a0", " ")}` : [];
+      });
     };
     expect([await waiting("alfa"), await waiting("beta")], day).toEqual(expected);
   }
@@ -101,10 +103,12 @@ test("everybody sees his own work first, and none that isn't his", async () => {
     "critical Alfa: 1 scarti SDI da correggere",
     "critical Alfa: Prima nota non quadrata",
     "critical Alfa: 1 messaggi PEC critici",
+    "high Alfa: Liquidazione IVA 2026-05 da controllare",
     "high Alfa: Liquidazione IVA 2026-06 da controllare",
-    "high Beta: Liquidazione IVA 2026-06 da controllare",
+    "high Beta: Liquidazione IVA 2026 Q2 da controllare",
+    "high Epsi: Liquidazione IVA 2026-05 da controllare",
     "high Epsi: Liquidazione IVA 2026-06 da controllare",
-    "high Gamm: Liquidazione IVA 2026-06 da controllare",
+    "high Gamm: Liquidazione IVA 2026 Q2 da controllare",
     "high Alfa: 2 fatture da registrare in prima nota",
     "high Alfa: 4 fatture in bozza da chiudere",
     "high Alfa: 1 fatture da inviare allo SDI",
