@@ -79,6 +79,20 @@ export function totalsOfParts({ lines, bolloVirtuale, bolloAmount, pensionFund }
   return calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
 }
 
+/**
+ * What a line puts on the account of a cost or a revenue. The flat rate recovers no VAT: it belongs to the price, unless
+ * it never reaches the seller.
+ */
+export function linePrice(
+  invoice: Pick<Invoice, "type" | "relatedInvoiceId" | "cycle">,
+  line: Omit<InvoiceLine, "description">,
+  flatRate: boolean,
+): number {
+  const taxable = addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line);
+  const withVat = flatRate && (invoice.cycle === "passiva" || !isSplitPayment(line));
+  return roundMoney(taxable + (withVat ? invoiceLineVat(line) : 0));
+}
+
 /** Under split payment the customer pays the VAT of a line to the State himself. */
 export function isSplitPayment({ esigibilitaIva }: Pick<InvoiceLine, "esigibilitaIva">): boolean {
   return esigibilitaIva === "S";

@@ -1,5 +1,9 @@
-import type { MonthName } from "./contracts";
+import { accounts } from "./accounts";
+import { linePrice, pensionFundLines } from "./amounts";
+import type { Invoice, InvoiceLine, MonthName } from "./contracts";
 import { shortMonthNames } from "./dates";
+import { isAssetAccount } from "./fixed-assets";
+import { addsOnlyVat } from "./invoices";
 
 // What both processes say of costs and revenues.
 
@@ -12,4 +16,41 @@ export function isGeneralCenter(costCenterCode: string | undefined): boolean {
 export function monthNameOf(date: string): MonthName | undefined {
   const month = Number.parseInt(date.slice(5, 7), 10);
   return shortMonthNames[Math.min(12, Math.max(1, month)) - 1];
+}
+
+/** Where an invoice's contribution to a pension fund and its stamp duty are booked. */
+export const chargeAccounts = {
+  attiva: {
+    fundAccount: accounts.pensionFundRevenues,
+    stampDuty: { accountCode: accounts.services, description: "Addebito bollo virtuale" },
+  },
+  passiva: {
+    fundAccount: accounts.pensionFundCosts,
+    stampDuty: { accountCode: accounts.taxes, description: "Bollo su fattura ricevuta" },
+  },
+};
+
+/** An integration of a received invoice adds its VAT alone, which is a cost only for who can't recover it. */
+export function changesResult(invoice: Invoice, flatRate: boolean): boolean {
+  return flatRate || !addsOnlyVat(invoice);
+}
+
+/** All that an invoice charges: its contribution to a pension fund and its stamp duty are revenues or costs as well. */
+export function chargedLines(invoice: Invoice): InvoiceLine[] {
+  const { lines, pensionFund, bolloAmount, cycle } = invoice;
+  const contribution = pensionFundLines(pensionFund);
+  if (contribution.length === 0 && !bolloAmount) return lines;
+  const { fundAccount: accountCode, stampDuty } = chargeAccounts[cycle];
+  const description = "Contributo cassa previdenziale";
+  const duty = { id: "bollo", quantity: 1, unitPrice: bolloAmount, vatRate: 0, ...stampDuty };
+  return [
+    ...lines,
+    ...contribution.map((line) => ({ ...line, description, accountCode })),
+    ...(bolloAmount && !addsOnlyVat(invoice) ? [duty] : []),
+  ];
+}
+
+/** What such a line adds to revenues or costs, as the journal has it: a fixed asset is neither. */
+export function resultOfLine(invoice: Invoice, line: InvoiceLine, flatRate: boolean): number {
+  return isAssetAccount(line.accountCode?.trim()) ? 0 : linePrice(invoice, line, flatRate);
 }

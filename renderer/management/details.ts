@@ -38,6 +38,8 @@ const settlementNames: Record<ManagementRow["settlement"], string> = {
   overdue: "Aperto e scaduto",
 };
 
+const originDetails = { invoice: "invoice-document", management: "management-item" };
+
 export function renderManagementOrigin(id: string): Detail | undefined {
   const row = recordById(buildManagementRows(), id);
   if (!row) return undefined;
@@ -58,13 +60,12 @@ export function renderManagementOrigin(id: string): Detail | undefined {
         ${renderInfoField("Stato incasso / pagamento", settlementNames[row.settlement])}
         ${renderInfoField("Deducibilita", row.deductibility)}
         ${renderInfoField("Detraibilita IVA", row.vatRecoverability)}`)}
-      <div class="actions">
-        ${
-          sourceType === "invoice"
-            ? html`<button type="button" class="button" data-detail="invoice-document" data-id="${sourceId}">Apri origine</button>`
-            : html`<button type="button" class="button" data-detail="management-item" data-id="${sourceId}">Apri origine</button>`
-        }
-      </div>`,
+      ${
+        sourceType !== "asset" &&
+        html`<div class="actions">
+          <button type="button" class="button" data-detail="${originDetails[sourceType]}" data-id="${sourceId}">Apri origine</button>
+        </div>`
+      }`,
   };
 }
 

@@ -1,8 +1,9 @@
-import { accounts } from "../../shared/accounts";
-import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat, pensionFundLines } from "../../shared/amounts";
+import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
+import { isFlatRate } from "../../shared/companies";
 import type {
   CashLedgerDocument,
+  Company,
   Counterparty,
   Invoice,
   InvoiceLine,
@@ -10,11 +11,12 @@ import type {
   SettledInvoice,
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { addsOnlyVat, documentName } from "../../shared/invoices";
+import { documentName, isRejected } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
+import { changesResult, chargedLines, resultOfLine } from "../../shared/management";
 import { roundTogether, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { activeCompanyManagementItems, scopeToBooks } from "../records/active-client";
+import { activeCompanyManagementItems, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { customerDisplayName, invoicePartyName } from "../records/labels";
 import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
 import { appState } from "../records/state";
@@ -27,7 +29,7 @@ type Settlement = "settled" | "open" | "overdue";
 export interface ManagementRow {
   id: string;
   companyId: string;
-  sourceType: "invoice" | "management";
+  sourceType: "invoice" | "management" | "asset";
   sourceId: string;
   date: string;
   dueDate?: string;
@@ -59,20 +61,8 @@ function settlementOf(isSettled: boolean, dueDate: string | undefined, today: st
 
 // Invoices
 
-/** An integration of a received invoice adds its VAT, and not its cost once more. */
-function isCounted(invoice: Invoice): boolean {
-  return invoice.state !== "archiviata" && invoice.state !== "scartata" && !addsOnlyVat(invoice);
-}
-
-/** The contribution to a pension fund is a revenue or a cost as well, on the account that it is posted to. */
-function chargedLines({ lines, pensionFund, cycle }: Invoice): InvoiceLine[] {
-  const accountCode = cycle === "attiva" ? accounts.pensionFundRevenues : accounts.pensionFundCosts;
-  const contribution = pensionFundLines(pensionFund);
-  if (contribution.length === 0) return lines;
-  return [
-    ...lines,
-    ...contribution.map((line) => ({ ...line, description: "Contributo cassa previdenziale", accountCode })),
-  ];
+function isCounted(invoice: Invoice, flatRate: boolean): boolean {
+  return invoice.state !== "archiviata" && !isRejected(invoice) && changesResult(invoice, flatRate);
 }
 
 /** An amount of the whole invoice, as it falls to each of its lines. */
@@ -83,7 +73,9 @@ function sharedOut(amount: number, lines: InvoiceLine[]): number[] {
   return roundTogether(charged.map((share) => (total === 0 ? amount / lines.length : (amount * share) / total)));
 }
 
-function invoiceRows(invoice: Invoice, today: string): ManagementRow[] {
+function invoiceRows(invoice: Invoice, company: Company | undefined, today: string): ManagementRow[] {
+  const flatRate = isFlatRate(company, invoice.issueDate);
+  if (!isCounted(invoice, flatRate)) return [];
   const { id: sourceId, companyId, issueDate: date, dueDate, accountingProtocol: protocol = "-" } = invoice;
   const sale = invoice.cycle === "attiva";
   const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
@@ -106,7 +98,7 @@ function invoiceRows(invoice: Invoice, today: string): ManagementRow[] {
     type: sale ? "ricavo" : "costo",
     category,
     description: line.description,
-    amount: sign * invoiceLineTaxable(line),
+    amount: sign * resultOfLine(invoice, line, flatRate),
     partyName,
     partyKind: sale ? "cliente" : "fornitore",
     productService: line.productCode ? `${line.productCode} - ${line.description}` : line.description,
@@ -179,6 +171,22 @@ function originOf(document: CashLedgerDocument | undefined) {
   };
 }
 
+// What fixed assets change in the costs
+
+/** Its invoice says what is paid of a purchase, and depreciation is paid to nobody. */
+function assetRow(cost: ManagementItem, today: string): ManagementRow {
+  return {
+    ...itemRow(cost, today),
+    id: `asset:${cost.id}`,
+    sourceType: "asset",
+    settlement: "settled",
+    settled: 0,
+    open: 0,
+    documentLabel: "Cespite",
+    partyKind: cost.customerId ? "fornitore" : "altro",
+  };
+}
+
 // All of them, and those that the filters choose
 
 const newestFirst = descending<ManagementRow>(({ date }) => date);
@@ -188,23 +196,28 @@ const allRows = remembered(
   (
     invoices: Invoice[],
     items: ManagementItem[],
+    assetCosts: ManagementItem[],
+    company: Company | undefined,
     today: string,
     _documents: CashLedgerDocument[],
     _settled: SettledInvoice[],
     _names: Counterparty[],
   ): ManagementRow[] =>
     [
-      ...invoices.filter(isCounted).flatMap((invoice) => invoiceRows(invoice, today)),
+      ...invoices.flatMap((invoice) => invoiceRows(invoice, company, today)),
       ...items.map((item) => itemRow(item, today)),
+      ...assetCosts.map((cost) => assetRow(cost, today)),
     ].sort((left, right) => newestFirst(left, right) || compareItalian(left.description, right.description)),
 );
 
 export function buildManagementRows(): ManagementRow[] {
-  const { invoices, cashDocuments, settledInvoices, customers } = appState;
+  const { invoices, assetCosts, cashDocuments, settledInvoices, customers } = appState;
   const today = todayUtc();
   return allRows(
     scopeToBooks(invoices),
     activeCompanyManagementItems(),
+    scopeToBooks(assetCosts),
+    companyOfBooks(),
     today,
     cashDocuments,
     settledInvoices,

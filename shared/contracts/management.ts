@@ -33,6 +33,8 @@ export interface ManagementSeriesPoint {
 export interface ManagementQueries {
   "management.series": Request<(CompanySelection & { year?: number }) | undefined, ManagementSeriesPoint[]>;
   "management.items": Request<CompanySelection | undefined, ManagementItem[]>;
+  /** What fixed assets change in the costs; below zero where their purchase leaves them. */
+  "management.assetCosts": Request<CompanySelection | undefined, ManagementItem[]>;
 }
 
 export interface ManagementCommands {

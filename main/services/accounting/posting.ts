@@ -2,10 +2,8 @@ import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import {
   invoiceAccountingSign,
-  invoiceLineTaxable,
-  invoiceLineVat,
   invoicePayableAmount,
-  isSplitPayment,
+  linePrice,
   pensionFundLines,
   vatPaidByBuyer,
 } from "../../../shared/amounts";
@@ -20,6 +18,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { addsOnlyVat, documentName, isAdjustmentNote, isOwnDocument, isRejected } from "../../../shared/invoices";
+import { chargeAccounts } from "../../../shared/management";
 import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { reading, recordById } from "../../storage/draft";
@@ -32,15 +31,13 @@ import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAcco
 const postings = {
   attiva: {
     lineAccount: accounts.services,
-    fundAccount: accounts.pensionFundRevenues,
-    stampDuty: { accountCode: accounts.services, description: "Addebito bollo virtuale" },
+    ...chargeAccounts.attiva,
     party: "Cliente",
     withholding: { accountCode: accounts.withheldByCustomers, name: "Ritenuta subita" },
   },
   passiva: {
     lineAccount: accounts.generalCosts,
-    fundAccount: accounts.pensionFundCosts,
-    stampDuty: { accountCode: accounts.taxes, description: "Bollo su fattura ricevuta" },
+    ...chargeAccounts.passiva,
     party: "Fornitore",
     withholding: { accountCode: accounts.withheldFromSuppliers, name: "Ritenuta da versare" },
   },
@@ -147,10 +144,7 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToSettle } : outputVat;
 
   const purchase = invoice.cycle === "passiva";
-  /** The flat rate recovers no VAT: it belongs to the price, unless it never reaches the seller. */
-  const price = (line: Omit<InvoiceLine, "description">) =>
-    (addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line)) +
-    (flatRate && (purchase || !isSplitPayment(line)) ? invoiceLineVat(line) : 0);
+  const price = (line: Omit<InvoiceLine, "description">) => linePrice(invoice, line, flatRate);
   const lines = invoice.lines.map((line) => ({
     accountCode: line.accountCode?.trim() || lineAccount,
     description: line.description,

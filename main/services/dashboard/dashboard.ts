@@ -7,7 +7,7 @@ import { vatLeft } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
 import { type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures } from "../common/figures";
-import { computeManagementSeries } from "../management/management";
+import { computeEbitda } from "../management/management";
 import { vatSettlementOf } from "../vat/settlements";
 
 export function getDashboard(data: Snapshot, scope: Scope, { companyId }: CompanySelection): DashboardFigures {
@@ -59,6 +59,6 @@ export function calculateDashboardFromData(data: Books, reach: Reach): Dashboard
     openInvoices: total("openInvoices"),
     sdiAlerts: total("sdiAlerts"),
     grossMargin: roundMoney(revenueMonth - costMonth),
-    ebitda: sumMoney(computeManagementSeries(data, reach), (point) => point.margin),
+    ebitda: computeEbitda(data, reach),
   };
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import { invoiceAccountingSign, isEconomicallyRelevantInvoice, isVatRelevantInvoice } from "../../../shared/amounts";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   Commands,
   CompanySelection,
@@ -13,7 +14,7 @@ import type {
 } from "../../../shared/contracts";
 import { isBookYear, isValidIsoDate, isValidPeriod, shortMonthNames } from "../../../shared/dates";
 import { groupBy } from "../../../shared/lists";
-import { isGeneralCenter, monthNameOf } from "../../../shared/management";
+import { changesResult, chargedLines, isGeneralCenter, monthNameOf, resultOfLine } from "../../../shared/management";
 import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../common/accounts";
@@ -28,7 +29,8 @@ import {
   scopeForCompanySelection,
   selectedByCompany,
 } from "../common/company-scope";
-import { companyFigures, joined } from "../common/figures";
+import { type Books, companyFigures, joined } from "../common/figures";
+import { assetCollections, companyAssetCosts, depreciationCategory } from "./asset-costs";
 
 // Cost and revenue items
 
@@ -95,19 +97,34 @@ const latestYear = companyFigures(["invoices", "costRevenueItems"], ({ invoices,
 
 /** What a company's budget, its items and its invoices add to the months of a year. */
 const contributions = companyFigures(
-  ["managementSeries", "costRevenueItems", "invoices"],
-  ({ managementSeries, costRevenueItems, invoices }, companyId, year: number) => ({
+  ["companies", "managementSeries", "costRevenueItems", "invoices"],
+  ({ companies: [company], managementSeries, costRevenueItems, invoices }, companyId, year: number) => ({
     companyId,
     year,
     budgets: addedUp(managementSeries.filter((point) => countsFor(point, year)).map(budgetContribution)),
     items: addedUp(costRevenueItems.filter(({ date }) => date.startsWith(`${year}`)).map(itemContribution)),
     invoices: addedUp(
       invoices
-        .filter((invoice) => isEconomicallyRelevantInvoice(invoice) && invoice.issueDate.startsWith(`${year}`))
-        .map(invoiceContribution),
+        .filter((invoice) => isVatRelevantInvoice(invoice) && invoice.issueDate.startsWith(`${year}`))
+        .map((invoice) => ({ invoice, flatRate: isFlatRate(company, invoice.issueDate) }))
+        .filter(({ invoice, flatRate }) => changesResult(invoice, flatRate))
+        .map(({ invoice, flatRate }) => invoiceContribution(invoice, flatRate)),
     ),
   }),
 );
+
+/** What the journal says of its fixed assets adds to them as well. */
+const assetContributions = companyFigures(assetCollections, (data, companyId, year: number) => ({
+  companyId,
+  year,
+  budgets: [],
+  items: addedUp(
+    companyAssetCosts(data, companyId)
+      .filter(({ date }) => date.startsWith(`${year}`))
+      .map(itemContribution),
+  ),
+  invoices: [],
+}));
 
 /** One contribution for each month and kind. */
 function addedUp(all: Contribution[]): Contribution[] {
@@ -117,6 +134,7 @@ function addedUp(all: Contribution[]): Contribution[] {
 
 const series = joined((companies: ReturnType<typeof contributions>[]): ManagementSeriesPoint[] => {
   const [{ companyId = "", year = 0 } = {}, ...others] = companies;
+  const ofOne = others.every((other) => other.companyId === companyId);
   const points = new Map<MonthName, ManagementSeriesPoint>();
   for (const { month, to, amount } of [
     ...companies.flatMap(({ budgets }) => budgets),
@@ -124,7 +142,7 @@ const series = joined((companies: ReturnType<typeof contributions>[]): Managemen
     ...companies.flatMap(({ invoices }) => invoices),
   ]) {
     if (!month) continue;
-    const point = points.get(month) ?? emptyPoint(others.length === 0 ? companyId : undefined, year, month);
+    const point = points.get(month) ?? emptyPoint(ofOne ? companyId : undefined, year, month);
     point[to] = roundMoney(point[to] + amount);
     points.set(month, point);
   }
@@ -135,15 +153,23 @@ const series = joined((companies: ReturnType<typeof contributions>[]): Managemen
 });
 
 /** The months of a year with a budget, an item or an invoice, in the order in which these name them first. */
-export function computeManagementSeries(
-  data: Pick<Snapshot, "companies" | "managementSeries" | "costRevenueItems" | "invoices">,
-  reach: Reach,
-  requestedYear?: number,
-): ManagementSeriesPoint[] {
+export function computeManagementSeries(data: Books, reach: Reach, requestedYear?: number): ManagementSeriesPoint[] {
   const companyIds = scopedCompanyIds(data, reach);
   const latest = Math.max(0, ...companyIds.map((companyId) => latestYear(data, companyId) ?? 0));
   const year = requestedYear ?? (latest || new Date().getFullYear());
-  return series(companyIds.map((companyId) => contributions(data, companyId, year)));
+  return series([
+    ...companyIds.map((companyId) => contributions(data, companyId, year)),
+    ...companyIds.map((companyId) => assetContributions(data, companyId, year)),
+  ]);
+}
+
+/** What the latest year has earned before depreciation. */
+export function computeEbitda(data: Books, reach: Reach): number {
+  const points = computeManagementSeries(data, reach);
+  const depreciation = scopedCompanyIds(data, reach)
+    .flatMap((companyId) => companyAssetCosts(data, companyId))
+    .filter(({ category, date }) => category === depreciationCategory && date.startsWith(`${points[0]?.year}`));
+  return roundMoney(sumMoney(points, ({ margin }) => margin) + sumMoney(depreciation, ({ amount }) => amount));
 }
 
 function emptyPoint(companyId: string | undefined, year: number, month: MonthName): ManagementSeriesPoint {
@@ -164,13 +190,14 @@ function itemContribution({ date, type, costCenterCode, amount }: ManagementItem
   return { month: monthNameOf(date), to: type === "ricavo" ? "revenues" : cost, amount };
 }
 
-function invoiceContribution(invoice: Invoice): Contribution {
+function invoiceContribution(invoice: Invoice, flatRate: boolean): Contribution {
   const general = invoice.lines.some(({ costCenterCode }) => isGeneralCenter(costCenterCode));
   const cost = general ? "indirectCosts" : "directCosts";
   return {
     month: monthNameOf(invoice.issueDate),
     to: invoice.cycle === "attiva" ? "revenues" : cost,
-    amount: invoice.imponibile * invoiceAccountingSign(invoice),
+    amount:
+      sumMoney(chargedLines(invoice), (line) => resultOfLine(invoice, line, flatRate)) * invoiceAccountingSign(invoice),
   };
 }
 

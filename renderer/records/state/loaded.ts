@@ -65,6 +65,7 @@ const lists = {
     about: ({ managementYear: year }: ManagementState) => ({ year }),
   }),
   managementItems: from("management.items", longOfClient),
+  assetCosts: from("management.assetCosts", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
   vatLiquidations: from("vat.liquidations", longOfClient),
   vatSettlements: from("vat.settlements", longOfClient),

@@ -6,11 +6,12 @@ import { accountant, books, invoice } from "../../support/books";
 test("the figures are those of the last month in which something counted", () => {
   const taking = { id: "d1", companyId: "alfa", date: "2026-03-20", direction: "entrata", type: "scontrino" };
   const item = { companyId: "alfa", date: "2026-03-20", category: "Incassi", description: "", accountCode: "700.001" };
+  const exempt = (unitPrice: number) => ({ id: "l1", description: "", quantity: 1, unitPrice, vatRate: 0 });
   const data = books({
     invoices: [
       invoice(),
-      invoice({ id: "f2", type: "TD04", imponibile: 100, lines: [] }),
-      invoice({ id: "f3", cycle: "passiva", imponibile: 300, lines: [] }),
+      invoice({ id: "f2", type: "TD04", imponibile: 100, lines: [exempt(100)] }),
+      invoice({ id: "f3", cycle: "passiva", imponibile: 300, lines: [exempt(300)] }),
       invoice({ id: "f4", issueDate: "2026-03-15", state: "bozza", sdiState: "non_inviata", imponibile: 70 }),
       invoice({ id: "f5", issueDate: "2026-05-15", state: "bozza", sdiState: "non_inviata" }),
       invoice({ id: "f6", issueDate: "2025-12-15", sdiState: "in_coda", companyId: "beta" }),

@@ -64,6 +64,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
     [
       "management.series",
       "management.items",
+      "management.assetCosts",
       "management.upsertItem",
       "management.saveBudget",
       "classification.rules",

@@ -6,6 +6,7 @@ import {
 } from "../../../main/services/management/management";
 import type { Commands, MonthName } from "../../../shared/contracts";
 import { shortMonthNames } from "../../../shared/dates";
+import { sumMoney } from "../../../shared/money";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
 const item: Commands["management.upsertItem"]["payload"] = {
@@ -18,14 +19,20 @@ const item: Commands["management.upsertItem"]["payload"] = {
   costCenterCode: "GEN",
 };
 const twelve = (budget: number) => shortMonthNames.map((month) => ({ month, budget }));
-const line = (costCenterCode: string) => ({ costCenterCode }) as ReturnType<typeof invoice>["lines"][number];
+const priced = (...lines: [unitPrice: number, costCenterCode?: string][]) => ({
+  imponibile: sumMoney(lines, ([unitPrice]) => unitPrice),
+  lines: lines.map(([unitPrice, costCenterCode]) => ({
+    ...{ id: `l${unitPrice}`, description: "Consulenza", quantity: 1, vatRate: 22 },
+    ...{ unitPrice, costCenterCode },
+  })),
+});
 
 test("the series puts items and invoices into the months and kinds they belong to", () => {
   const invoices = [
-    invoice({ imponibile: 1000 }),
-    invoice({ imponibile: 200, type: "TD04" }),
-    invoice({ imponibile: 300, cycle: "passiva", sdiState: "non_inviata", lines: [line("AMM"), line("gen-hq")] }),
-    invoice({ imponibile: 70, cycle: "passiva", issueDate: "2026-04-01", lines: [line("AMM")] }),
+    invoice(priced([1000])),
+    invoice({ ...priced([200]), type: "TD04" }),
+    invoice({ ...priced([100, "AMM"], [200, "gen-hq"]), cycle: "passiva", sdiState: "non_inviata" }),
+    invoice({ ...priced([70, "AMM"]), cycle: "passiva", issueDate: "2026-04-01" }),
     invoice({ state: "bozza" }),
     invoice({ sdiState: "non_inviata" }),
     invoice({ issueDate: "2025-03-01" }),

@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { postDepreciation, upsertFixedAsset } from "../../../main/services/accounting/fixed-assets";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { listSettledInvoices, settleInvoice } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { calculateDashboardFromData } from "../../../main/services/dashboard/dashboard";
+import { listAssetCosts } from "../../../main/services/management/asset-costs";
 import { computeManagementSeries } from "../../../main/services/management/management";
 import {
   buildManagementCentreRows,
@@ -16,6 +19,7 @@ import { type AppState, appState, resetAppState } from "../../../renderer/record
 import { totalsOfParts } from "../../../shared/amounts";
 import type {
   CashLedgerDocument,
+  Commands,
   Company,
   Invoice,
   InvoiceLine,
@@ -42,6 +46,14 @@ const line = (unitPrice: number, parts: Partial<InvoiceLine> = {}): InvoiceLine 
 });
 
 const purchase: Partial<Invoice> = { cycle: "passiva", supplierName: "Verdi Srl", issueDate: "2026-04-02" };
+
+const stamped = { bolloVirtuale: true, bolloAmount: 2 };
+
+const machine: Commands["accounting.upsertFixedAsset"]["payload"] = {
+  ...{ description: "Tornio", category: "impianti", invoiceId: "machine", supplierId: "rossi" },
+  ...{ purchaseDate: "2026-04-02", depreciationStartDate: "2026-04-02", historicalCost: 10_000, depreciationRate: 20 },
+  ...{ assetAccountCode: "150.001", depreciationAccountCode: "660.001", fundAccountCode: "250.900", status: "attivo" },
+};
 
 /** An invoice that amounts to what its lines do. */
 function issued(parts: Partial<Invoice>): Invoice {
@@ -219,6 +231,53 @@ test("what was collected and paid counts as money, and the margin is that of the
   // A centre has its share of a payment.
   appState.managementCostCenterCode = "COMM";
   expect(computeManagementKpis()).toMatchObject({ revenues: 1000, collected: 666.67, receivable: 350 });
+});
+
+test.each<[string, Partial<Company>, Invoice[], object]>([
+  [
+    // 300 of consumables, 2 of stamp duty and 2.000 of depreciation; both machines are assets.
+    "machines and stamp duty",
+    {},
+    [
+      issued({ ...stamped, lines: [line(2000, { vatRate: 0, vatNature: "N4" })] }),
+      issued({ ...purchase, ...stamped, id: "machine", lines: [line(10_000), line(300)] }),
+      issued({ ...purchase, id: "press", lines: [line(500, { accountCode: "150.001" })] }),
+    ],
+    { revenues: 2002, costs: 2302, margin: -300, payable: 13_178 },
+  ],
+  [
+    // 122 with their VAT, 200 from abroad and the 44 that are to be paid on them.
+    "the VAT that the flat rate doesn't recover",
+    { accountingRegime: "forfettario", regimeFiscale: "RF19" },
+    [
+      issued({ ...stamped, lines: [line(1000, { vatRate: 0, vatNature: "N2.2" })] }),
+      issued({ ...purchase, id: "paper", lines: [line(100)] }),
+      issued({ ...purchase, id: "abroad", lines: [line(200, { vatRate: 0, vatNature: "N2.1" })] }),
+      issued({ ...purchase, id: "vat", type: "TD17", relatedInvoiceId: "abroad", lines: [line(200)] }),
+    ],
+    { revenues: 1002, costs: 366, margin: 636 },
+  ],
+])("page, months and balance agree on %s", (_, regime, documents, expected) => {
+  const start = books({ invoices: documents });
+  const companies = start.companies.map((company) => ({ ...company, ...regime }));
+  const ledger = keeping({ ...start, companies });
+  for (const { id } of documents) ledger.change(postAccounting, { invoiceId: id });
+  if (documents.some(({ id }) => id === "machine")) {
+    const { id: assetId } = ledger.change(upsertFixedAsset, machine);
+    ledger.change(postDepreciation, { assetId, year: 2026 });
+  }
+
+  const { invoices, customers } = ledger.data;
+  const assetCosts = listAssetCosts(ledger.data, accountant);
+  open({ companies, invoices, customers, assetCosts, managementItems: [], cashDocuments: [], managementSeries: [] });
+  const kpis = computeManagementKpis();
+  expect(kpis).toMatchObject(expected);
+  const { profitAndLoss } = computeBalanceFromMovements(ledger.data, accountant, 2026);
+  expect(profitAndLoss.at(-1)).toMatchObject({ code: "RIS", amount: kpis.margin });
+  expect(sumMoney(computeManagementSeries(ledger.data, accountant), ({ margin }) => margin)).toBe(kpis.margin);
+  // Depreciation comes after what a year has earned before it.
+  const depreciation = assetCosts.length > 0 ? 2000 : 0;
+  expect(calculateDashboardFromData(ledger.data, accountant).ebitda).toBe(kpis.margin + depreciation);
 });
 
 test("alerts name what the figures and the missing data ask for", () => {
