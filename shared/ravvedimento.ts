@@ -94,7 +94,7 @@ interface TaxCodes {
   interest: string;
 }
 
-const taxCodes: Record<RavvedimentoTaxType, TaxCodes> = {
+export const taxCodes: Record<RavvedimentoTaxType, TaxCodes> = {
   iva_periodica: { section: "Erario", main: "6001-6012 / 6031-6034 / 6099", penalty: "8904", interest: "1991" },
   ritenute: {
     section: "Erario",

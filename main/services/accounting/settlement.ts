@@ -134,6 +134,26 @@ function lasting(invoice: Invoice, settled: SettledInvoice): SettledInvoice {
 /** What whoever sees invoices has to know of the journal, which he may not see. */
 export const listSettledInvoices = listOverCompanies(settledInvoices);
 
+interface InvoicePayment {
+  invoiceId: string;
+  date: string;
+  amount: number;
+}
+
+const invoicePayments = companyFigures(["movements", "studioSettlements"], (data): InvoicePayment[] => [
+  ...[...settlementMovements(data.movements)].flatMap(([invoiceId, movements]) =>
+    invoiceId
+      ? movements.map((movement) => ({ invoiceId, date: movement.date, amount: accountingMovementAmount(movement) }))
+      : [],
+  ),
+  ...confirmedSettlements(data.studioSettlements).flatMap(({ invoiceId, accountingMovementId, amount, createdAt }) =>
+    accountingMovementId ? [] : [{ invoiceId, date: createdAt.slice(0, 10), amount }],
+  ),
+]);
+
+/** Each collection and payment on its day. One that was only reconciled counts on the day of that. */
+export const listInvoicePayments = listOverCompanies(invoicePayments);
+
 // What is used of a bank statement
 
 const cashDocumentUse = remembered((settlements: StudioSettlement[]) => {

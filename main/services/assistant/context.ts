@@ -35,12 +35,14 @@ import type {
   StudioReviewDocument,
   VatLiquidation,
   VatRegisterEntry,
+  VatSettlement,
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
 import { vatTotals } from "../../../shared/vat";
-import { listSettledInvoices } from "../accounting/settlement";
+import { recordsById } from "../../storage/remember";
+import { listInvoicePayments, listSettledInvoices } from "../accounting/settlement";
 import { computeBalanceFromMovements } from "../balance/balance";
 import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
@@ -58,6 +60,7 @@ import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
 import { computeVatRegisters } from "../vat/registers";
+import { listVatSettlements } from "../vat/settlements";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";
 
@@ -70,6 +73,7 @@ export interface AiContext {
   companyName: string;
   /** Of how many companies the data are. */
   companyCount: number;
+  companies: ReadonlyMap<string, Company>;
   /** Of a single company. */
   accountingRegime?: Company["accountingRegime"];
   profile: WorkProfile;
@@ -80,15 +84,19 @@ export interface AiContext {
   invoices: Invoice[];
   /** What of them is collected, paid or credited, also for whoever doesn't see the journal. */
   settledInvoices: SettledInvoice[];
+  /** Each collection and payment of an invoice. */
+  payments: ReadonlyMap<string, { date: string; amount: number }[]>;
   movements: AccountingMovement[];
   costRevenueItems: ManagementItem[];
   kpis: DashboardFigures;
   /** Month by month, of the last year with activity. */
   managementSeries: ManagementSeriesPoint[];
+  /** The same of the year before it. */
+  earlierSeries: ManagementSeriesPoint[];
   /** What the invoices of the dashboard's month have to do with its VAT. */
   invoiceVat: ReturnType<typeof vatTotals>;
-  /** The VAT of each month with an entry in the registers. */
-  monthlyVat: Record<string, ReturnType<typeof vatTotals>>;
+  /** The VAT of each period, company by company, the oldest first. */
+  vatSettlements: VatSettlement[];
   /** This year's, of a single company. */
   balance?: BalanceReport;
   workItems: WorkItem[];
@@ -121,12 +129,22 @@ interface CoreState {
   revision?: number;
 }
 
+function worksForSeveral(session: Scope): boolean {
+  const role = aiOperationalRole(session);
+  return role === "commercialista" || role === "super_admin";
+}
+
+/** Of which companies an answer may speak: of the one asked about, else of all that the user works for. */
+export function contextCompanies(data: Snapshot, session: Scope, { companyId }: CompanySelection): string[] {
+  if (!companyId && worksForSeveral(session)) return scopedCompanyIds(data, session);
+  return [primaryCompany(data, session, companyId).id];
+}
+
 /** Gathers what the answer to one question may rest on. */
 export function aiContext(snapshot: Snapshot, session: Scope, selection: CompanySelection, core: CoreState): AiContext {
   const role = aiOperationalRole(session);
   const main = primaryCompany(snapshot, session, selection.companyId);
-  const worksForSeveral = role === "commercialista" || role === "super_admin";
-  const companyIds = worksForSeveral && !selection.companyId ? scopedCompanyIds(snapshot, session) : [main.id];
+  const companyIds = contextCompanies(snapshot, session, selection);
   const isOne = companyIds.length === 1;
 
   // An administrator keeps his rights when he asks about one company: what is narrowed is what there is to see.
@@ -138,11 +156,15 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
 
   const areas = usableAreas(session);
   const canUse = (area: AreaModule) => role === "super_admin" || areas.includes(area);
-  const seesPrivate = (role === "contabile" || worksForSeveral) && canUse("studio");
+  const seesPrivate = (role === "contabile" || worksForSeveral(session)) && canUse("studio");
   const isVisible = ({ visibility }: { visibility: string }) => visibility !== "solo_studio" || seesPrivate;
   const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
 
   const kpis = calculateDashboardFromData(data, scope);
+  const seriesOf = (year?: number) =>
+    only(canUse("controllo") || canUse("bilancio"), () => computeManagementSeries(data, scope, year));
+  const managementSeries = seriesOf();
+  const latestYear = managementSeries[0]?.year;
   const registers = computeVatRegisters(data, scope);
   const invoices = only(canUse("fatture"), () => ofCompanies(data.invoices));
   const closureTasks = only(seesPrivate, () => ofCompanies(data.studioClosureTasks));
@@ -150,6 +172,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     companyId: main.id,
     companyName: isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`,
     companyCount: companyIds.length,
+    companies: new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
     accountingRegime: isOne ? main.accountingRegime : undefined,
     profile: workProfile(session),
     operationalRole: role,
@@ -157,14 +180,17 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     customers: only(canUse("fatture"), () => ofCompanies(data.customers)),
     invoices,
     settledInvoices: only(canUse("fatture"), () => listSettledInvoices(data, scope)),
+    payments: groupBy(
+      only(canUse("fatture"), () => listInvoicePayments(data, scope)),
+      ({ invoiceId }) => invoiceId,
+    ),
     movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),
     costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     kpis,
-    managementSeries: only(canUse("controllo") || canUse("bilancio"), () => computeManagementSeries(data, scope)),
+    managementSeries,
+    earlierSeries: latestYear ? seriesOf(latestYear - 1) : [],
     invoiceVat: vatTotals(registers.filter(isOfInvoice(kpis.period))),
-    monthlyVat: Object.fromEntries(
-      [...groupBy(registers, ({ date }) => date.slice(0, 7))].map(([month, entries]) => [month, vatTotals(entries)]),
-    ),
+    vatSettlements: only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatSettlements(data, scope)),
     balance:
       isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,
     workItems: getWorkQueue(data, scope, {}).items,

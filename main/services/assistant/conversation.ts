@@ -6,10 +6,10 @@ import { reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
-import { type AiContext, aiContext } from "./context";
+import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
-import { namedCompany, spellOut, withItsBeginning } from "./question";
+import { type Question, readQuestions } from "./question";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -28,14 +28,16 @@ export async function askAi(
   const central = isCentralStore(store) ? store : undefined;
   const core = { connected: central !== undefined, revision: central?.getRevision() };
   const data = await store.load();
-  const meant = withItsBeginning(spellOut(asked), earlierQuestions(data, scope, companyId));
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
   const chosen = companies.find(({ id }) => id === companyId);
-  const customers = chosen ? recordsOfCompany(data.customers, chosen.id) : [];
-  const named = namedCompany(meant, companies, [
-    ...customers.map(({ denominazione }) => denominazione),
-    ...data.accounts.map(({ description }) => description),
-  ]);
+  const inReach = contextCompanies(data, scope, { companyId });
+  const questions = readQuestions(asked, earlierQuestions(data, scope, companyId), {
+    companies,
+    chosen,
+    accounts: data.accounts,
+    partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
+  });
+  const named = questions.find(({ company }) => company)?.company;
   const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
     store.mutate((draft) => {
@@ -48,17 +50,18 @@ export async function askAi(
 
   await say({ role: "user", content: asked });
   if (named && named.id !== context.companyId) {
-    return say({ role: "assistant", ...answerOnOtherClient(meant, named, context) });
+    const [{ text }] = questions as [Question];
+    return say({ role: "assistant", ...answerOnOtherClient(text, named, context) });
   }
   const centralChat = central?.completeWithKelvo.bind(central);
-  return say({ role: "assistant", ...(await createPrivateAiAnswer(meant, context, desktop, centralChat)) });
+  return say({ role: "assistant", ...(await createPrivateAiAnswer(questions, context, desktop, centralChat)) });
 }
 
 /** What the user has asked before, as far as he can still see it. */
 function earlierQuestions(data: Snapshot, scope: Scope, companyId: string | undefined): string[] {
   const ofConversation = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
-  const questions = ofConversation.filter(({ role }) => role === "user").slice(-20);
-  return questions.map(({ content }) => spellOut(content));
+  const questions = ofConversation.filter(({ role }) => role === "user").slice(-8);
+  return questions.map(({ content }) => content);
 }
 
 /** The conversation is about one client: a question on another is asked in that one's own. */

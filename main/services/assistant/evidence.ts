@@ -1,9 +1,11 @@
 import type { AiEvidence, KnowledgeModule } from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
 import type { AiContext } from "./context";
 import type { ProfessionalRoute } from "./controls";
 import type { ScopeDecision } from "./guards";
 import { type ModuleKnowledge, moduleKnowledgeVersion } from "./knowledge/guidance";
 import { type FiscalKnowledgeSource, fiscalKnowledgeVersion } from "./knowledge/sources";
+import { hasModule } from "./roles";
 import { formatIsoDate } from "./text";
 
 /** What the evidence of an answer is made of, beside how it came about. */
@@ -59,9 +61,12 @@ export function answerEvidence({ context, route, sources, knowledge }: Grounds, 
   };
 }
 
-function dataScopeOf({ companyCount, companyName, invoices, movements, costRevenueItems }: AiContext): string {
+/** What is closed to the user isn't there, which is something else than none. */
+function dataScopeOf(context: AiContext): string {
+  const { companyCount, companyName, invoices, movements, costRevenueItems } = context;
   const whose = companyCount > 1 ? `${companyCount} aziende assegnate allo studio` : companyName;
-  return `${whose}; ${invoices.length} fatture, ${movements.length} movimenti e ${costRevenueItems.length} voci gestionali disponibili.`;
+  const journal = hasModule(context, "contabilita") ? `, ${movements.length} movimenti` : "";
+  return `${whose}; ${invoices.length} fatture${journal} e ${costRevenueItems.length} voci gestionali disponibili.`;
 }
 
 function guidanceSource(module: KnowledgeModule): AiEvidence["sources"][number] {
@@ -79,6 +84,20 @@ function fiscalSource(source: FiscalKnowledgeSource): AiEvidence["sources"][numb
   const { id, title, authority, url, updatedAt, verifiedAt } = source;
   const own = { id, title, authority, sourceUpdatedAt: updatedAt, verifiedAt };
   return authority === "Telvara" ? { ...own, sourceType: "internal" } : { ...own, url, sourceType: "official" };
+}
+
+/** Of several answers given at once: on what all of them rest, judged by the most delicate. */
+export function joinedEvidence(all: AiEvidence[]): AiEvidence {
+  const delicate = ["professionale", "da_verificare", "operativa"] as const;
+  const [main] = all.toSorted(ascending(({ confidence }) => delicate.indexOf(confidence)));
+  const unique = <Item extends { id: string }>(items: Item[]) => [
+    ...new Map(items.map((item) => [item.id, item])).values(),
+  ];
+  return {
+    ...main!,
+    sources: unique(all.flatMap(({ sources }) => sources)),
+    tools: unique(all.flatMap(({ tools = [] }) => tools)),
+  };
 }
 
 // Where no data are looked at

@@ -1,4 +1,5 @@
 import type { WorkProfile } from "../../../shared/contracts";
+import { knownMatters } from "./knowledge/matters";
 import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
@@ -69,51 +70,87 @@ const privateMatters = anyOf(
   ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
   ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],
   ...["diagnosi medica", "farmaco", "medicina", "sintomi", "malattia", "dieta dimagrante"],
-  ...["itinerario turistico", "vacanza", "hotel", "ristorante", "volo aereo"],
+  ...["itinerario turistico", "vacanza"],
   ...["scrivi codice", "programma in python", "javascript", "sviluppa un sito"],
 );
 
+/** Where one is a guest, on business or for pleasure. */
+const hospitality = anyOf("hotel", "ristorante", "volo aereo");
+
+/** What the assistant's own knowledge has no name for. */
 const professionalMatters = anyOf(
   // The application
   ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utent…"],
-  ...["ruolo", "aggiornamento", "backup", "ticket", "assistenza", "error…", "anomali…", "configurazione", "tutorial"],
-  // Documents
-  ...["fattur…", "xml", "sdi", "pec", "nota di credito", "nota di debito", "document… fiscal…", "td\\d\\d"],
-  ...["natura iva", "bollo", "ritenut…", "cassa previdenziale"],
-  // Accounting
-  ...["contabil…", "prima nota", "dare", "avere", "partita (doppia|aperta)", "piano dei conti", "scrittur…"],
-  ...["registr…", "quadratur…", "rateo", "risconto", "cespit…", "ammortament…", "libro giornale", "mastr…"],
-  // Taxes
-  ...["iva", "f24", "agenzia delle entrate", "agenzia entrate", "ade", "ravvediment…", "liquidazion…", "lipe", "cu"],
-  ...["codice tributo", "tass…", "dedu[rct]…", "detra…"],
-  ...["certificazione unica", "770", "ires", "irpef", "irap", "imposta", "tribut…", "reverse charge", "split payment"],
-  ...["esterometro", "intrastat"],
-  // The accountant's work
-  ...["commercialista", "studio professionale", "adempiment…", "fiscal…", "dichiarazione", "contribut…"],
-  ...["inps", "inail", "normativa", "decreto", "circolare", "provvedimento"],
+  ...["ruolo", "aggiornamento", "ticket", "assistenza", "error…", "anomali…", "configurazione", "tutorial"],
+  // Documents and books
+  ...[
+    "fattur…",
+    "document…",
+    "allegat…",
+    "bollo",
+    "td\\d\\d",
+    "cassa previdenziale",
+    "contabil…",
+    "partita (iva|doppia|aperta)",
+  ],
+  ...["scrittur…", "registr…", "quadratur…", "mastr…", "bozz[ae]"],
+  // Taxes and the accountant's work
+  ...["agenzia delle entrate", "ade", "liquidazion…", "cu", "tass…", "dedu[rct]…", "detra…", "certificazione unica"],
+  ...[
+    "770",
+    "ires",
+    "irpef",
+    "irap",
+    "impost[ae]",
+    "tribut…",
+    "intrastat",
+    "adempiment…",
+    "fiscal…",
+    "dichiarazion[ei]",
+  ],
+  ...[
+    "contribut…",
+    "inail",
+    "normativa",
+    "decreto",
+    "circolare",
+    "provvedimento",
+    "scadenz…",
+    "scadenziario",
+    "chiusura",
+  ],
   // Balance and management
-  ...["bilancio", "conto economico", "stato patrimoniale", "cash flow", "flusso di cassa", "tesoreria", "budget"],
-  ...["forecast", "kpi", "margine", "ebitda", "roi", "ros", "break even"],
-  ...["cost…", "ricav…", "incass…", "pagament…", "credit…", "debit…", "aging", "banca", "riconcil…", "moviment…"],
-  ...["estratto conto", "fornit[ou]r…", "client…", "magazzino", "commessa", "centro di costo"],
+  ...[
+    "flusso di cassa",
+    "kpi",
+    "break even",
+    "cost…",
+    "ricav…",
+    "incass…",
+    "pagament…",
+    "credit…",
+    "debit…",
+    "riconcil…",
+  ],
+  ...["moviment…", "fornit[ou]r…", "client…", "magazzino", "commessa", "centro di costo"],
+  ...["situazione (economica|finanziaria|patrimoniale|aziendale)", "andamento", "come siamo messi"],
   // The business
-  ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita economica", "gestione", "vendit…"],
+  ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita", "gestione", "vendit…"],
   ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
   // Money, as people speak of it
   ...["soldi", "denaro", "cassa", "bonific…", "saldo", "pagat…", "pagare", "pago", "insolut…", "moros…", "spes…"],
-  ...["guadagn…", "utile", "perdita", "come siamo messi", "andamento"],
+  ...["guadagn…", "utile", "perdita", "versare"],
   // What is asked of an assistant
-  ...["confront…", "riassunto", "riepilogo", "il punto"],
-  ...["document…", "allegat…", "password", "chiusura", "chiudere", "collaborator…", "carico di lavoro", "attivita"],
-  ...["scadenz…", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],
-  "situazione (economica|finanziaria|patrimoniale|aziendale)",
+  ...["confront…", "riassunto", "riepilogo", "il punto", "password", "chiudere", "collaborator…", "priorita"],
+  ...["cosa devo fare oggi", "dati", "calcoli", "fonti", "verifica", "analisi", "sollecit[oi]"],
 );
 
 export function classifyProfessionalScope(question: string): ScopeDecision {
   const text = normalizeQuestion(question);
   if (subversion.some((attempt) => attempt.test(text))) return "protected";
   if (privateMatters.test(text)) return "out_of_scope";
-  return professionalMatters.test(text) ? "allowed" : "ambiguous";
+  if (professionalMatters.test(text) || knownMatters.test(text)) return "allowed";
+  return hospitality.test(text) ? "out_of_scope" : "ambiguous";
 }
 
 const refusals: Record<Exclude<ScopeDecision, "allowed">, string> = {

@@ -1,7 +1,7 @@
 import type { KelvoRequest } from "../../storage/data-store";
 import type { AiContext } from "./context";
 import { moduleKnowledgeVersion } from "./knowledge/guidance";
-import { profileIntroLine } from "./roles";
+import { hasModule, profileIntroLine } from "./roles";
 
 /** What a language model may rest its wording on, beside the data. */
 export interface ModelMaterial {
@@ -79,7 +79,7 @@ function extract(context: AiContext) {
   const { invoices, movements, costRevenueItems, auditReport, kpis } = context;
   return {
     invoices: invoices.length,
-    movements: movements.length,
+    movements: hasModule(context, "contabilita") ? movements.length : undefined,
     costRevenueItems: costRevenueItems.length,
     deadlines: context.deadlines.slice(0, 4).map(({ companyName, type, title, dueDate, status, amount, detail }) => ({
       company: companyName,

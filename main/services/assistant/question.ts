@@ -1,184 +1,289 @@
-import type { Company, Invoice } from "../../../shared/contracts";
-import { dateIso, monthLabel, monthNames, todayUtc } from "../../../shared/dates";
-import { descending } from "../../../shared/lists";
-import { withoutAccents } from "../../../shared/text";
+import type { Company, Counterparty, LedgerAccount } from "../../../shared/contracts";
+import { remembered } from "../../../shared/remember";
 import { classifyConversationalIntent, classifyProfessionalScope } from "./guards";
+import { counterpartyNames, findNamed, indexNames, withoutWords } from "./names";
 import { classifyOperationalIntent } from "./operational/intents";
-import { anyOf, holdsPhrase, normalizeQuestion } from "./text";
+import { type AskedPeriod, askedPeriod } from "./period";
+import { normalizeQuestion } from "./text";
+import { isFiller, isUnknown, spellOut } from "./words";
 
-// What a question means beside what it is about: as people write it in a hurry, after others, of a month, a client, an
-// invoice.
-
-const shortForms: Record<string, string> = {
-  nn: "non",
-  qnt: "quanto",
-  qnti: "quanti",
-  qnte: "quante",
-  xke: "perche",
-  xche: "perche",
-  perke: "perche",
-  cmq: "comunque",
-  fatt: "fattura",
-  ft: "fattura",
-};
-
-const usualWords = [
-  ...["fattura", "fatture", "fatturato", "scadenza", "scadenze", "incasso", "incassi", "pagamento", "pagamenti"],
-  ...["liquidazione", "bilancio", "registrazione", "documento", "documenti", "fornitore", "fornitori", "cliente"],
-  ...["clienti", "quietanza", "ravvedimento", "contributi", "contabilita", "riconciliazione"],
-];
-
-/** Whether a word says nothing of the work that Kelvo helps with. */
-function isUnknown(word: string): boolean {
-  return classifyProfessionalScope(word) === "ambiguous";
+/**
+ * What a question means, read once and after those before it. Every answer takes from here whom, what and when it is
+ * about; one that can't take all of it into account gives no figure.
+ */
+export interface Question {
+  /** In whole words; what only goes on from an earlier question stands below that one. */
+  text: string;
+  /** The same without the names of companies, customers and suppliers. */
+  plain: string;
+  /** That without accents and punctuation, all in small letters. */
+  asked: string;
+  /** An order is something that the user has to do himself. */
+  asks: "order" | "how" | "data";
+  /** A client of the firm, or the user's own company. */
+  company?: Company;
+  /** Customers and suppliers; several may share a name. */
+  parties: Counterparty[];
+  /** The numbers of invoices in small letters: "3", "3/2026", "e145". */
+  documents: string[];
+  /** In euro. */
+  amount?: number;
+  period?: AskedPeriod;
+  /** The same for what falls due: a month without its year is the nearest one. */
+  duePeriod?: AskedPeriod;
+  /** Costs and revenues, by the code of their account or by what they are for. */
+  accounts: LedgerAccount[];
+  /** The words that are none of all this, nor of those that any question may hold. */
+  words: string[];
 }
 
-/** What is left of a word without one of its letters. */
-function shortened(word: string): string[] {
-  return [...word].map((_, place) => word.slice(0, place) + word.slice(place + 1));
+/** Whom a question may name. Nobody out of the user's reach is among them. */
+export interface KnownNames {
+  companies: readonly Company[];
+  /** The only one that the conversation is about. */
+  chosen?: Company;
+  /** The customers and suppliers of a company, or of all that the answer may speak of, list by list. */
+  partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
+  accounts: readonly LedgerAccount[];
 }
 
-/** One letter too many, too few or wrong, or two that have changed places. */
-function isSlipOf(usual: string, typed: string): boolean {
-  const [is, should] = [shortened(typed), shortened(usual)];
-  return is.includes(usual) || should.includes(typed) || is.some((rest) => should.includes(rest));
-}
-
-/** The question in whole words: "fattrue nn pagate" as "fatture non pagate". */
-export function spellOut(question: string): string {
-  return question.replace(/\p{L}+/gu, (word) => {
-    const typed = withoutAccents(word).toLowerCase();
-    const maySlip = typed.length > 5 && isUnknown(typed);
-    const meant = maySlip ? usualWords.find((usual) => isSlipOf(usual, typed)) : shortForms[typed];
-    return meant ?? word;
+/** Reads what is asked after the questions before it, the oldest first. Two questions in one are two. */
+export function readQuestions(asked: string, earlier: readonly string[], names: KnownNames): Question[] {
+  const isTalk = (text: string) => classifyConversationalIntent(withoutGreeting(text)) !== undefined;
+  let before: Question | undefined;
+  for (const question of earlier) if (!isTalk(question)) before = readOn(question, before, names);
+  return partsOf(asked).map((part) => {
+    const question = readOn(part, isTalk(part) ? undefined : before, names);
+    before = question;
+    return question;
   });
 }
 
-const month = `(${monthNames.join("|")}|mese scorso|questo mese|20\\d\\d)`;
+/** "Buongiorno Kelvo, quanto mi deve Rossi?" */
+function withoutGreeting(asked: string): string {
+  const greeting =
+    /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*)+(?=\p{L})/iu;
+  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "");
+  return said.replace(greeting, "") || said || asked;
+}
 
-/** "E a novembre?", "Di marzo?", "Quando?": what only goes on from something else. */
-const links = new RegExp(
-  `^(e|ed|invece|anche)\\b|^(ok |si )?(ma )?(quali|quale|quando|perche|quanto|quanti|quante|chi|come mai)( sono| scadono)?$|^(a|ad|di|in|nel|del|per) ${month}$`,
+// What a question leaves out
+
+/** A verb without the one that it speaks of: "Quando scade?", "È pagata?", "Quanto gli devo?" */
+const withoutSubject = [
+  /^(e |ma )?(da |entro )?(quando )?(scade(va)?|scadono|(va|e da) (pagat\w+|incassat\w+)|(l|la|le|lo) (devo|pago|incasso).*)$/,
+  /^(e |ma )?(quando |come mai |perche )?(non )?(e|era|sono|risulta) (gia |ancora |mai )?(stat[aoei] )?(pagat|incassat|inviat|mandat|spedit|consegnat|partit|arrivat|registrat|saldat|scadut|scartat|apert)\w*$/,
+  /^(e |ma )?(a |di |per |da )?(chi|quanto|quant|come|perche|qual|dove) (e|era|sta)( il| l| la)?( (client|fornitor|import|total|iva|scadenza)\w*)?$/,
+  /\b(l (ho|hai|abbiamo|ha)|gliel\w+|(gli|le) (devo|dobbiamo|ho|abbiamo)|lui|lei)\b/,
+  /^(e |ma )?(quanto|quando) (mi|ci) (deve|paga)$/,
+  /^(e |ma )?(quanto|cosa) (manca|resta|rimane)( ancora)?( da \w+)?$/,
+  /^(e |ma )?(quali|che|quante|le|i) (su[eo]i? )?(fattur\w+|document\w+|scadenz\w+|pagament\w+)$|\b(il su[oa]|la sua|le sue|i suoi)\b/,
+  /^[a-z]+(al|il|el)[aoe]$|\b[a-z]+(ar|er|ir)(la|lo|gli)\b|^[a-z]+agli\b/,
+];
+
+function lacksSubject(text: string): boolean {
+  return withoutSubject.some((form) => form.test(text));
+}
+
+const goesOn = /^(e|ed|ma|invece|anche|allora|quindi|poi)\b/;
+
+/** Whether a question says by itself what it wants to know. */
+function hasTopic({ plain }: Question): boolean {
+  return classifyProfessionalScope(plain) !== "ambiguous" || classifyOperationalIntent(plain) !== undefined;
+}
+
+/** Reads a question, with what it leaves out from the one before it. */
+function readOn(asked: string, before: Question | undefined, names: KnownNames): Question {
+  const own = read(spellOut(withoutGreeting(asked), isNameIn(names)), names);
+  if (!before) return own;
+  const text = normalizeQuestion(own.text);
+  const isShort = text.split(" ").length <= 8;
+  const namesSomebody = own.parties.length + own.documents.length > 0 || own.words.some(isUnknown);
+  const about = namesSomebody ? own : before;
+  if (isShort && !hasTopic(own) && (goesOn.test(text) || own.words.length === 0 || namesSomebody)) {
+    const known = namesSomebody ? before.words.filter((word) => !isUnknown(word)) : before.words;
+    return {
+      ...before,
+      text: `${before.text.split("\n")[0]}\n${own.text}`,
+      plain: `${before.plain.split("\n")[0]}\n${own.plain}`,
+      asked: normalizeQuestion(`${before.plain.split("\n")[0]}\n${own.plain}`),
+      company: own.company ?? before.company,
+      parties: about.parties,
+      documents: about.documents,
+      amount: about.amount,
+      period: own.period ?? before.period,
+      duePeriod: own.duePeriod ?? before.duePeriod,
+      accounts: own.accounts.length > 0 ? own.accounts : before.accounts,
+      words: [...new Set([...known, ...own.words])],
+    };
+  }
+  const takesOver = isShort && !namesSomebody && lacksSubject(text);
+  const { parties, documents } = takesOver ? before : own;
+  const { period, duePeriod } = !own.period && goesOn.test(text) && figures.test(own.plain) ? before : own;
+  // "Annullala": the invoice that was spoken of.
+  const said = takesOver && documents.length > 0 ? " la fattura" : "";
+  const meant = own.asked + said;
+  const asks = isOrder(meant) ? "order" : own.asks;
+  return { ...own, plain: own.plain + said, asked: meant, asks, parties, documents, period, duePeriod };
+}
+
+/** What is reckoned by months. */
+const figures = /\b(iva|cost|ricav|spes|spend|guadagn|margin|utile|perdit|fattur|incassat|vendut)/i;
+
+const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?cosa|posso|devo|dimmi|mostrami)\\b";
+
+/** "Quanto devo a Enel e quanto mi deve Rossi?" */
+function partsOf(asked: string): string[] {
+  const joint = new RegExp(
+    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|,\\s*(?=${interrogative})`,
+    "giu",
+  );
+  const parts = asked.split(joint).filter((part) => part.trim());
+  const isWhole = (part: string) => {
+    const text = spellOut(part);
+    const topic = classifyProfessionalScope(text) !== "ambiguous" || classifyOperationalIntent(text) !== undefined;
+    return topic && !lacksSubject(normalizeQuestion(text));
+  };
+  return parts.length > 1 && parts.length <= 3 && parts.every(isWhole) ? parts : [asked];
+}
+
+// One line
+
+const companyNames = remembered((companies: readonly Company[]) =>
+  indexNames(companies, ({ ragioneSociale }) => ragioneSociale),
 );
 
-function goesOn(question: string): boolean {
-  const text = normalizeQuestion(question);
-  return links.test(text) && text.split(" ").length <= 8;
+function isNameIn({ companies, partiesOf }: KnownNames): (word: string) => boolean {
+  const indexes = [companyNames(companies), ...partiesOf(undefined).map(counterpartyNames)];
+  return (word) => indexes.some((index) => index.has(word));
 }
 
-/**
- * A question that goes on from an earlier one, with what it leaves out: all of that one above it, or the time alone where
- * it has a subject of its own. `earlier` are those before it, the oldest first.
- */
-export function withItsBeginning(question: string, earlier: readonly string[]): string {
-  const beginning =
-    goesOn(question) && earlier.findLast((asked) => !goesOn(asked) && !classifyConversationalIntent(asked));
-  if (!beginning) return question;
-  const hasSubject = classifyProfessionalScope(question) !== "ambiguous" || classifyOperationalIntent(question);
-  if (!hasSubject) return `${beginning}\n${question}`;
-  const period = askedPeriod(question) ? undefined : askedPeriod(beginning);
-  return period ? `${question} ${period.label}` : question;
+function read(text: string, names: KnownNames): Question {
+  const company = namedCompany(text, names);
+  const withoutCompany = withoutWords(text, company?.words);
+  const parties = namedParties(withoutCompany, names.partiesOf(company?.item));
+  const plain = withoutWords(withoutCompany, parties.words).trim();
+  const asked = normalizeQuestion(plain);
+  const documents = namedDocuments(plain);
+  const accounts = namedAccounts(asked, names.accounts);
+  const words = asked
+    .split(" ")
+    .filter((word) => word && !isFiller(word) && !accounts.words.includes(word) && !documents.includes(word));
+  return {
+    text,
+    plain,
+    asked,
+    asks: isOrder(asked) ? "order" : asksHow.test(asked) ? "how" : "data",
+    company: company?.item,
+    parties: parties.items,
+    documents,
+    amount: namedAmount(plain),
+    period: askedPeriod(plain),
+    duePeriod: askedPeriod(plain, "nearest"),
+    accounts: accounts.items,
+    words,
+  };
 }
 
-// The time it is about
-
-export interface AskedPeriod {
-  /** "ottobre 2026". */
-  label: string;
-  /** Each as YYYY-MM. */
-  months: string[];
+/** The one client that is named, but not by a word that the chosen one's own customers are known by. */
+function namedCompany(text: string, { companies, chosen, partiesOf }: KnownNames) {
+  const others = chosen ? partiesOf(chosen).map(counterpartyNames) : [];
+  const found = findNamed(text, [companyNames(companies)], (word) => others.some((index) => index.has(word)));
+  return found?.items.length === 1 ? { item: found.items[0]!, words: found.words } : undefined;
 }
 
-const quarters = ["primo|1|i", "secondo|2|ii", "terzo|3|iii", "quarto|4|iv"].map(
-  (ordinal) => new RegExp(`\\b(${ordinal}) trimestre\\b`),
+/** Several may be named one after the other. */
+function namedParties(text: string, lists: (readonly Counterparty[])[]): { items: Counterparty[]; words: string[] } {
+  const indexes = lists.filter(({ length }) => length > 0).map(counterpartyNames);
+  const [items, words]: [Counterparty[], string[]] = [[], []];
+  for (let place = 0; place < 4; place++) {
+    const found = findNamed(withoutWords(text, words), indexes);
+    if (!found) break;
+    items.push(...found.items);
+    words.push(...found.words);
+  }
+  return { items: [...new Set(items)], words };
+}
+
+const notANumber =
+  "(?! ?(?:€|euro|eur\\b|mes[ei]|giorn[oi]|ann[oi]|settiman|gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre))";
+const number = `(?:n\\.?|nr\\.?|num\\.?|numero|n°)?\\s*([\\p{L}\\d]*\\d[\\p{L}\\d/-]*)\\b${notANumber}`;
+const documentMention = new RegExp(
+  `\\b(?:fattura|nota(?: di (?:credito|debito))?|td\\d\\d|documento)\\s+${number}|^\\s*(?:(?:e|ed|invece|ma)\\s+)?(?:la|il)\\s+${number}|\\b(?:fatture|fattura \\S+)\\s+${number}(?=\\s*(?:$|[?,.]|e\\b))|\\b(?:e|ed) (?:la )?${number}\\s*\\??$|\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24)\\b)[a-z]{1,6}[/-]?\\d{2,}[\\w/-]*)\\b`,
+  "giu",
 );
 
-/** The quarter that a text names, 1 to 4: the last one is that which has ended. */
-function namedQuarter(text: string, month: number): number {
-  const current = Math.ceil(month / 3);
-  if (/\b(questo trimestre|trimestre (corrente|in corso))\b/.test(text)) return current;
-  if (/\b((ultimo|scorso) trimestre|trimestre (scorso|passato))\b/.test(text)) return current - 1;
-  return quarters.findIndex((form) => form.test(text)) + 1 || Number.NaN;
+/** "Fattura 3", "la n. 3/2026", "e la 5?", "E145". */
+function namedDocuments(text: string): string[] {
+  const found = [...text.matchAll(documentMention)].flatMap((mention) => mention.slice(1).find(Boolean) ?? []);
+  return [...new Set(found.map((named) => named.toLowerCase()))].filter((named) => !/^20\d\d$/.test(named));
 }
 
-/**
- * The month, quarter or year that a question names last. A month without its year is the last one, for what falls due the
- * nearest one.
- */
-export function askedPeriod(question: string, meant: "last" | "nearest" = "last"): AskedPeriod | undefined {
-  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
-  const text = normalizeQuestion(question);
-  const said = /.*\b(20\d\d)\b/.exec(text)?.[1];
-  const named = monthNames
-    .map((name, index) => ({ number: index + 1, place: ` ${text} `.lastIndexOf(` ${name} `) }))
-    .filter(({ place }) => place >= 0)
-    .sort(descending(({ place }) => place))[0];
-  if (named) {
-    const { number } = named;
-    const ahead = number - month;
-    const ofYear = year - Number(ahead > (meant === "last" ? 0 : 6)) + Number(meant === "nearest" && ahead < -6);
-    return ofMonths(Number(said ?? ofYear), number);
-  }
-  const quarter = namedQuarter(text, month);
-  if (quarter === 0) return ofMonths(year - 1, 10, 12);
-  if (quarter > 0) return ofMonths(Number(said ?? year), quarter * 3 - 2, quarter * 3);
-  if (/\b(mese (scorso|passato)|scorso mese)\b/.test(text)) {
-    return month > 1 ? ofMonths(year, month - 1) : ofMonths(year - 1, 12);
-  }
-  if (/\b(questo mese|mese corrente)\b/.test(text)) return ofMonths(year, month);
-  if (/\b(anno scorso|scorso anno)\b/.test(text)) return ofMonths(year - 1, 1, 12);
-  if (said || /\b(quest anno|questo anno|anno in corso|da inizio anno)\b/.test(text)) {
-    return ofMonths(Number(said ?? year), 1, 12);
-  }
-  return undefined;
+/** "976 euro", "€ 1.200,50". */
+function namedAmount(text: string): number | undefined {
+  const [, before, after] =
+    /(\d[\d.]*(?:,\d{1,2})?)\s*(?:€|euro\b|eur\b)|€\s*(\d[\d.]*(?:,\d{1,2})?)/i.exec(text) ?? [];
+  const said = before ?? after;
+  return said ? Number(said.replaceAll(".", "").replace(",", ".")) : undefined;
 }
 
-function ofMonths(year: number, first: number, last = first): AskedPeriod {
-  const months = Array.from({ length: last - first + 1 }, (_, index) => dateIso(year, first + index, 1).slice(0, 7));
-  const label = { 1: monthLabel(months[0]!), 3: `${Math.ceil(last / 3)}° trimestre ${year}` }[months.length];
-  return { label: label ?? String(year), months };
-}
+/** What people call the things that they pay for, and what their account is called. */
+const everydayNames: Record<string, string> = {
+  luce: "energia",
+  corrente: "energia",
+  elettricita: "energia",
+  bolletta: "energia",
+  bollette: "energia",
+  benzina: "carburante",
+  gasolio: "carburante",
+  diesel: "carburante",
+  telefono: "telefonia",
+  cellulare: "telefonia",
+};
 
-// Whom and what it names
+/** Words in the names of accounts that say nothing of one. */
+const generalAccounts =
+  /^(cost|ricav|vendit|acquist|spes|altr|general|oneri|client|fornitor|deducibil|verificar|impost|tass|tribut|contribut|gestion|servizi|prestazion|bancari)/;
 
-/** The invoices with the number that a question names last. */
-export function namedInvoices(question: string, invoices: readonly Invoice[]): Invoice[] {
-  const mention =
-    /.*(?:\b(?:fattura|nota(?: di (?:credito|debito))?|td\d\d)|(?:^|\n)(?:e )?la)\s+(?:n\.?|nr\.?|num\.?|numero|n°)?\s*([\w/-]*\d)/is;
-  const [number = "", year] = (mention.exec(question)?.[1]?.toLowerCase() ?? "").split(/\/(?=20\d\d$)/);
-  if (!number) return [];
-  const found = invoices.filter((invoice) => invoice.number.toLowerCase() === number);
-  const latest = Math.max(...found.map((invoice) => invoice.year));
-  return found.filter((invoice) => invoice.year === Number(year ?? latest));
-}
-
-/** Words that stand in many names and in many questions. */
-const usualInNames = anyOf(
-  ...["altr…", "nuov…", "prim…", "ultim…", "grand…", "buon…", "bell…", "ital…", "centr…", "serviz…", "grupp…"],
-  ...["casa", "soci…", "oggi", "domani", "luce", "sole", "mare", "strada", "futur…", "costruzion…", "immobiliar…"],
-  ...["general…", ...monthNames],
+const accountWords = remembered((accounts: readonly LedgerAccount[]) =>
+  indexNames(
+    accounts.filter(({ nature }) => nature === "costo" || nature === "ricavo"),
+    ({ description }) => description,
+  ),
 );
 
-/**
- * The one company that a question names, by any word of its name. Words of `otherNames`, such as those of customers and
- * accounts, are meant otherwise.
- */
-export function namedCompany(
-  question: string,
-  companies: readonly Company[],
-  otherNames: readonly string[],
-): Company | undefined {
-  const wordsOf = (name: string) => normalizeQuestion(name).split(" ");
-  const others = new Set(otherNames.flatMap(wordsOf));
-  const isDistinctive = (word: string) =>
-    word.length > 3 && !others.has(word) && !usualInNames.test(word) && isUnknown(word);
-  for (const line of question.split("\n").reverse()) {
-    // Cases have the colours of a traffic light, and clients too.
-    const text = normalizeQuestion(line).replace(/\b(casi|semafori|documenti|movimenti) (rossi|verdi)\b/g, "$1");
-    const named = companies.filter(({ ragioneSociale }) =>
-      wordsOf(ragioneSociale).some((word) => holdsPhrase(text, word) && isDistinctive(word)),
-    );
-    if (named.length > 0) return named.length === 1 ? named[0] : undefined;
-  }
-  return undefined;
+function namedAccounts(asked: string, accounts: readonly LedgerAccount[]): { items: LedgerAccount[]; words: string[] } {
+  const byCode = accounts.filter(({ code }) => asked.includes(code.replace(".", " ")));
+  if (byCode.length > 0) return { items: byCode, words: [] };
+  const index = accountWords(accounts);
+  const singular = (word: string) => word.replace(/[aeio]$/, "");
+  const named = asked.split(" ").flatMap((word) => {
+    if (word.length < 4 || isFiller(word) || generalAccounts.test(word)) return [];
+    const meant = singular(everydayNames[word] ?? word);
+    const items = [...index].flatMap(([known, those]) => (singular(known) === meant ? those : []));
+    return items.length > 0 ? [{ word, items }] : [];
+  });
+  const most = named.reduce<LedgerAccount[]>((found, { items }) => {
+    const both = found.filter((account) => items.includes(account));
+    return found.length === 0 ? items : both.length > 0 ? both : found;
+  }, []);
+  return { items: most, words: named.map(({ word }) => word) };
+}
+
+// What is wanted
+
+const asksHow =
+  /\b(come(?! (va|vanno|sta|stanno|siamo|stiamo|mai|sono andat\w+)\b)|dove|posso|si (puo|possono|scaric\w+|detra\w+|dedu\w+|paga\w*|registra\w*|fa|compila\w*|calcola\w*)|non riesco|non trovo|cosa (faccio|vuol dire|significa|sono|e)|cos e|puoi|ho (perso la|dimenticato|sbagliato)|non funziona|sbagliat[oaie])\b/;
+
+const acts =
+  "annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|blocc|prepar|firm|f";
+const polite = "(?:(?:puoi|potresti|riesci a|mi puoi|devi|vorrei|per favore|adesso|ora|allora) )*";
+
+/** "Annulla la fattura 5", "Mi mandi il PDF?", but not "Mandami l'elenco". */
+const order = new RegExp(
+  `^${polite}(?:(?:${acts})(?:a|i|e|ai)(?:mi|ci|la|lo|gli|le|li)?|(?:${acts})(?:ar|er|ir)(?:e|mi|la|lo|gli|le)|fare|fammi) (?!(?:.* )?(?:elenc\\w*|riepilog\\w*|list\\w*|punto|riassunt\\w*|veder\\w*|sapere|confront\\w*|analisi|previsione|situazione|total\\w*)\\b)`,
+);
+
+function isOrder(asked: string): boolean {
+  return order.test(asked) && !/^(fa|mandami|inviami) (le|i|gli|un) (?!pdf|xml|copia)/.test(asked);
 }

@@ -1,3 +1,4 @@
+import { agreesOnMoney, numbersIn } from "./claims";
 import type { AiContext } from "./context";
 import { askLocalModel, type CentralChat } from "./models";
 import type { ModelMaterial } from "./prompt";
@@ -56,7 +57,13 @@ const bannedClaims = [
   "non ci sono errori sdi",
 ];
 
-/** A model's text, or why it is not used. Every number in it must stand in what the model was given. */
+/** In characters: several times what the model is asked for. */
+const maxLength = 3000;
+
+/**
+ * A model's text, or why it is not used. Every number in it must stand in what the model was given, and what it says
+ * about money in the calculated answer.
+ */
 export function validateLanguageModelAnswer(
   candidate: string,
   { answer, ...others }: ModelMaterial,
@@ -65,9 +72,13 @@ export function validateLanguageModelAnswer(
   if (!candidate.trim() || bannedClaims.some((claim) => text.includes(claim))) {
     return { error: "risposta linguistica respinta dalle regole professionali" };
   }
-  const known = new Set(numericFacts([answer, ...Object.values(others)].join("\n")));
-  if (numericFacts(candidate).some((fact) => !known.has(fact))) {
+  if (candidate.length > maxLength) return { error: "risposta linguistica respinta per lunghezza eccessiva" };
+  const known = new Set(numbersIn([answer, ...Object.values(others)].join("\n")));
+  if (numbersIn(candidate).some((fact) => !known.has(fact))) {
     return { error: "risposta linguistica respinta per dati numerici non presenti nella sessione" };
+  }
+  if (!agreesOnMoney(candidate, answer)) {
+    return { error: "risposta linguistica respinta perche sugli importi non dice quello che risulta dal calcolo" };
   }
   if (claimsCheck.test(text) && lacksData.test(normalizeQuestion(answer))) {
     return { error: "risposta linguistica respinta per conclusione non supportata dai dati" };
@@ -77,8 +88,3 @@ export function validateLanguageModelAnswer(
 
 const claimsCheck = /\b(ho verificato|risulta|confermo)\b.*\b(documento|fattura|pagamento|scadenza|saldo)\b/;
 const lacksData = /dati insufficienti|non disponibile|non risult/;
-
-/** The numbers of a text as they are written: "1.500,00", "2,5x", "duemila", and of a date its three. */
-function numericFacts(text: string): string[] {
-  return text.toLowerCase().match(/\b\d+(?:[.,/]\d+)*(?:x\b)?|\b\w*(?:mila|milion[ei]|miliard[oi])\b/g) ?? [];
-}

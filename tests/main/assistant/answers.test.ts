@@ -6,7 +6,7 @@ import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
 import { workProfile } from "../../../shared/authorization";
-import { contextOf } from "../../support/assistant";
+import { asked, contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
@@ -49,7 +49,9 @@ test.each([
 
 /** The four texts of an operational answer, without their labels. */
 function answerTo(question: string, context: AiContext): string[] {
-  const [, ...lines] = createOperationalAiAnswer(question, context)!.content.replaceAll("\u00a0", " ").split("\n");
+  const [, ...lines] = createOperationalAiAnswer(asked(question, context), context)!
+    .content.replaceAll("\u00a0", " ")
+    .split("\n");
   return lines.map((line) => line.slice(line.indexOf(": ") + 2));
 }
 
@@ -69,16 +71,16 @@ test("whoever asks what is owed to him hears the amounts that the open items sho
   }
 });
 
-test("whoever names a client or a month hears of it first", () => {
+test("whoever names a client or a month hears of it alone", () => {
   const data = firmOn("2026-05-15");
   expect(answerTo("quanto mi deve gamma?", contextOf(data, "partner"))[0]).toMatch(
-    /Da incassare 5\.880,00 €: Cliente di gamma 1\.220,00 €; /,
+    /^Da incassare da Cliente di gamma: 1\.220,00 €\. /,
   );
   expect(answerTo("quanto ho fatturato a marzo?", contextOf(data, "manager"))[0]).toBe(
     "marzo 2026: ricavi 1.000,00 €, costi 400,00 €, margine 600,00 €, EBITDA gestionale YTD 3.400,00 €. Dall'inizio dell'anno: ricavi 5.000,00 €, costi 1.600,00 €, margine 3.400,00 €.",
   );
   expect(answerTo("quanto ho fatturato nel 2025?", contextOf(data, "manager"))[0]).toMatch(
-    /^Per 2025 apri Costi e ricavi e scegli l'anno\. maggio 2026: /,
+    /^Per 2025 non risultano ricavi e costi tra i dati che leggo per mese\.$/,
   );
 });
 

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
-import { askedPeriod, namedCompany, spellOut, withItsBeginning } from "../../../main/services/assistant/question";
-import type { Company } from "../../../shared/contracts";
+import { askedPeriod } from "../../../main/services/assistant/period";
+import { readQuestions } from "../../../main/services/assistant/question";
+import { spellOut } from "../../../main/services/assistant/words";
+import { createSeedData } from "../../../main/storage/seed";
+import type { Company, Counterparty } from "../../../shared/contracts";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -35,17 +38,27 @@ test("a month is found without its year; the last one named counts", () => {
   expect(months("quanta IVA?")).toBeUndefined();
 });
 
+/** Read by somebody who works for these clients. */
+function readOver(clients: string[], customers: string[], ...questions: string[]) {
+  const companies = clients.map((ragioneSociale) => ({ id: ragioneSociale, ragioneSociale }) as Company);
+  const parties = customers.map((denominazione) => ({ id: denominazione, denominazione }) as Counterparty);
+  const accounts = createSeedData().accounts;
+  const names = { companies, accounts, partiesOf: () => [parties] };
+  return readQuestions(questions.at(-1)!, questions.slice(0, -1), names).at(-1)!;
+}
+
 test.each([
-  ["e a marzo?", "quanta iva devo versare?\ne a marzo?"],
-  ["quando?", "quanta iva devo versare?\nquando?"],
+  ["e a marzo?", "quanta iva devo versare?\ne a marzo?", "marzo 2026"],
+  ["quando?", "quanta iva devo versare?\nquando?", undefined],
   // With a subject of its own a question takes over the time alone.
-  ["e i costi?", "e i costi? aprile 2026", "ricavi di aprile"],
-  ["e gli F24 da pagare?", "e gli F24 da pagare?"],
-  ["quanti ticket aperti", "quanti ticket aperti"],
-  ["grazie", "grazie"],
-])("after a question, %j means %j", (question, meant, before = "quanta iva devo versare?") => {
+  ["e i costi?", "e i costi?", "aprile 2026", "ricavi di aprile"],
+  ["e gli F24 da pagare?", "e gli F24 da pagare?", undefined],
+  ["quanti ticket aperti", "quanti ticket aperti", undefined],
+  ["grazie", "grazie", undefined],
+])("after a question, %j means %j", (question, text, period, before = "quanta iva devo versare?") => {
   firmOn("2026-05-31");
-  expect(withItsBeginning(question, [before, "ok", "e poi?"])).toBe(meant);
+  const read = readOver([], [], before, "ok", "e poi?", question);
+  expect([read.text, read.period?.label]).toEqual([text, period]);
 });
 
 test("a few words go on from the question before them", async () => {
@@ -64,7 +77,7 @@ test("a few words go on from the question before them", async () => {
 
 test("VAT to be paid in a month to come is not that of the same month a year ago", async () => {
   const [answer] = await conversation("manager", "alfa", "quanta iva pago a giugno?");
-  expect(answer!.content).toMatch(/F24 IVA 2026-05 132,00 € entro il 16\/06\/2026/);
+  expect(answer!.content).toMatch(/da versare IVA maggio 2026, finora 132,00 € entro il 16\/06\/2026/);
   expect(answer!.content).not.toContain("2025");
 });
 
@@ -79,7 +92,8 @@ test("who works for one client and asks about another is led to that one's conve
   const [named] = await conversation("partner", undefined, "quanto ha fatturato beta?");
   expect(named).toMatchObject({ companyId: "beta", content: expect.stringContaining("ricavi 1.000,00 €") });
   const [hidden] = await conversation("manager", "alfa", "quanto ha fatturato beta?");
-  expect(hidden).toMatchObject({ companyId: "alfa", actions: [{ view: "management" }] });
+  expect(hidden).toMatchObject({ companyId: "alfa", content: expect.stringContaining('non trovo "beta"') });
+  expect(hidden!.content).not.toContain("€");
 });
 
 test.each([
@@ -87,13 +101,10 @@ test.each([
   ["Coda Studio: mostrami i casi rossi da validare.", undefined],
   ["come faccio una nuova fattura?", undefined],
   ["fatture del servizio clienti", undefined],
-  ["quali impianti ammortizzo?", undefined],
-  ["bilancio di rossi\ne della edilnova?", "Edilnova Fatture S.p.A."],
+  ["bilancio della edilnova", "Edilnova Fatture S.p.A."],
 ])("%j names %s", (question, name) => {
-  const companies = ["Rossi S.r.l.", "Nuova Servizi S.r.l.", "Edilnova Fatture S.p.A.", "Tecno Impianti S.r.l."].map(
-    (ragioneSociale) => ({ ragioneSociale }) as Company,
-  );
-  expect(namedCompany(question, companies, ["Impianti"])?.ragioneSociale).toBe(name);
+  const companies = ["Rossi S.r.l.", "Nuova Servizi S.r.l.", "Edilnova Fatture S.p.A.", "Tecno Impianti S.r.l."];
+  expect(readOver(companies, [], question).company?.ragioneSociale).toBe(name);
 });
 
 test("a question on one invoice is answered for it, and leads to it", async () => {

@@ -3,15 +3,16 @@ import type { AiContext } from "../../../main/services/assistant/context";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { createExpertEngineAnswer } from "../../../main/services/assistant/specialist/answers";
 import { calculateTotals } from "../../../shared/amounts";
-import { contextOf } from "../../support/assistant";
+import { asked, contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
 
 function answerTo(question: string, context: AiContext): string {
-  return createExpertEngineAnswer(question, context, selectKnowledgeModules(question, undefined)).replaceAll(
-    "\u00a0",
-    " ",
-  );
+  return createExpertEngineAnswer(
+    asked(question, context),
+    context,
+    selectKnowledgeModules(question, undefined),
+  ).replaceAll("\u00a0", " ");
 }
 
 /** At the end of May each client has invoiced 5.000 euro and received 2.000 so far, 1.000 and 400 of it this month. */
@@ -20,8 +21,8 @@ const onFirm: [userId: string, companyId: string | undefined, question: string, 
     "manager",
     "alfa",
     "Quanta IVA stimata ho?",
-    "Risposta: IVA stimata 132,00 € per Alfa S.r.l.\nPeriodo: maggio 2026.\nDa versare: 4 F24 IVA gia scaduti per 528,00 €",
-    "; F24 IVA 2026-05 132,00 € entro il 16/06/2026.\n",
+    "Risposta: IVA stimata 132,00 € per Alfa S.r.l.\nPeriodo: maggio 2026.\nScadenze: da versare 4 periodi IVA gia scaduti per 528,00 €",
+    "; IVA maggio 2026, finora 132,00 € entro il 16/06/2026.\n",
     "Controllo: IVA vendite 220,00 €, IVA acquisti 88,00 €, saldo da fatture 132,00 €.",
     "Da verificare: passive mancanti no, alert SDI 0.",
   ],

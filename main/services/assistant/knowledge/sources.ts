@@ -24,7 +24,7 @@ const taxCodes = "https://www1.agenziaentrate.gov.it/servizi/codici/ricerca/inde
 const telematicServices = "https://telematici.agenziaentrate.gov.it/Main/index.jsp";
 
 /** In the order that settles ties. */
-const fiscalKnowledgeBase: readonly FiscalKnowledgeSource[] = [
+export const fiscalKnowledgeBase: readonly FiscalKnowledgeSource[] = [
   {
     id: "FPA-FORMATO-001",
     title: "Formato FatturaPA e documentazione tecnica",
@@ -480,6 +480,14 @@ export function selectFiscalKnowledge(question: string): FiscalKnowledgeSource[]
     .sort(descending(({ score }) => score))
     .slice(0, 4);
   return found.length > 0 ? found.map(({ source }) => source) : generalRules;
+}
+
+/** The source on what a question calls by its name, and whether it settles anything: most only say what they are about. */
+export function sourceOf(question: string): { source: FiscalKnowledgeSource; settles: boolean } | undefined {
+  const text = normalizeQuestion(question);
+  const [best] = selectFiscalKnowledge(question);
+  if (!best?.tags.some((tag) => holdsPhrase(text, tag))) return undefined;
+  return { source: best, settles: /\d ?%|entro il \d|codice \d/.test(best.summary) };
 }
 
 /** The sources as a language model is told of them. */

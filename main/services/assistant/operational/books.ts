@@ -1,25 +1,27 @@
 import type { FiscalDeadline } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
-import { agree, roundMoney, sumMoney } from "../../../../shared/money";
+import { agree, roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { isOverdue, openDeadlines } from "../open-work";
-import { askedPeriod } from "../question";
+import { isWithin } from "../period";
+import type { Question } from "../question";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import { firstAndMore, type OperationalAnswerParts, professionalLine } from "./parts";
 import { f24ToPayAnswer } from "./payments";
+import { vatFigures } from "./vat-due";
 
 // The journal, VAT and the fiscal calendar.
 
-export function journalAnswer(context: AiContext): OperationalAnswerParts {
-  const { movements } = context;
+export function journalAnswer(context: AiContext, _intent: string, { period }: Question): OperationalAnswerParts {
+  const movements = period ? context.movements.filter(({ date }) => isWithin(period, date)) : context.movements;
   const { debit, credit } = journalSides(movements);
   const unbalanced = unbalancedMovements(movements);
   const totals = `Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}, differenza ${formatEuro(roundMoney(debit - credit))}`;
   return {
     situation: agree(debit, credit)
-      ? `La prima nota risulta quadrata: ${totals} su ${movements.length} movimenti.`
+      ? `${period ? `${period.label}: ` : ""}La prima nota risulta quadrata: ${totals} su ${movements.length} movimenti.`
       : `La prima nota non quadra: ${totals}. Movimenti non bilanciati: ${unbalanced.length}.`,
     missing:
       movements.length > 0
@@ -32,13 +34,13 @@ export function journalAnswer(context: AiContext): OperationalAnswerParts {
   };
 }
 
-export function vatAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
+export function vatAnswer(context: AiContext, _intent: string, question: Question): OperationalAnswerParts {
   const { kpis, vatRegisters, vatLiquidations } = context;
-  const asked = vatOfPeriod(question, context);
+  const asked = vatFigures(question, context).map((figure) => `${figure}. `);
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
   const hasEntries = vatRegisters.length > 0;
   return {
-    situation: `${asked ? `${asked}. ` : ""}IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+    situation: `${asked.join("")}IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
     missing: hasEntries
       ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
       : "Mancano registri IVA sufficienti per confermare la liquidazione.",
@@ -49,41 +51,31 @@ export function vatAnswer(context: AiContext, _intent: string, question: string)
   };
 }
 
-/** The VAT of the time that a question names, if there is any: "to pay in June" is no question on the VAT of June. */
-export function vatOfPeriod(question: string, { monthlyVat }: AiContext): string | undefined {
-  const period = askedPeriod(question);
-  if (!period) return undefined;
-  const totals = period.months.flatMap((month) => monthlyVat[month] ?? []);
-  if (totals.length === 0) return undefined;
-  const [sales, purchases] = [sumMoney(totals, (of) => of.salesVat), sumMoney(totals, (of) => of.purchaseVat)];
-  const balance = roundMoney(sales - purchases);
-  const side = balance < 0 ? "a credito" : "a debito";
-  return `IVA ${period.label}, saldo ${formatEuro(Math.abs(balance))} ${side} (vendite ${formatEuro(sales)}, acquisti ${formatEuro(purchases)})`;
-}
-
 const taxes = ["lipe", "iva", "inps", "inail", "irpef", "ires", "irap", "770", "ritenute", "certificazione unica"];
 
-/** The deadlines of the taxes that a question names; all where it names none of them. */
-function askedDeadlines(deadlines: FiscalDeadline[], question: string): FiscalDeadline[] {
-  const text = normalizeQuestion(question);
-  const named = taxes.filter((tax) => holdsPhrase(text, tax));
-  const asked = deadlines.filter(({ title }) => named.some((tax) => holdsPhrase(normalizeQuestion(title), tax)));
-  return asked.length > 0 ? asked : deadlines;
+/** What concerns the taxes that a question names; all where it names none of them. */
+export function ofNamedTaxes<Item extends { title: string }>(items: Item[], { asked }: Question): Item[] {
+  const named = taxes.filter((tax) => holdsPhrase(asked, tax));
+  if (named.length === 0) return items;
+  return items.filter(({ title }) => named.some((tax) => holdsPhrase(normalizeQuestion(title), tax)));
 }
 
 /** For artisans and traders, who pay contributions on a minimum income. */
 const inpsReference =
   "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
 
-export function deadlinesAnswer(context: AiContext, intent: string, question: string): OperationalAnswerParts {
+export function deadlinesAnswer(
+  context: AiContext,
+  intent: string,
+  question: Question,
+): OperationalAnswerParts | undefined {
   // Who pays without seeing the calendar knows his payments.
   if (!hasModule(context, "studio") && !hasModule(context, "iva")) return f24ToPayAnswer(context, intent, question);
-  const asked = askedPeriod(question, "nearest");
   // What concerns a quarter falls due after it.
-  const period = asked?.months.length === 3 ? undefined : asked;
-  const open = askedDeadlines(openDeadlines(context), question).filter(
-    ({ dueDate }) => !period || period.months.includes(dueDate.slice(0, 7)),
-  );
+  const period = question.duePeriod?.months.length === 3 ? undefined : question.duePeriod;
+  const asked = ofNamedTaxes(openDeadlines(context), question);
+  if (asked.length === 0 && context.deadlines.length > 0) return undefined;
+  const open = asked.filter(({ dueDate }) => !period || isWithin(period, dueDate));
   const [first] = open;
   if (!first) {
     return {

@@ -5,7 +5,7 @@ import { ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { yearResult } from "../figures";
-import { askedPeriod } from "../question";
+import type { Question } from "../question";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // How a company is doing.
@@ -36,21 +36,23 @@ export function balanceAnswer({ balance, companyCount, kpis }: AiContext): Opera
   };
 }
 
-/** The months that a question names, else the last one with activity. Only the latest year is at hand. */
-function askedMonths({ kpis, managementSeries }: AiContext, question: string) {
-  const asked = askedPeriod(question);
-  const points = managementSeries.filter(({ year, month }) => {
+/** What the months that a question names add up to, else the last one with activity. The last two years are at hand. */
+function askedMonths({ kpis, managementSeries, earlierSeries }: AiContext, { period: asked }: Question) {
+  if (!asked) {
+    const { periodLabel: label, revenueMonth: revenues, costMonth: costs, grossMargin: margin } = kpis;
+    return { label, revenues, costs, margin, each: [] };
+  }
+  const points = [...earlierSeries, ...managementSeries].filter(({ year, month }) => {
     const number = monthNames.findIndex((name) => name.startsWith(month.toLowerCase())) + 1;
-    return asked?.months.includes(dateIso(year ?? Number(kpis.period.slice(0, 4)), number, 1).slice(0, 7));
+    return asked.months.includes(dateIso(year ?? Number(kpis.period.slice(0, 4)), number, 1).slice(0, 7));
   });
-  if (asked && points.length > 0) return { label: asked.label, ...totalsOf(points) };
-  const elsewhere = asked ? `Per ${asked.label} apri Costi e ricavi e scegli l'anno. ` : "";
-  return {
-    label: `${elsewhere}${kpis.periodLabel}`,
-    revenues: kpis.revenueMonth,
-    costs: kpis.costMonth,
-    margin: kpis.grossMargin,
-  };
+  if (points.length === 0) return undefined;
+  return { label: asked.label, ...totalsOf(points), each: points.length > 1 && points.length < 5 ? points : [] };
+}
+
+function monthText(point: ManagementSeriesPoint): string {
+  const { revenues, costs, margin } = totalsOf([point]);
+  return `${point.month}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}`;
 }
 
 function totalsOf(points: ManagementSeriesPoint[]) {
@@ -61,9 +63,22 @@ function totalsOf(points: ManagementSeriesPoint[]) {
   };
 }
 
-export function marginsAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
+/** Figures of another time would be taken for those that were asked for. */
+function withoutResults(context: AiContext, { period }: Question): OperationalAnswerParts {
+  return {
+    situation: `Per ${period!.label} non risultano ricavi e costi tra i dati che leggo per mese.`,
+    missing: "Gli anni piu lontani e i singoli giorni si leggono nella vista, non qui.",
+    action: "Apri \"Costi, ricavi e margini\" e scegli l'anno, oppure chiedimi un mese dell'anno in corso.",
+    professional: professionalLine(context, false),
+  };
+}
+
+export function marginsAnswer(context: AiContext, _intent: string, question: Question): OperationalAnswerParts {
   const { kpis, managementSeries } = context;
-  const { label, revenues, costs, margin } = askedMonths(context, question);
+  const asked = askedMonths(context, question);
+  if (!asked) return withoutResults(context, question);
+  const { label, revenues, costs, margin, each } = asked;
+  const months = each.map((point) => `${monthText(point)}.`);
   const [ofYear = ""] = ifAny(managementSeries, () => {
     const year = totalsOf(managementSeries);
     return ` Dall'inizio dell'anno: ricavi ${formatEuro(year.revenues)}, costi ${formatEuro(year.costs)}, margine ${formatEuro(year.margin)}.`;
@@ -77,7 +92,7 @@ export function marginsAnswer(context: AiContext, _intent: string, question: str
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${ofYear}`,
+    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${months.map((text) => ` ${text}`).join("")}${ofYear}`,
     missing:
       incomplete ??
       "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",

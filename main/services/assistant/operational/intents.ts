@@ -67,6 +67,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     "chiusura_contabile",
     /chiusur.*(contabil|mensil|period|bloccat)/,
     new RegExp(`(posso|si puo|pronto|pronta).*(chiudere|chiusura).*(mese|period|trimestre|${monthNames.join("|")})`),
+    new RegExp(`\\bchiud[aeio]\\w* .*\\b(mese|periodo|trimestre|${monthNames.join("|")})\\b`),
     /(checklist|gate).*chiusur/,
     new RegExp(`(chius[aoiu]|chiusura).*\\b(mese|periodo|trimestre|${monthNames.join("|")})\\b`),
     new RegExp(`\\b(${monthNames.join("|")}) e (gia )?chiuso`),
@@ -147,7 +148,12 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
     /(controll|verific).*(\biva\b|liquidazione|registri)/,
     /(quanto|quale).*\biva\b.*(devo versare|da versare|risulta)/,
   ],
-  ["ravvedimento_operoso", /ravvedimento/, /(omesso|tardivo).*(versamento|pagamento|tribut)/],
+  [
+    "ravvedimento_operoso",
+    /ravvedimento/,
+    /(omesso|tardivo).*(versamento|pagamento|tribut)/,
+    /^(?=.*\b(in ritardo|tardi|dimenticat|saltat)).*\b(iva|f24|tass|impost|tribut|contribut)/,
+  ],
   [
     "scadenza_fiscale",
     /(scadenz|adempiment).*(fiscal|\biva\b|lipe|\bcu\b|certificazion|770|redditi|inps|ritenut)/,
@@ -208,6 +214,39 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   ],
 ];
 
+/** What a question is about that none of the rules foresees: its subject alone. */
+const subjects: [OperationalIntent, RegExp][] = [
+  ["f24_da_pagare", /\bf24\b|\btass[ae]\b|^(?!.*\biva\b).*\bvers(o|a|are|iamo)\b/],
+  ["fattura_non_inviata", /^(?=.*\bfattur)(?=.*\b(da|devo|dobbiamo|non|ancora)\b.*\b(invi|mand|sped|trasm))/],
+  ["stato_sdi", /^(?=.*\bfattur).*\bscart/],
+  ["fattura_da_registrare", /^(?=.*\bfattur)(?=.*\b(registr|contabilizz))/],
+  ["coda_commercialista", /\bclient\w*.*\b(pegg|problem|critic|urgen|indietro)/],
+  ["scadenza_fiscale", /\bscad(?!en[sz]\w*ario (client|fornitor))|\b(irap|ires|irpef|inail|imu|770)\b/],
+  [
+    "partite_aperte",
+    /\bscaden[sz]\w*ario (client|fornitor)|\b(incass|riscuo|insolut|sollecitare|soldi|debiti|crediti)|\b(dev[eo]|dobbiamo|devono|da) (\w+ )?(dare|prendere|avere|ricevere|pagare|saldare)\b|\bquant\w* .*\b(dev[eo]|dobbiamo|devono)\b|\bclient\w* .*\b(pag|apert|ritard)/,
+  ],
+  ["movimento_banca_non_riconciliato", /\b(banca|conto corrente|estratto conto)\b/],
+  [
+    "prima_nota_non_quadrata",
+    /\b(prima nota|quadr(a|ano|at\w+|are)|movimenti|registrazioni|scritture)\b|\bdare\b.*\bavere\b/,
+  ],
+  [
+    "margini_costi_ricavi",
+    /\b(spes[aeio]|spend|cost[aoi]|ricav|guadagn|fatturat[oi]|utile|perdita|ho perso|vendut|entrate|uscite|confront)/,
+  ],
+];
+
+/** What a question may be about, the likeliest first; by its subject alone only where that is asked for. */
+export function operationalIntents(question: string, bySubject: boolean): OperationalIntent[] {
+  const text = normalize(question);
+  const found = [...rules, ...(bySubject ? subjects : [])].filter(([, ...patterns]) =>
+    patterns.some((pattern) => pattern.test(text)),
+  );
+  return found.map(([intent]) => intent);
+}
+
+/** What an everyday question asks; nothing for any other. */
 export function classifyOperationalIntent(question: string): OperationalIntent | undefined {
   const text = normalize(question).replace(/\bnn\b/g, "non");
   return rules.find(([, ...patterns]) => patterns.some((pattern) => pattern.test(text)))?.[0];

@@ -1,5 +1,5 @@
-import { canPostInvoiceAccounting, openAmount } from "../../../../shared/amounts";
-import type { AiAction, Invoice, OperationalIntent, SdiState, SettledInvoice } from "../../../../shared/contracts";
+import { canPostInvoiceAccounting, isVatRelevantInvoice, openAmount } from "../../../../shared/amounts";
+import type { AiAction, Invoice, OperationalIntent, SdiState } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { invoiceTitle, isRejected, isToReplace } from "../../../../shared/invoices";
@@ -7,8 +7,9 @@ import { descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { namedInvoices } from "../question";
+import type { Question } from "../question";
 import { formatIsoDate } from "../text";
+import { settledOf } from "./invoice-choice";
 import { type OperationalAnswerParts, professionalLine } from "./parts";
 
 // A question on one invoice, which it names by its number.
@@ -27,44 +28,89 @@ interface OneInvoiceAnswer {
   actions: AiAction[];
 }
 
-/** How the invoice stands; nothing for a question that names none. A supplier may have used the same number. */
-export function oneInvoiceAnswer(question: string, context: AiContext): OneInvoiceAnswer | undefined {
-  const named = namedInvoices(question, context.invoices);
-  const received = /fornitor|passiv|ricevut|acquist/i.test(question);
-  const ofCycle = named.filter(({ cycle }) => (cycle === "passiva") === received);
-  const [invoice, ...others] = ofCycle.length > 0 ? ofCycle : named;
-  if (!invoice) return undefined;
+/** The invoices with a number that the question names; of a number without its year those of the last one. */
+function namedInvoices({ documents, parties, company }: Question, { invoices }: AiContext): Invoice[][] {
+  const ofParties = parties.length > 0 ? new Set(parties.map(({ id }) => id)) : undefined;
+  return documents.map((named) => {
+    const [number, year] = named.split(/\/(?=20\d\d$)/);
+    const found = invoices.filter(
+      (invoice) =>
+        (invoice.number.toLowerCase() === number || invoice.number.toLowerCase() === named) &&
+        (!ofParties || ofParties.has(invoice.customerId)) &&
+        (!company || invoice.companyId === company.id),
+    );
+    const latest = Math.max(...found.map((invoice) => invoice.year));
+    return found.filter((invoice) => invoice.year === Number(year ?? latest));
+  });
+}
+
+/** How the invoices stand that a question names by their numbers. A supplier may have used the same number. */
+export function oneInvoiceAnswer(question: Question, context: AiContext): OneInvoiceAnswer | undefined {
+  if (question.documents.length === 0) return undefined;
+  const { asked } = question;
+  const received = /fornitor|passiv|ricevut|acquist/i.test(asked);
+  const named = namedInvoices(question, context).map((found) => {
+    const ofCycle = found.filter(({ cycle }) => (cycle === "passiva") === received);
+    return ofCycle.length > 0 ? ofCycle : found;
+  });
+  const intent = /pagat|incass|dev[eo]|salda|scad/i.test(asked) ? "partite_aperte" : "stato_sdi";
+  const [invoice] = named.flat();
+  if (!invoice) return { intent, ...nothingFound(question, context) };
 
   const residual = openAmount(invoice, settledOf(invoice, context));
   const isRefused = isToReplace(invoice);
-  const { id: invoiceId, companyId } = invoice;
+  const missing = question.documents
+    .filter((_, place) => named[place]!.length === 0)
+    .map((number) => `Fattura ${number}: non trovata.`);
   return {
-    intent: /pagat|incass|dev[eo]|salda|scadut/i.test(question) ? "partite_aperte" : "stato_sdi",
+    intent,
     parts: {
-      situation: [invoice, ...others].map((one) => howItStands(one, context)).join(" "),
+      situation: [...named.flat().map((one) => howItStands(one, question, context)), ...missing].join(" "),
       missing: isRefused ? reasonOf(invoice, context) : whatIsMissing(invoice, residual),
       action: nextStep(invoice, residual),
       professional: professionalLine(context, isRefused),
     },
+    actions: [openInvoice(invoice)],
+  };
+}
+
+/** The button that leads to it. */
+export function openInvoice(invoice: Invoice): AiAction {
+  const { id: invoiceId, companyId } = invoice;
+  const tone = isToReplace(invoice) ? "warning" : "primary";
+  return { id: "open-invoice", label: `Apri ${invoiceTitle(invoice)}`, view: "invoices", companyId, invoiceId, tone };
+}
+
+/** The first invoice that a question names by its number. */
+export function namedInvoice(question: Question, context: AiContext): Invoice | undefined {
+  return namedInvoices(question, context).flat()[0];
+}
+
+/** What doesn't exist and what belongs to others is told alike. */
+function nothingFound({ documents, parties }: Question, context: AiContext): Omit<OneInvoiceAnswer, "intent"> {
+  const from = parties[0] ? ` di ${parties[0].denominazione}` : "";
+  return {
+    parts: {
+      situation: `non trovo la fattura ${documents.join(", ")}${from} tra i documenti che puoi vedere.`,
+      missing: "Il numero potrebbe essere diverso, oppure il documento non e ancora stato creato o importato.",
+      action:
+        'Cerca la fattura in "Fatture e documenti" per data o controparte, oppure chiedimi le fatture di un mese o di un cliente.',
+      professional: professionalLine(context, false),
+    },
     actions: [
       {
-        id: "open-invoice",
-        label: `Apri ${invoiceTitle(invoice)}`,
+        id: "open-invoices",
+        label: "Apri fatture e documenti",
         view: "invoices",
-        companyId,
-        invoiceId,
-        tone: isRefused ? "warning" : "primary",
+        companyId: context.companyId,
+        tone: "primary",
       },
     ],
   };
 }
 
-function settledOf(invoice: Invoice, { settledInvoices }: AiContext): SettledInvoice | undefined {
-  return settledInvoices.find(({ id }) => id === invoice.id);
-}
-
-function howItStands(invoice: Invoice, context: AiContext): string {
-  const { issueDate, dueDate, totale, cycle, sdiState, accountingMovementId } = invoice;
+function howItStands(invoice: Invoice, { asked }: Question, context: AiContext): string {
+  const { issueDate, dueDate, imponibile, imposta, totale, cycle, sdiState, accountingMovementId } = invoice;
   const settled = settledOf(invoice, context);
   const residual = openAmount(invoice, settled);
   const isSale = cycle === "attiva";
@@ -75,12 +121,16 @@ function howItStands(invoice: Invoice, context: AiContext): string {
       ? `da ${isSale ? "incassare" : "pagare"} ${formatEuro(residual)}, ${due}`
       : `${isSale ? "incassata" : "pagata"}${settled?.lastPaidOn ? ` il ${formatIsoDate(settled.lastPaidOn)}` : ""}`;
   const states = [
-    isSale && sdiStates[sdiState],
-    payment,
+    isSale && (invoice.state === "bozza" ? "ancora in bozza" : sdiStates[sdiState]),
+    // Of what has not been issued nothing is owed.
+    (isVatRelevantInvoice(invoice) || isRejected(invoice)) && payment,
     accountingMovementId ? "registrata in contabilita" : "non ancora registrata in contabilita",
   ];
   const party = invoiceCounterpartyName(context, invoice);
-  return `${invoiceTitle(invoice)} del ${formatIsoDate(issueDate)}, ${party}, ${formatEuro(totale)}: ${states.filter(Boolean).join("; ")}.`;
+  const parts = /\b(iva|imponibile|nett[oa]|lord[oa]|imposta)\b/i.test(asked)
+    ? ` Imponibile ${formatEuro(imponibile)}, IVA ${formatEuro(imposta)}.`
+    : "";
+  return `${invoiceTitle(invoice)} del ${formatIsoDate(issueDate)}, ${party}, ${formatEuro(totale)}: ${states.filter(Boolean).join("; ")}.${parts}`;
 }
 
 function reasonOf({ id }: Invoice, { sdiLogs }: AiContext): string {

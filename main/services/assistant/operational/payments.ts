@@ -4,8 +4,10 @@ import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue, openBankItems, openF24, unprovenF24 } from "../open-work";
-import { askedPeriod } from "../question";
+import { isDueThen, isWithin } from "../period";
+import type { Question } from "../question";
 import { formatIsoDate } from "../text";
+import { ofNamedTaxes } from "./books";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // Tax payments and the bank.
@@ -21,9 +23,11 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
   allegato: "Esegui o verifica il pagamento e acquisisci la quietanza",
 };
 
-function f24List(items: F24OperationalItem[]): string {
-  const described = ({ title, amount, dueDate }: F24OperationalItem) =>
-    [title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`].filter(Boolean).join(" ");
+function f24List(items: F24OperationalItem[], ofSeveral: boolean): string {
+  const described = ({ companyName, title, amount, dueDate }: F24OperationalItem) =>
+    [ofSeveral && `${companyName}:`, title, amount > 0 && formatEuro(amount), `entro il ${formatIsoDate(dueDate)}`]
+      .filter(Boolean)
+      .join(" ");
   return firstAndMore(items, 3, described, "altri");
 }
 
@@ -33,10 +37,17 @@ function countedByClient(items: F24OperationalItem[]): string {
   return firstOf(byClient, 5, ([name, { length }]) => `${name} ${length}`);
 }
 
-export function f24ToPayAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
-  const period = askedPeriod(question, "nearest");
-  const open = openF24(context).filter(
-    (item) => !period || period.months.includes(item.dueDate.slice(0, 7)) || period.months.includes(item.period),
+export function f24ToPayAnswer(
+  context: AiContext,
+  _intent: string,
+  question: Question,
+): OperationalAnswerParts | undefined {
+  const { duePeriod: period } = question;
+  const asked = ofNamedTaxes(openF24(context), question);
+  if (asked.length === 0 && openF24(context).length > 0) return undefined;
+  const open = asked.filter(
+    (item) =>
+      !period || isWithin(period, item.dueDate) || (!isDueThen(question.asked) && period.months.includes(item.period)),
   );
   const [first] = open;
   if (!first) {
@@ -50,8 +61,11 @@ export function f24ToPayAnswer(context: AiContext, _intent: string, question: st
   const overdue = open.filter(isOverdue);
   const ahead = open.filter((item) => !isOverdue(item));
   const details = [
-    ...ifAny(overdue, () => `Scaduti: ${context.companyCount > 1 ? countedByClient(overdue) : f24List(overdue)}.`),
-    ...ifAny(ahead, () => `Prossimi: ${f24List(ahead)}.`),
+    ...ifAny(
+      overdue,
+      () => `Scaduti: ${context.companyCount > 1 ? countedByClient(overdue) : f24List(overdue, false)}.`,
+    ),
+    ...ifAny(ahead, () => `Prossimi: ${f24List(ahead, context.companyCount > 1)}.`),
   ];
   return {
     situation: [
@@ -103,15 +117,15 @@ export function ravvedimentoAnswer(context: AiContext): OperationalAnswerParts {
 }
 
 /** What the books say of the accounts that a question names by their codes, else of the bank and the till. */
-function balancesOf(question: string, { balance }: AiContext): string {
+function balancesOf({ accounts }: Question, { balance }: AiContext): string {
   const lines = balance ? [...balance.assets, ...balance.liabilities, ...balance.profitAndLoss] : [];
-  const named = lines.filter(({ code }) => question.includes(code));
+  const named = lines.filter(({ code }) => accounts.some((account) => account.code === code));
   const asked = named.length > 0 ? named : lines.filter(({ code }) => code.startsWith("100."));
   const said = asked.map(({ code, label, amount }) => `${code} ${label} ${formatEuro(amount)}`);
   return said.length > 0 ? `Saldi in contabilita: ${said.join("; ")}. ` : "";
 }
 
-export function bankAnswer(context: AiContext, _intent: string, question: string): OperationalAnswerParts {
+export function bankAnswer(context: AiContext, _intent: string, question: Question): OperationalAnswerParts {
   const open = openBankItems(context);
   const [first] = open;
   const balances = balancesOf(question, context);

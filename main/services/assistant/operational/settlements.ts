@@ -7,7 +7,8 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
+import type { Question } from "../question";
+import { formatIsoDate } from "../text";
 import { firstAndMore, type OperationalAnswerParts, professionalLine } from "./parts";
 
 /** What a question on collections and payments is about. A question without a line here is about both. */
@@ -21,13 +22,15 @@ const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
 };
 
 /** Who speaks of his customers or of his suppliers alone; nothing for a question on both. */
-function askedCycle(question: string): Invoice["cycle"] | undefined {
-  const text = normalizeQuestion(question);
+function askedCycle({ asked: text }: Question): Invoice["cycle"] | undefined {
   const ofSales =
-    /\b(mi|ci) (dev|pag)|\bnon (mi |ci )?(ha|hanno|pagano)\b|\bincass|\briscuot|\bclient|\bricevere\b|\bmoros/.test(
+    /\b(mi|ci) (dev|pag)|\bnon (mi |ci )?(ha|hanno|pagano)\b|\bincass|\briscuot|\bclient|\bricevere\b|\bprendere\b|\bmoros|\barriv|\bsollecit|\bcrediti\b/.test(
       text,
     );
-  const ofPurchases = /\b(devo|dobbiamo|ho da) (ancora )?(pagare|saldare|dare)\b|\ba chi\b|\bfornitor/.test(text);
+  const ofPurchases =
+    /\b(devo|dobbiamo|ho da) (ancora )?(pagare|saldare|dare)\b|\ba chi\b|\bfornitor|\bdebiti\b|\b(devo|dobbiamo) soldi\b/.test(
+      text,
+    );
   if (ofSales === ofPurchases) return undefined;
   return ofSales ? "attiva" : "passiva";
 }
@@ -36,7 +39,7 @@ function askedCycle(question: string): Invoice["cycle"] | undefined {
 export function settlementGuidanceAnswer(
   context: AiContext,
   intent: OperationalIntent,
-  question: string,
+  question: Question,
 ): OperationalAnswerParts {
   const settled = new Map(context.settledInvoices.map((invoice) => [invoice.id, invoice]));
   const posted = context.invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
@@ -62,9 +65,9 @@ export function settlementGuidanceAnswer(
   }
   const collected = posted.filter(({ cycle }) => cycle === "attiva").map(({ id }) => settled.get(id)?.paid ?? 0);
   const amounts = [
-    /\bincassato\b/i.test(question) && `Incassati finora ${formatEuro(sumMoney(collected, (paid) => paid))}.`,
-    asked !== toPay && amountsLine(context, "Da incassare", toCollect, question),
-    asked !== toCollect && amountsLine(context, "Da pagare", toPay, question),
+    /\bincassato\b/i.test(question.asked) && `Incassati finora ${formatEuro(sumMoney(collected, (paid) => paid))}.`,
+    asked !== toPay && amountsLine(context, "Da incassare", toCollect),
+    asked !== toCollect && amountsLine(context, "Da pagare", toPay),
   ];
   return {
     situation: [
@@ -81,22 +84,16 @@ interface OpenInvoice {
   residual: number;
 }
 
-/** The whole amount, what of it is overdue, and who makes up most of it; whom the question names comes first. */
-function amountsLine(context: AiContext, label: string, open: OpenInvoice[], question: string): string {
+/** The whole amount, what of it is overdue, and who makes up most of it. */
+function amountsLine(context: AiContext, label: string, open: OpenInvoice[]): string {
   if (open.length === 0) return "";
-  const asked = normalizeQuestion(question);
   const totalOf = (invoices: OpenInvoice[]) => sumMoney(invoices, ({ residual }) => residual);
   const parties = [...groupBy(open, ({ invoice }) => invoice.customerId).values()]
     .map((invoices) => ({
       name: invoiceCounterpartyName(context, invoices[0]!.invoice),
       total: totalOf(invoices),
     }))
-    .sort(
-      descending(
-        ({ name }) => Number(isNamed(name, asked)),
-        ({ total }) => total,
-      ),
-    );
+    .sort(descending(({ total }) => total));
   const largest = firstAndMore(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`, "altri");
   const amount = `${label} ${formatEuro(totalOf(open))}: ${largest}.`;
   const overdue = open.filter(({ invoice }) => isOverdue(invoice)).sort(ascending(({ invoice }) => invoice.dueDate));
@@ -105,11 +102,4 @@ function amountsLine(context: AiContext, label: string, open: OpenInvoice[], que
     `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(residual)} dal ${formatIsoDate(invoice.dueDate)}`;
   const oldest = firstAndMore(overdue, 3, described, "altre");
   return `${amount} Scadute ${overdue.length} per ${formatEuro(totalOf(overdue))}: ${oldest}.`;
-}
-
-/** People call a party by one word of its name. */
-function isNamed(name: string, question: string): boolean {
-  return normalizeQuestion(name)
-    .split(" ")
-    .some((word) => word.length > 3 && holdsPhrase(question, word));
 }

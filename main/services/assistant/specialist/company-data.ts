@@ -1,9 +1,7 @@
-import { invoiceAccountingSign, isVatRelevantInvoice, openAmount } from "../../../../shared/amounts";
-import type { F24OperationalItem, Invoice } from "../../../../shared/contracts";
+import { isVatRelevantInvoice } from "../../../../shared/amounts";
 import { formatEuro } from "../../../../shared/format";
 import { isToReplace } from "../../../../shared/invoices";
-import { ascending } from "../../../../shared/lists";
-import { cents, sumMoney } from "../../../../shared/money";
+import { cents } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import {
@@ -13,9 +11,9 @@ import {
   journalSides,
   unclassifiedLines,
 } from "../figures";
-import { isOverdue, openDeadlines, openF24 } from "../open-work";
-import { vatOfPeriod } from "../operational/books";
-import { askedPeriod } from "../question";
+import { openDeadlines } from "../open-work";
+import { vatFigures } from "../operational/vat-due";
+import type { Question } from "../question";
 import { hasModule } from "../roles";
 import { conciseAnswer, formatIsoDate } from "../text";
 import { auditSummaryLine, limitsLine, listLine, numbersLine, priorityLabel } from "./lines";
@@ -75,7 +73,7 @@ export function studioQueue(context: AiContext): string {
   const { companyName, companyCount, invoices, movements, reviewDocuments, professionalNotes } = context;
   return conciseAnswer([
     closeSentence(`Risposta: coda studio per ${companyName}`),
-    `Perimetro: ${companyCount} aziende, ${invoices.length} fatture, ${movements.length} movimenti.`,
+    `Perimetro: ${companyCount} aziende, ${invoices.length} fatture${seesJournal(context) ? `, ${movements.length} movimenti` : ""}.`,
     listLine(
       "Scadenze",
       openDeadlines(context),
@@ -117,41 +115,33 @@ export function priorities(context: AiContext): string {
   ]);
 }
 
-/** What is to be paid now is of the months before. */
-function vatToPay(context: AiContext): string | undefined {
-  if (context.companyCount > 1) return undefined;
-  const payments = openF24(context)
-    .filter(({ title, amount }) => /\bIVA\b/.test(title) && amount > 0)
-    .sort(ascending(({ dueDate }) => dueDate));
-  const overdue = payments.filter(isOverdue);
-  const each = ({ title, amount, dueDate }: F24OperationalItem) =>
-    `${title} ${formatEuro(amount)} entro il ${formatIsoDate(dueDate)}`;
-  const late = formatEuro(sumMoney(overdue, ({ amount }) => amount));
-  const said = overdue.length > 3 ? [`${overdue.length} F24 IVA gia scaduti per ${late}`] : overdue.map(each);
-  const ahead = payments.filter((payment) => !isOverdue(payment)).map(each);
-  return payments.length > 0 ? `Da versare: ${[...said, ...ahead].join("; ")}.` : undefined;
-}
-
 /** Who charges no VAT settles none. */
 const withoutVat =
   "Esito: in regime forfettario non c'e IVA da liquidare sulle vendite; resta dovuta solo quella sugli acquisti in reverse charge o dall'estero.";
 
-export function vatEstimate(context: AiContext, question: string): string {
+export function vatEstimate(context: AiContext, question: Question): string {
   const { companyName, kpis, invoiceVat, movements, accountingRegime } = context;
   const { debit, credit } = journalSides(movements);
   const journal = seesJournal(context) ? `, prima nota Dare/Avere ${formatEuro(debit)} / ${formatEuro(credit)}` : "";
-  const ofPeriod = vatOfPeriod(question, context);
+  const figures = vatFigures(question, context);
+  const isEstimate = !question.period && /\bstimat/.test(question.asked);
   const checks = [
+    ...(isEstimate ? [] : [`IVA stimata ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}.`]),
     `Controllo: IVA vendite ${formatEuro(invoiceVat.salesVat)}, IVA acquisti ${formatEuro(invoiceVat.purchaseVat)}, saldo da fatture ${formatEuro(invoiceVat.balance)}.`,
-    accountingRegime === "forfettario"
-      ? withoutVat
-      : `Esito: possibile ${kpis.vatPayable >= 0 ? "debito" : "credito"} IVA sui dati caricati.`,
+    ...(accountingRegime === "forfettario" ? [withoutVat] : []),
   ];
+  const nothing = question.period
+    ? `nessuna operazione IVA per ${question.period.label} nei dati visibili`
+    : "non risulta IVA da versare nei dati visibili";
   return conciseAnswer([
-    closeSentence(`Risposta: ${ofPeriod ?? `IVA stimata ${formatEuro(kpis.vatPayable)}`} per ${companyName}`),
-    ofPeriod ? undefined : `Periodo: ${kpis.periodLabel}.`,
-    vatToPay(context),
-    ...(ofPeriod ? [] : checks),
+    ...(isEstimate
+      ? [
+          closeSentence(`Risposta: IVA stimata ${formatEuro(kpis.vatPayable)} per ${companyName}`),
+          `Periodo: ${kpis.periodLabel}.`,
+          `Scadenze: ${figures.join("; ") || nothing}.`,
+        ]
+      : [closeSentence(`Risposta per ${companyName}: ${figures.join("; ") || nothing}`)]),
+    ...(question.period ? [] : checks),
     `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,
     auditSummaryLine(context),
     "Azione: genera registri e liquidazione solo dopo fatture passive, note credito, reverse/split e riconciliazioni.",
@@ -173,33 +163,13 @@ export function unsentInvoices({ invoices }: AiContext): string {
   ]);
 }
 
-/** The invoices of the time that a question names. Of a draft nothing is owed. */
-function invoicesOfPeriod(question: string, { invoices, settledInvoices }: AiContext): string | undefined {
-  const period = askedPeriod(question);
-  if (!period) return undefined;
-  const settled = new Map(settledInvoices.map((invoice) => [invoice.id, invoice]));
-  const ofCycle = (wanted: Invoice["cycle"]) => {
-    const found = invoices.filter(
-      ({ cycle, state, issueDate }) =>
-        cycle === wanted &&
-        !["bozza", "scartata", "archiviata"].includes(state) &&
-        period.months.includes(issueDate.slice(0, 7)),
-    );
-    const open = sumMoney(found, (invoice) => openAmount(invoice, settled.get(invoice.id)));
-    const total = sumMoney(found, (invoice) => invoiceAccountingSign(invoice) * invoice.totale);
-    return `${found.length} per ${formatEuro(total)}, ancora da ${wanted === "attiva" ? "incassare" : "pagare"} ${formatEuro(open)}`;
-  };
-  return `Fatture ${period.label}: attive ${ofCycle("attiva")}; passive ${ofCycle("passiva")}.`;
-}
-
-export function invoiceCheck(context: AiContext, question: string): string {
+export function invoiceCheck(context: AiContext): string {
   const { companyName, invoices } = context;
   const { unclassified, received } = relevantInvoices(context);
   const issued = issuedInvoices(invoices).length;
   const open = countOpenActiveInvoices(invoices);
   const alerts = countSdiAlerts(context);
   return conciseAnswer([
-    invoicesOfPeriod(question, context),
     closeSentence(`Risposta: controllo fatture e SDI per ${companyName}`),
     `Fatture attive totali: ${issued}. Fatture aperte SDI: ${open}. Fatture passive: ${received}. Alert SDI: ${alerts}.`,
     alerts > 0

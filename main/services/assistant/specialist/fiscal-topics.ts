@@ -1,14 +1,37 @@
+import type { RavvedimentoTaxType } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { taxCodes } from "../../../../shared/ravvedimento";
 import type { AiContext } from "../context";
-import { anyOf, conciseAnswer } from "../text";
+import type { AskedPeriod } from "../period";
+import type { Question } from "../question";
+import { anyOf, conciseAnswer, normalizeQuestion } from "../text";
 
 /** A recurring question of tax practice, found by what it is called, whose answer doesn't depend on the data. */
 interface Topic {
   names: RegExp;
-  lines: (question: string, context: AiContext) => string[];
+  lines: (asked: string, context: AiContext, question: Question) => string[];
 }
 
-const topics: Topic[] = [
+export const fiscalTopics: readonly Topic[] = [
+  {
+    names: anyOf("codic[ei] tribut[oi]"),
+    lines: (asked, { companies }, { period }) => {
+      const byQuarter = [...companies.values()].every(({ ivaPeriodicity }) => ivaPeriodicity === "trimestrale");
+      return [
+        `Risposta: ${taxCodeOf(asked, byQuarter, period)}`,
+        "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
+        'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
+      ];
+    },
+  },
+  {
+    names: anyOf("(marca da )?bollo"),
+    lines: () => [
+      "Risposta: il bollo di 2,00 euro serve sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro. Sulle operazioni con IVA non si applica.",
+      "Controllo: esportazioni, cessioni intracomunitarie e reverse charge hanno regole proprie: in dubbio chiedi al commercialista.",
+      "Azione: nella fattura attiva il bollo virtuale; l'importo si versa poi ogni trimestre con i servizi dell'Agenzia delle Entrate.",
+    ],
+  },
   {
     names: /\baliquot\w* (dell )?iva\b|\biva (ridotta|agevolata)\b/,
     lines: () => [
@@ -44,7 +67,16 @@ const topics: Topic[] = [
     ],
   },
   {
-    names: anyOf("td16", "td17", "td18", "td19", "reverse charge", "inversione contabile", "intracomunit…"),
+    names: anyOf(
+      "td16",
+      "td17",
+      "td18",
+      "td19",
+      "autofattur…",
+      "reverse charge",
+      "inversione contabile",
+      "intracomunit…",
+    ),
     lines: (question) => [
       `Risposta: ${integrationOf(question)}`,
       "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
@@ -115,6 +147,27 @@ function holds(question: string, ...words: string[]): boolean {
   return words.some((word) => question.includes(word));
 }
 
+const taxesByName: [RegExp, RavvedimentoTaxType, string][] = [
+  [/\britenut/, "ritenute", "le ritenute"],
+  [/\b(irpef|ires|impost[ae])\b/, "imposte_dirette", "IRPEF e IRES"],
+  [/\birap\b/, "irap", "l'IRAP"],
+  [/\binps\b/, "inps", "l'INPS"],
+];
+
+/** That of VAT tells its period. */
+function taxCodeOf(asked: string, byQuarter: boolean, period: AskedPeriod | undefined): string {
+  const [, tax, name] = taxesByName.find(([words]) => words.test(asked)) ?? [];
+  if (tax) return `per ${name}: ${taxCodes[tax].main}.`;
+  const month = Number(period?.months.at(-1)?.slice(5));
+  if (!period || !month || period.months.length > 3) {
+    return `dipende dal tributo e dal periodo. IVA mensile da 6001 (gennaio) a 6012 (dicembre), IVA trimestrale da 6031 a 6033, saldo annuale 6099; ritenute ${taxCodes.ritenute.main}.`;
+  }
+  const quarter = Math.ceil(month / 3);
+  const ofQuarter = quarter === 4 ? "6099, con il saldo annuale" : `603${quarter}`;
+  const isQuarter = byQuarter || period.months.length === 3;
+  return `per l'IVA di ${period.label} ${isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`}.`;
+}
+
 /** Which document integrates the purchase that a question is about. */
 function integrationOf(question: string): string {
   if (holds(question, "td16", "interno")) return "TD16 riguarda l'integrazione per reverse charge interno.";
@@ -130,8 +183,9 @@ function integrationOf(question: string): string {
   return "il documento dipende dall'acquisto: TD16 per il reverse charge interno, TD17 per servizi dall'estero, TD18 per beni da un Paese UE, TD19 per beni gia in Italia ceduti da un soggetto estero.";
 }
 
-/** The answer of the first topic that a question names. Takes the question normalised. */
-export function createProfessionalFiscalAnswer(question: string, context: AiContext): string | undefined {
-  const topic = topics.find(({ names }) => names.test(question));
-  return topic && conciseAnswer(topic.lines(question, context));
+/** The answer of the first topic that a question names. */
+export function createProfessionalFiscalAnswer(question: Question, context: AiContext): string | undefined {
+  const asked = normalizeQuestion(question.plain);
+  const topic = fiscalTopics.find(({ names }) => names.test(asked));
+  return topic && conciseAnswer(topic.lines(asked, context, question));
 }

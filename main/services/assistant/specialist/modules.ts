@@ -1,4 +1,4 @@
-import type { KnowledgeModule } from "../../../../shared/contracts";
+import type { AreaModule, KnowledgeModule } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { isUndelivered } from "../../../../shared/invoices";
 import { roundMoney } from "../../../../shared/money";
@@ -6,7 +6,8 @@ import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { issuedInvoices, journalSides } from "../figures";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
-import { profileIntroLine } from "../roles";
+import { unavailableModule } from "../operational/parts";
+import { hasModule, profileIntroLine } from "../roles";
 import { conciseAnswer } from "../text";
 import { createBalanceAnalysisAnswer } from "./balance";
 
@@ -110,6 +111,19 @@ const readings: { [Module in KnowledgeModule]?: (context: AiContext) => Reading 
   },
 };
 
+/** Whoever may not see an area is told so, not that it is empty. */
+const areas: { [Module in KnowledgeModule]?: [AreaModule, title: string] } = {
+  "prima-nota": ["contabilita", "prima nota"],
+  f24: ["cash", "F24"],
+  banca: ["cash", "banca e riconciliazione"],
+  pec: ["pec", "PEC"],
+};
+
+function readingOf(module: KnowledgeModule, context: AiContext): Reading | undefined {
+  const [area, title] = areas[module] ?? [];
+  return area && !hasModule(context, area) ? unavailableModule(title!, context) : readings[module]?.(context);
+}
+
 const checkRequired = "richiesta prima di invii, versamenti, registrazioni definitive o chiusure fiscali.";
 
 /** What is said about the area that a question speaks of; nothing for an area without an answer of its own. */
@@ -119,7 +133,7 @@ export function createKnowledgeModuleAnswer(
 ): string | undefined {
   if (module === "bilancio") return createBalanceAnalysisAnswer(context);
   const lines =
-    module === "automazioni" ? automationLines(context) : module && readingLines(readings[module]?.(context));
+    module === "automazioni" ? automationLines(context) : module && readingLines(readingOf(module, context));
   if (!lines) return undefined;
   return conciseAnswer([
     closeSentence(`Sulla base dei dati disponibili nella sessione corrente per ${context.companyName}`),

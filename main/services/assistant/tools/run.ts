@@ -1,5 +1,6 @@
-import type { AiAction, AiToolEvidence, OperationalIntent, ReadTool } from "../../../../shared/contracts";
+import type { AiAction, AiToolEvidence, AreaModule, OperationalIntent, ReadTool } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
+import { hasModule } from "../roles";
 import { anyOf, normalizeQuestion } from "../text";
 import { readTools } from "./read-tools";
 
@@ -74,6 +75,18 @@ const keywords: [ReadTool, RegExp][] = [
   ["core_sync", anyOf("core", "sync", "sincronizzazione", "server", "backup", "sicurezza")],
 ];
 
+/** What a tool counts lies in one of these areas: closed to the user, it would seem empty. */
+const areas: { [Tool in ReadTool]?: AreaModule[] } = {
+  accounting_balance: ["contabilita"],
+  tax_deadlines: ["studio", "iva"],
+  f24_monitor: ["cash"],
+  bank_reconciliation: ["cash"],
+};
+
+function isOpen(tool: ReadTool, context: AiContext): boolean {
+  return areas[tool]?.some((area) => hasModule(context, area)) ?? true;
+}
+
 /** Counts in the data what a question is about. Without an intent its words decide which tools run. */
 export function executeAiReadTools(
   question: string,
@@ -81,7 +94,8 @@ export function executeAiReadTools(
   context: AiContext,
 ): ToolRun {
   const { companyId } = context;
-  const selected = intent ? toolsByIntent[intent] : toolsByWords(question);
+  const called = intent ? toolsByIntent[intent] : toolsByWords(question);
+  const selected = called.filter((tool) => isOpen(tool, context));
   const results = selected.map((id) => ({ id, ...readTools[id](context) }));
   const tools = results.map(({ id, label, recordCount, summary }) => ({ id, label, recordCount, summary }));
   return {

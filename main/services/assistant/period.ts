@@ -1,0 +1,160 @@
+import { addDaysIso, dateIso, monthLabel, monthNames, todayUtc } from "../../../shared/dates";
+import { formatIsoDate, normalizeQuestion } from "./text";
+
+/** The time that a question is about. */
+export interface AskedPeriod {
+  /** "ottobre 2026", "questa settimana". */
+  label: string;
+  /** The first and the last day. */
+  from: string;
+  to: string;
+  /** The months that it is made of, as YYYY-MM; none for some days. */
+  months: string[];
+}
+
+export function isWithin({ from, to }: AskedPeriod, date: string): boolean {
+  return date >= from && date.slice(0, 10) <= to;
+}
+
+/** "Da pagare a giugno" is about what falls due then, "l'IVA di giugno" about what arose in it. */
+export function isDueThen(question: string): boolean {
+  const text = normalizeQuestion(question);
+  const months = monthNames.join("|");
+  return (
+    !new RegExp(`\\b(${months})\\b`).test(text) ||
+    new RegExp(`\\b(a|ad|in|entro|per|il \\d+) (${months})\\b`).test(text)
+  );
+}
+
+const quarters = ["primo|1|i", "secondo|2|ii", "terzo|3|iii", "quarto|4|iv"].map(
+  (ordinal) => new RegExp(`\\b(${ordinal}) trimestre\\b`),
+);
+
+/** The quarter that a text names, 1 to 4: the last one is that which has ended. */
+function namedQuarter(text: string, month: number): number {
+  const current = Math.ceil(month / 3);
+  if (/\b(questo trimestre|trimestre (corrente|in corso))\b/.test(text)) return current;
+  if (/\b((ultimo|scorso) trimestre|trimestre (scorso|passato))\b/.test(text)) return current - 1;
+  return quarters.findIndex((form) => form.test(text)) + 1 || Number.NaN;
+}
+
+const anyMonth = monthNames.join("|");
+const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
+
+/**
+ * The days, the month, the quarter or the year that a question names last. A month without its year is the last one, for
+ * what falls due the nearest one.
+ */
+export function askedPeriod(question: string, meant: "last" | "nearest" = "last"): AskedPeriod | undefined {
+  const today = todayUtc();
+  const [year, month] = today.split("-").map(Number) as [number, number];
+  const text = normalizeQuestion(question);
+  const said = /.*\b(20\d\d)\b/.exec(text)?.[1];
+  const yearOf = (number: number) => {
+    const ahead = number - month;
+    const ofYear = year - Number(ahead > (meant === "last" ? 0 : 6)) + Number(meant === "nearest" && ahead < -6);
+    return Number(said ?? ofYear);
+  };
+  const numberOf = (name: string) => monthNames.indexOf(name) + 1;
+
+  const day = namedDay(meant, question, text, yearOf);
+  if (day) return day;
+  const stretch = new RegExp(`.*\\b(${anyMonth}) (?:a|ad|e) (${anyMonth})\\b`).exec(text);
+  if (stretch) {
+    const [first, last] = [numberOf(stretch[1]!), numberOf(stretch[2]!)];
+    if (first < last) return ofMonths(yearOf(last), first, last);
+  }
+  const named = monthNames
+    .map((name, index) => ({ number: index + 1, place: ` ${text} `.lastIndexOf(` ${name} `) }))
+    .reduce((one, other) => (other.place > one.place ? other : one));
+  if (named.place >= 0) return ofMonths(yearOf(named.number), named.number);
+
+  const quarter = namedQuarter(text, month);
+  if (quarter === 0) return ofMonths(year - 1, 10, 12);
+  if (quarter > 0) return ofMonths(Number(said ?? year), quarter * 3 - 2, quarter * 3);
+  if (/\b(mese (scorso|passato)|(scorso|ultimo) mese)\b/.test(text)) return ofMonths(year, month - 1);
+  if (/\b(mese prossimo|prossimo mese|mese che viene)\b/.test(text)) return ofMonths(year, month + 1);
+  if (/\b(questo mese|mese corrente|mese in corso|del mese|fine mese|nel mese)\b/.test(text))
+    return ofMonths(year, month);
+  if (/\b(anno (scorso|passato)|(scorso|ultimo) anno)\b/.test(text)) return ofMonths(year - 1, 1, 12);
+  if (said || /\b(quest anno|questo anno|anno in corso|inizio anno|nell anno|dell anno|fine anno)\b/.test(text)) {
+    return ofMonths(Number(said ?? year), 1, 12);
+  }
+  return undefined;
+}
+
+/** One day or a few: "il 16 giugno", "domani", "entro venerdi", "la prossima settimana". */
+function namedDay(
+  meant: "last" | "nearest",
+  question: string,
+  text: string,
+  yearOf: (month: number) => number,
+): AskedPeriod | undefined {
+  const today = todayUtc();
+  const written = /\b(\d{1,2})[/.-](\d{1,2})(?:[/.-](\d{4}|\d{2}))?\b(?![/.,-]?\d)/.exec(question);
+  if (written && Number(written[1]) <= 31 && Number(written[2]) <= 12) {
+    const [, day, month, year] = written.map(Number) as [number, number, number, number];
+    return ofDays(dateIso(year ? (year % 100) + 2000 : yearOf(month), month, day));
+  }
+  const ofMonth = /\b(?:il|entro il|per il) (\d{1,2})$/.exec(text.replace(/ (prossimo|di questo mese)$/, ""));
+  if (ofMonth && Number(ofMonth[1]) <= 31) {
+    const [year, month, day] = [...today.split("-").map(Number)] as [number, number, number];
+    const isAhead = Number(ofMonth[1]) >= day;
+    return ofDays(
+      dateIso(
+        year,
+        month + Number(meant === "nearest" ? !isAhead : 0) - Number(meant === "last" && isAhead ? 1 : 0),
+        Number(ofMonth[1]),
+      ),
+    );
+  }
+  const spoken = new RegExp(`.*\\b(\\d{1,2}) (${anyMonth})\\b`).exec(text);
+  if (spoken) {
+    const month = monthNames.indexOf(spoken[2]!) + 1;
+    return ofDays(dateIso(yearOf(month), month, Number(spoken[1])));
+  }
+  const relative = { oggi: 0, stasera: 0, domani: 1, dopodomani: 2, ieri: -1 };
+  for (const [word, days] of Object.entries(relative)) {
+    if (new RegExp(`\\b${word}\\b`).test(text)) return ofDays(addDaysIso(today, days), addDaysIso(today, days), word);
+  }
+  const weekday = (new Date(today).getUTCDay() + 6) % 7;
+  const week = (label: string, weeks: number) =>
+    ofDays(addDaysIso(today, 7 * weeks - weekday), addDaysIso(today, 7 * weeks - weekday + 6), label);
+  if (/\b(settimana (prossima|che viene|entrante)|prossima settimana)\b/.test(text))
+    return week("la prossima settimana", 1);
+  if (/\b(settimana (scorsa|passata)|(scorsa|ultima) settimana)\b/.test(text)) return week("la settimana scorsa", -1);
+  if (/\b(settimana|in settimana)\b/.test(text)) return week("questa settimana", 0);
+  const named = weekdays.findIndex((name) => new RegExp(`\\b${name}\\b`).test(text));
+  if (named >= 0) return ofDays(addDaysIso(today, (named - new Date(today).getUTCDay() + 7) % 7));
+
+  const [, side, count, unit] =
+    /\b(ultimi|prossimi|prossime|ultime) (\d{1,3}) (giorni|settimane|mesi)\b/.exec(text) ?? [];
+  if (!side) return undefined;
+  const days = Number(count) * { giorni: 1, settimane: 7, mesi: 30 }[unit as "giorni"];
+  const label = `${side.endsWith("i") ? "i" : "le"} ${side} ${count} ${unit}`;
+  return side.startsWith("ultim")
+    ? ofDays(addDaysIso(today, -days), today, label)
+    : ofDays(today, addDaysIso(today, days), label);
+}
+
+function ofDays(from: string, to = from, label = formatIsoDate(from)): AskedPeriod {
+  return { label, from, to, months: [] };
+}
+
+/** Months of a year; one out of range belongs to the year beside it. */
+function ofMonths(year: number, first: number, last = first): AskedPeriod {
+  const months = Array.from({ length: last - first + 1 }, (_, index) => dateIso(year, first + index, 1).slice(0, 7));
+  const isQuarter = months.length === 3 && last % 3 === 0;
+  return {
+    label: labelOf(months, isQuarter ? `${last / 3}° trimestre ${year}` : undefined),
+    from: `${months[0]}-01`,
+    to: dateIso(year, last + 1, 0),
+    months,
+  };
+}
+
+function labelOf(months: string[], quarter: string | undefined): string {
+  const [first, last] = [monthLabel(months[0]!), monthLabel(months.at(-1)!)];
+  if (months.length === 12) return first.slice(-4);
+  return quarter ?? (first === last ? first : `da ${first.split(" ")[0]} a ${last}`);
+}
