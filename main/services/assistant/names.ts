@@ -2,7 +2,7 @@ import type { Counterparty } from "../../../shared/contracts";
 import { remembered } from "../../../shared/remember";
 import { withoutAccents } from "../../../shared/text";
 import { classifyProfessionalScope } from "./guards";
-import { normalizeQuestion } from "./text";
+import { anyOf, normalizeQuestion } from "./text";
 import { isFiller, isSlipOf, isUnknown } from "./words";
 
 // Whom a question names: by the full name, by one word of it, with a slip of the pen.
@@ -10,6 +10,12 @@ import { isFiller, isSlipOf, isUnknown } from "./words";
 /** What is part of many names and names nobody. */
 const legalForms = new Set(
   "srl srls spa sas snc ss sapa scarl scrl coop soc s r l p a n c co di e ed figli f lli".split(" "),
+);
+
+/** Words that stand in many names and in many questions. */
+const usualInNames = anyOf(
+  ...["altr…", "nuov…", "prim…", "ultim…", "grand…", "buon…", "bell…", "ital…", "centr…", "serviz…", "grupp…"],
+  ...["casa", "soci…", "luce", "sole", "mare", "strada", "futur…", "costruzion…", "immobiliar…", "general…"],
 );
 
 /** Whoever is known by these words. */
@@ -50,7 +56,7 @@ interface Found<Item> {
  */
 function isDistinctive(word: string, isCapital: boolean, rest: string): boolean {
   if (word.length < 2 || /^\d+$/.test(word)) return false;
-  if (isCapital || (!isFiller(word) && isUnknown(word))) return true;
+  if (isCapital || (!isFiller(word) && !usualInNames.test(word) && isUnknown(word))) return true;
   const isPrivate = classifyProfessionalScope(word) === "out_of_scope";
   return isPrivate && (classifyProfessionalScope(rest) === "allowed" || /\b(dev[eo]|devono|paga)\b/.test(rest));
 }
@@ -62,7 +68,7 @@ function isDistinctive(word: string, isCapital: boolean, rest: string): boolean 
 export function findNamed<Item>(
   line: string,
   indexes: readonly NameIndex<Item>[],
-  isMeantOtherwise: (word: string) => boolean = () => false,
+  isMeantOtherwise: (word: string, isCapital: boolean) => boolean,
 ): Found<Item> | undefined {
   // Cases have the colours of a traffic light, and clients too.
   const text = line.replace(/\b(casi|semafori|documenti|movimenti) (rossi|verdi)\b/gi, "$1");
@@ -79,7 +85,8 @@ export function findNamed<Item>(
     typed
       .filter(
         ({ word, isCapital }) =>
-          isDistinctive(word, isCapital, withoutWords(line.toLowerCase(), [word])) && !isMeantOtherwise(word),
+          isDistinctive(word, isCapital, withoutWords(line.toLowerCase(), [word])) &&
+          !isMeantOtherwise(word, isCapital),
       )
       .map(({ word }) => word),
   );

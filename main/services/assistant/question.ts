@@ -149,19 +149,23 @@ function partsOf(asked: string): string[] {
 
 // One line
 
+const namesOfAccounts = remembered((accounts: readonly LedgerAccount[]) =>
+  indexNames(accounts, ({ description }) => description),
+);
+
 const companyNames = remembered((companies: readonly Company[]) =>
   indexNames(companies, ({ ragioneSociale }) => ragioneSociale),
 );
 
 function isNameIn({ companies, partiesOf }: KnownNames): (word: string) => boolean {
-  const indexes = [companyNames(companies), ...partiesOf(undefined).map(counterpartyNames)];
+  const indexes = [companyNames(companies), ...partiesOf(undefined).map((parties) => counterpartyNames(parties))];
   return (word) => indexes.some((index) => index.has(word));
 }
 
 function read(text: string, names: KnownNames): Question {
   const company = namedCompany(text, names);
   const withoutCompany = withoutWords(text, company?.words);
-  const parties = namedParties(withoutCompany, names.partiesOf(company?.item));
+  const parties = namedParties(withoutCompany, names.partiesOf(company?.item), names.accounts);
   const plain = withoutWords(withoutCompany, parties.words).trim();
   const asked = normalizeQuestion(plain);
   const documents = namedDocuments(plain);
@@ -186,18 +190,25 @@ function read(text: string, names: KnownNames): Question {
 }
 
 /** The one client that is named, but not by a word that the chosen one's own customers are known by. */
-function namedCompany(text: string, { companies, chosen, partiesOf }: KnownNames) {
-  const others = chosen ? partiesOf(chosen).map(counterpartyNames) : [];
-  const found = findNamed(text, [companyNames(companies)], (word) => others.some((index) => index.has(word)));
+function namedCompany(text: string, { companies, chosen, partiesOf, accounts }: KnownNames) {
+  const others = chosen ? partiesOf(chosen).map((parties) => counterpartyNames(parties)) : [];
+  const isMeantOtherwise = (word: string, isCapital: boolean) =>
+    others.some((index) => index.has(word)) || (!isCapital && namesOfAccounts(accounts).has(word));
+  const found = findNamed(text, [companyNames(companies)], isMeantOtherwise);
   return found?.items.length === 1 ? { item: found.items[0]!, words: found.words } : undefined;
 }
 
 /** Several may be named one after the other. */
-function namedParties(text: string, lists: (readonly Counterparty[])[]): { items: Counterparty[]; words: string[] } {
-  const indexes = lists.filter(({ length }) => length > 0).map(counterpartyNames);
+function namedParties(
+  text: string,
+  lists: (readonly Counterparty[])[],
+  accounts: readonly LedgerAccount[],
+): { items: Counterparty[]; words: string[] } {
+  const isOfAccount = (word: string, isCapital: boolean) => !isCapital && namesOfAccounts(accounts).has(word);
+  const indexes = lists.filter(({ length }) => length > 0).map((parties) => counterpartyNames(parties));
   const [items, words]: [Counterparty[], string[]] = [[], []];
   for (let place = 0; place < 4; place++) {
-    const found = findNamed(withoutWords(text, words), indexes);
+    const found = findNamed(withoutWords(text, words), indexes, isOfAccount);
     if (!found) break;
     items.push(...found.items);
     words.push(...found.words);

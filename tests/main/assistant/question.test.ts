@@ -101,6 +101,7 @@ test.each([
   ["Coda Studio: mostrami i casi rossi da validare.", undefined],
   ["come faccio una nuova fattura?", undefined],
   ["fatture del servizio clienti", undefined],
+  ["quali impianti ammortizzo?", undefined],
   ["bilancio della edilnova", "Edilnova Fatture S.p.A."],
 ])("%j names %s", (question, name) => {
   const companies = ["Rossi S.r.l.", "Nuova Servizi S.r.l.", "Edilnova Fatture S.p.A.", "Tecno Impianti S.r.l."];

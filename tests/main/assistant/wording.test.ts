@@ -11,6 +11,7 @@ const material = {
   findings: "",
   guidance: "Entro 30 giorni.",
 };
+const money = "risposta linguistica respinta perche sugli importi non dice quello che risulta dal calcolo";
 const [rules, numbers, unfounded] = [
   "risposta linguistica respinta dalle regole professionali",
   "risposta linguistica respinta per dati numerici non presenti nella sessione",
@@ -24,6 +25,14 @@ test.each([
   ["Sono 1500,00 euro.", numbers],
   ["Sono 5000euro.", numbers],
   ["Sono quasi duemila euro.", numbers],
+  ["Sono EUR9999.", numbers],
+  ["Sono \uff19\uff19\uff19\uff19 euro.", numbers],
+  ["Devi tremilacinquecento euro.", numbers],
+  ["Non devi versare nulla.", money],
+  ["Sei a credito.", money],
+  ["Hai incassato 1.500,00 €.", money],
+  ["Il totale è 1.500,00 €.", undefined],
+  ["Bene. ".repeat(600), "risposta linguistica respinta per lunghezza eccessiva"],
   ["L'F24 va pagato.", undefined],
   [" \n", rules],
   ["È fiscalmente corretto al 100%!", rules],

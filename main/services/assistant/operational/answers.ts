@@ -199,6 +199,11 @@ const atBank = wordsOn(
   ...["colleg", "match", "incass", "pagament", "mastrin", "contabil", "apert", "manc", "quadr", "torn"],
 );
 
+const inJournal = wordsOn(
+  ...["prim", "not", "quadr", "squadr", "dare", "avere", "moviment", "registrazion", "scrittur", "bilanci", "sbilanci"],
+  ...["differenz", "torn", "cont", "giornale", "errat", "sbagli"],
+);
+
 function wordsOn(...stems: string[]): RegExp {
   return new RegExp(`^(${stems.join("|")})`);
 }
@@ -228,7 +233,11 @@ const everyday: Record<OperationalIntent, Everyday> = {
     answer: onlyWith("banca e riconciliazione", uses("cash"), bankAnswer),
     speaksOf: atBank,
   },
-  prima_nota_non_quadrata: { answer: onlyWith("prima nota", uses("contabilita"), journalAnswer), inTime: true },
+  prima_nota_non_quadrata: {
+    answer: onlyWith("prima nota", uses("contabilita"), journalAnswer),
+    speaksOf: inJournal,
+    inTime: true,
+  },
   iva_da_controllare: { answer: onlyWith("IVA e scadenze", uses("iva"), vatAnswer), inTime: true },
   scadenza_fiscale: {
     answer: onlyWith("scadenze fiscali", uses("studio", "iva", "cash"), fallingDueAnswer),

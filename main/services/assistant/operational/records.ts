@@ -19,7 +19,15 @@ import type { Question } from "../question";
 import { fiscalTopics } from "../specialist/fiscal-topics";
 import { formatIsoDate } from "../text";
 import { isUnknown } from "../words";
-import { askedCycle, chosenInvoices, type InvoiceSums, invoiceLines, overdueText, sumsOf } from "./invoice-choice";
+import {
+  askedCycle,
+  chosenInvoices,
+  type InvoiceSums,
+  invoiceLines,
+  openOf,
+  overdueText,
+  sumsOf,
+} from "./invoice-choice";
 import { openInvoice } from "./one-invoice";
 import { firstAndMore, type OperationalAnswerParts, professionalLine } from "./parts";
 
@@ -37,7 +45,7 @@ const fromRegistry: [RegExp, string, (party: Counterparty) => string | undefined
   [/\bcodice fiscale\b|\bcf\b/i, "codice fiscale", ({ codiceFiscale }) => codiceFiscale],
   [/\b(codice (sdi|destinatario|univoco)|sdi)\b/i, "codice SDI", ({ codiceSdi }) => codiceSdi],
   [/\bpec\b/i, "PEC", ({ pec }) => pec],
-  [/\b(e-?mail|posta)\b/i, "email", ({ email }) => email],
+  [/\b(e ?mail|mail|posta)\b/, "email", ({ email }) => email],
   [
     /\b(indirizzo|sede|via|dove (sta|si trova))\b/i,
     "indirizzo",
@@ -203,8 +211,10 @@ export function rankingAnswer(question: Question, context: AiContext): RecordsAn
   );
   const nameOf = new Map(context.customers.map(({ id, denominazione }) => [id, denominazione]));
   const ranked = [...groupBy(invoices, ({ customerId }) => customerId)]
-    .map(([id, those]) => ({ name: nameOf.get(id) ?? those[0]!.supplierName ?? id, sums: sumsOf(those, context) }))
-    .map(({ name, sums }) => ({ name, amount: byDebt ? sums.open : sums.net }))
+    .map(([id, those]) => ({
+      name: nameOf.get(id) ?? those[0]!.supplierName ?? id,
+      amount: byDebt ? sumMoney(those, (invoice) => openOf(invoice, context)) : sumsOf(those, context).net,
+    }))
     .filter(({ amount }) => exceeds(amount, 0))
     .sort(descending(({ amount }) => amount));
   const label = `${cycle === "attiva" ? "Clienti" : "Fornitori"} per ${byDebt ? "importo ancora aperto" : "imponibile fatturato"}${period ? `, ${period.label}` : ""}`;

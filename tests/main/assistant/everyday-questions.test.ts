@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import { application } from "../../support/requests";
+import { workshop } from "../../support/workshop";
+
+/** What the workshop's manager hears last, with the buttons below it. */
+async function answerTo(...questions: string[]): Promise<string> {
+  const app = application(workshop());
+  let heard = "";
+  for (const question of questions) {
+    const { content, actions = [] } = await app.command("manager", "ai.ask", { question });
+    heard = [content, ...actions.map(({ label }) => `[${label}]`)].join("\n").replaceAll("\u00a0", " ");
+  }
+  return heard;
+}
+
+test.each<[string | string[], ...said: string[]]>([
+  // Whom it is about
+  ["quanto ho fatturato a Rossi", "4.800,00 € piu IVA, in tutto 5.856,00 €"],
+  ["enel quanto ho speso", "Acquisti da Enel Energia S.p.A.: 500,00 €"],
+  ["quanto devo a Enel", "Da pagare a Enel Energia S.p.A.: 366,00 €, gia scaduti"],
+  ["hotel paradiso ha pagato?", "Incassato da Hotel Paradiso S.p.A.: 1.000,00 €", "1.440,00 €"],
+  ["qunato mi deve rosi", "Da incassare da Rossi Costruzioni S.r.l.: 4.636,00 €"],
+  ["quanto spendo di benzina", "Carburante (630.003): costi 100,00 €"],
+  // When
+  ["a giugno cosa devo pagare", "732,00 €", "F24 IVA 2026-05 44,00 € entro il 16/06/2026"],
+  ["quanto ho incassato a marzo", "Incassati 1.000,00 €"],
+  ["iva primo trimestre", "in tutto dovuti 1.254,00 €"],
+  ["quanta iva devo versare", "da versare IVA aprile 2026 44,00 € entro il 18/05/2026"],
+  ["fatture emesse ad aprile", "4/2026 del 20/04/2026, Bianchi Maria"],
+  // Which document
+  ["fattura 99", "non trovo la fattura 99"],
+  ["ho ricevuto un bonifico di 610 euro, di chi è?", "Bianchi Maria"],
+  ["quali fatture devo ancora mandare", "6/2026"],
+  // What was said before
+  [["fattura 3", "quando scade?"], "scaduta il 05/04/2026"],
+  [["quanto mi deve rossi", "e bianchi?"], "Da incassare da Bianchi Maria: 610,00 €"],
+  [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Fatturato a Rossi Costruzioni S.r.l.: 4.800,00 €"],
+  [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
+  // Two at once
+  ["quanto devo a Enel e quanto mi deve Rossi", "366,00 €", "4.636,00 €"],
+  // What the user does himself
+  ["annulla la fattura 5", "Non posso farlo io", "[Apri Fattura 5/2026]"],
+  ["manda il sollecito", '"Prepara sollecito"', "[Apri partite aperte]"],
+  ["ho sbagliato la partita iva sulla fattura 6", "Clienti e fornitori:", "[Apri Fattura 6/2026]"],
+  // Words of the trade
+  ["posso chiudere la partita iva", "si comunicano all'Agenzia delle Entrate"],
+  ["quando fare l'autofattura", "TD17"],
+  ["interessi legali", "1,60%"],
+  ["che codice tributo uso per l'iva di aprile", "6004"],
+  ["devo mettere il bollo", "77,47 euro"],
+])("%j is answered as it was asked", async (questions, ...said) => {
+  const heard = await answerTo(...[questions].flat());
+  for (const text of said) expect(heard).toContain(text);
+});
+
+test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {
+  const about = async (name: string) => (await answerTo(`quanto ha fatturato ${name}`)).replace(name, "...");
+  const nobody = await about("pippo");
+  expect(nobody).toContain('non trovo "..."');
+  expect(nobody).not.toContain("€");
+  expect([await about("moretti"), await about("zanetti")]).toEqual([nobody, nobody]);
+});
+
+test("whoever may not see the journal is told so, not that it is empty", async () => {
+  const heard = await answerTo("quanti movimenti ci sono in prima nota");
+  expect(heard).toContain("Il modulo prima nota non e disponibile");
+  expect(heard).not.toContain("0 movimenti");
+});
