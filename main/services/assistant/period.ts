@@ -1,4 +1,4 @@
-import { addDaysIso, dateIso, monthLabel, monthNames, todayUtc } from "../../../shared/dates";
+import { addDaysIso, dateIso, monthLabel, monthNames, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatIsoDate, normalizeQuestion } from "./text";
 
 /** The time that a question is about. */
@@ -58,7 +58,8 @@ export function askedPeriod(question: string, meant: "last" | "nearest" = "last"
   const numberOf = (name: string) => monthNames.indexOf(name) + 1;
 
   const day = namedDay(meant, question, text, yearOf);
-  if (day) return day;
+  // What is due on a Saturday waits until Monday: "il 16" is the day of the F24, whenever it is paid.
+  if (day) return meant === "nearest" && day.from === day.to ? { ...day, to: taxDueDate(day.to) } : day;
   const stretch = new RegExp(`.*\\b(${anyMonth}) (?:a|ad|e) (${anyMonth})\\b`).exec(text);
   if (stretch) {
     const [first, last] = [numberOf(stretch[1]!), numberOf(stretch[2]!)];
