@@ -6,7 +6,7 @@ import { companyFigures, listOverCompanies } from "../common/figures";
 
 export const depreciationCategory = "Ammortamenti";
 
-export const assetCollections = ["accounts", "invoices", "movements", "fixedAssets"] as const;
+export const assetCollections = ["companies", "accounts", "invoices", "movements", "fixedAssets"] as const;
 
 /** What the journal changes in a company's costs for its fixed assets: a purchase leaves them, depreciation joins them. */
 export const companyAssetCosts = companyFigures(
