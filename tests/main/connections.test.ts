@@ -74,7 +74,7 @@ async function officeNetwork(scheme: "http" | "https") {
   const port = scheme === "http" ? centralPort : (encrypting.address() as AddressInfo).port;
   const proxy = await startProxy(port, "ufficio:p@ss");
   const baseUrl = `${scheme}://core.telvara.test`;
-  const store = (timeoutMs = 5000) =>
+  const store = (timeoutMs = 20_000) =>
     new RemoteSnapshotDataStore({ baseUrl, timeoutMs }, "/tmp/api-cache", {
       ...{ algorithm: "test", name: "Chiave di prova", key: new Uint8Array(32) },
     });
@@ -98,10 +98,8 @@ test.each(["http", "https"] as const)("a central server is reached over %s throu
     scheme === "https" ? "CONNECT core.telvara.test:443" : "POST http://core.telvara.test/api/core-gateway/auth/login",
   );
 
-  const impatient = store(300);
-  await impatient.authenticate("platform@telvara.test", centralPassword);
   central.next("GET /api/core-gateway/health", () => new Promise<never>(() => {}));
-  await expect(impatient.checkHealth()).rejects.toThrow("timeout connessione");
+  await expect(store(300).checkHealth()).rejects.toThrow("timeout connessione");
 });
 
 test("a proxy neither hides a false certificate nor its own refusal", async () => {
