@@ -15,13 +15,13 @@ import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { currentPeriod } from "../common/activity";
-import { appendOperationalAudit, userName } from "../common/audit";
+import { appendOperationalAudit } from "../common/audit";
 import { primaryCompany, reachedRecord } from "../common/company-scope";
 import { listOverCompanies } from "../common/figures";
 import { closureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
 import { leaveClosedNote } from "./notes";
-import { activeStudioWorkflow, activeStudioWorkflows, recordStudioWorkflow } from "./workflows";
+import { activeStudioWorkflow, annulStudioWorkflows, recordStudioWorkflow } from "./workflows";
 
 // Every month the firm closes the books of each client: it works through a checklist, and records that all was in order.
 
@@ -225,16 +225,10 @@ export function reopenStudioClosure(
   }
   const company = reading(primaryCompany(draft, scope, request.companyId));
   const entityId = closureEntityId(company.id, period);
-  const closures = activeStudioWorkflows(draft, "period_closure", entityId);
+  const closures = annulStudioWorkflows(draft, scope, "period_closure", entityId);
   const [latest] = closures;
   if (!latest) throw new Error("Non risulta una chiusura attiva per il periodo selezionato.");
 
-  const annulled = {
-    status: "annullato",
-    annulledAt: new Date().toISOString(),
-    annulledByName: userName(draft, scope.id),
-  } satisfies Partial<StudioWorkflowRecord>;
-  for (const { id } of closures) Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
   const reopening = recordStudioWorkflow(draft, scope, {
     companyId: company.id,
     kind: "period_reopen",

@@ -14,7 +14,7 @@ import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
 import { settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
-import { putRecord, reading } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
@@ -25,7 +25,7 @@ import {
   type ComputedDeadline,
   fiscalCalendarDeadlinesForCompany,
 } from "./fiscal-calendar";
-import { activeStudioWorkflow } from "./workflows";
+import { activeStudioWorkflow, annulStudioWorkflows } from "./workflows";
 
 /** All that deadlines are computed from, and what is computed from them in turn. */
 export const deadlineCollections = [
@@ -77,6 +77,29 @@ function isStudioDeadlineResolved(
     isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", deadlineId)) ||
     activeStudioWorkflow(data, "deadline_resolution", deadlineId) !== undefined
   );
+}
+
+/** The tax payment that a deadline asks for. */
+export function f24ItemId(deadlineId: string): string {
+  return `f24-deadline-${deadlineId}`;
+}
+
+/** Notes and confirmations that have settled a deadline stay, but settle it no more. */
+function unresolveDeadline(draft: Snapshot, scope: Scope, deadlineId: string): void {
+  const payment = f24ItemId(deadlineId);
+  const markers = [
+    noteMarker("studio-deadline", deadlineId),
+    noteMarker("f24-confirmed", deadlineId),
+    noteMarker("f24-confirmed", payment),
+    noteMarker("case", `deadline:${deadlineId}`),
+  ];
+  const notes = reading(draft.professionalNotes).filter(({ content }) => markers.some((one) => content.includes(one)));
+  for (const { id, content } of notes) {
+    const rest = markers.reduce((text, marker) => text.replaceAll(marker, ""), content);
+    recordById(draft.professionalNotes, id)!.content = rest.trimEnd();
+  }
+  annulStudioWorkflows(draft, scope, "deadline_resolution", deadlineId);
+  annulStudioWorkflows(draft, scope, "f24_confirmation", payment);
 }
 
 /** The months with documents, in their order; without any the current one. */
@@ -299,6 +322,7 @@ export function updateFiscalDeadlineStatus(
     deadlineId,
     "Scadenza manuale non trovata o non modificabile.",
   );
+  if (!isFiscalDeadlineClosedStatus(status)) unresolveDeadline(draft, scope, deadline.id);
   const now = new Date().toISOString();
   Object.assign(deadline, {
     status,

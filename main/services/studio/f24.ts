@@ -15,7 +15,7 @@ import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { deadlinesPaidBy } from "../vat/f24-forms";
-import { companyDeadlines, deadlineCollections } from "./deadlines";
+import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
 import { activeStudioWorkflow } from "./workflows";
 
 const urgency: Record<F24WorkflowStatus, number> = {
@@ -109,7 +109,7 @@ function asksForPayment({ type, applicability, status }: FiscalDeadline): boolea
 function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {
   const { id, title, period, dueDate, amount, earlierCredit } = deadline;
   return {
-    id: `f24-deadline-${id}`,
+    id: f24ItemId(id),
     title,
     period,
     dueDate,

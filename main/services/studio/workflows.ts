@@ -1,6 +1,6 @@
 import type { Scope, Snapshot, StudioWorkflowRecord } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
-import { reading } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import { userName } from "../common/audit";
 import { numberedId } from "../common/numbers";
 
@@ -33,6 +33,23 @@ export function activeStudioWorkflows(data: Evidence, kind: Kind, entityId: stri
 /** The confirmation that counts. */
 export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord | undefined {
   return activeStudioWorkflows(data, kind, entityId)[0];
+}
+
+/** Takes back all that confirms this piece of work. */
+export function annulStudioWorkflows(
+  draft: Snapshot,
+  scope: Scope,
+  kind: Kind,
+  entityId: string,
+): StudioWorkflowRecord[] {
+  const annulled = {
+    status: "annullato",
+    annulledAt: new Date().toISOString(),
+    annulledByName: userName(draft, scope.id),
+  } satisfies Partial<StudioWorkflowRecord>;
+  const confirmations = activeStudioWorkflows(draft, kind, entityId);
+  for (const { id } of confirmations) Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
+  return confirmations;
 }
 
 type Confirmation = Pick<

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { computeFiscalDeadlines } from "../../../main/services/studio/deadlines";
+import { listProfessionalCases } from "../../../main/services/studio/cases";
+import { computeFiscalDeadlines, updateFiscalDeadlineStatus } from "../../../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
+import { upsertProfessionalNote } from "../../../main/services/studio/notes";
 import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
 import type { CashLedgerDocument, ManualFiscalDeadline, Snapshot } from "../../../shared/contracts";
 import { keeping } from "../../support/books";
@@ -163,6 +165,45 @@ test("a payment is confirmed on its receipt: the bank account moves and the dead
     id: "f24-cash-d1",
     status: "confermato",
   });
+});
+
+test("a deadline entered by hand that is reopened is open, whatever has settled it, and can be confirmed again", () => {
+  const entered = { id: "imu", companyId: "beta", type: "tributi_locali", title: "IMU", amount: 300 };
+  const deadline = { ...entered, dueDate: "2026-06-16", period: "2026-06", status: "da_preparare" };
+  const archive = keeping({
+    ...firmOn("2026-06-20"),
+    manualFiscalDeadlines: [deadline as ManualFiscalDeadline],
+    cashLedgerDocuments: [f24({ ...receipt, companyId: "beta", date: "2026-06-16", description: "IMU" })],
+  });
+  const itemId = "f24-deadline-imu";
+  const state = () => {
+    const listed = computeFiscalDeadlines(archive.data, partner).find(({ id }) => id === "imu");
+    const waits = listProfessionalCases(archive.data, partner, {}).some(({ id }) => id === "deadline:imu");
+    return [listed?.status, itemsOf(archive.data).find(({ id }) => id === itemId)?.status, waits];
+  };
+  const setStatus = (status: "completata" | "da_verificare") =>
+    archive.change(updateFiscalDeadlineStatus, { deadlineId: "imu", status }, partner);
+  const note = { companyId: "beta", category: "fiscale", visibility: "studio", status: "chiusa" } as const;
+  const settling: (() => unknown)[] = [
+    () => archive.change(confirmStudioF24Payment, { itemId }, partner),
+    () => archive.change(confirmStudioF24Payment, { itemId }, partner),
+    () => setStatus("completata"),
+    () => {
+      const [title, content] = ["Validazione: IMU", "Versata. [studio-deadline:imu] [case:deadline:imu]"];
+      return archive.change(upsertProfessionalNote, { ...note, title, content }, partner);
+    },
+  ];
+  for (const settle of settling) {
+    settle();
+    expect(state()).toEqual([expect.stringMatching(/^(ok|completata)$/), "confermato", false]);
+    setStatus("da_verificare");
+    expect(state()).toEqual(["da_verificare", "pagato", true]);
+  }
+  expect(archive.data.professionalNotes[0]?.content).toBe("Versata.");
+  expect(archive.data.studioWorkflowRecords.map(({ version, status }) => [version, status])).toEqual([
+    [2, "annullato"],
+    [1, "annullato"],
+  ]);
 });
 
 test("a payment without proof is not confirmed", () => {
