@@ -2,7 +2,7 @@ import type { ConservationSettings } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { showSaved, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { checkbox, chosen, field, folded, formFoot, options, panelBody } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -104,7 +104,7 @@ export async function submitConservationSettings(form: HTMLFormElement): Promise
   });
   appState.notice = "Configurazione della conservazione salvata. Esegui il test prima di inviare i documenti.";
   await loadAppData();
-  form.reset();
+  showSaved(form);
 }
 
 export async function testService(companyId: string): Promise<void> {

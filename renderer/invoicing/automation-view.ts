@@ -6,7 +6,7 @@ import { invoicePartyName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { showSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { chosen, emptyState, field, folded, formFoot, options, panel, panelBody, pill, table } from "../ui/components";
@@ -106,7 +106,7 @@ export async function submitClassificationRule(form: HTMLFormElement): Promise<v
     priority: typedNumber(text("priority")) || 50,
     active: true,
   });
-  form.reset();
+  showSaved(form);
   appState.notice = `Regola "${name}" salvata.`;
   await loadAppData();
 }

@@ -4,7 +4,7 @@ import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changesTo, typedTexts } from "../shell/forms";
+import { changesTo, showSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import {
@@ -158,5 +158,5 @@ export async function submitSdiProvider(form: HTMLFormElement): Promise<void> {
   await telvara.command("sdi.updateProvider", changesTo(appState.sdiProvider, settings));
   appState.notice = "Canale SDI salvato.";
   await loadAppData();
-  form.reset();
+  showSaved(form);
 }

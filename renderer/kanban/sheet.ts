@@ -13,7 +13,7 @@ import { companyDisplayName, kanbanDepartments, kanbanRoles, kanbanStatuses, vis
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { picture, readAttachment, renderAttachmentLink } from "../shell/files";
-import { typedTexts } from "../shell/forms";
+import { showSaved, typedTexts } from "../shell/forms";
 import { longList } from "../shell/long-list";
 import type { Detail } from "../shell/registry";
 import { confirmed, facts, formFoot, iconButton, progressBar, renderInfoField } from "../ui/components";
@@ -110,7 +110,7 @@ function renderChecklist({ id, checklist }: KanbanCard): Markup {
 
 export async function addCheck(form: HTMLFormElement): Promise<void> {
   await storeCard({ id: cardOf(form), checklist: [{ text: typedTexts(form)("text") }] });
-  form.reset();
+  showSaved(form);
 }
 
 /** What the archive has refused must not look done. */
@@ -183,7 +183,7 @@ export async function addAttachment(form: HTMLFormElement): Promise<void> {
   const attachments = await typedAttachments(form);
   if (attachments.length === 0) return;
   await storeCard({ id: cardOf(form), attachments });
-  form.reset();
+  showSaved(form);
 }
 
 export async function removeAttachment(id: string, attachmentId?: string, name?: string): Promise<void> {
@@ -201,7 +201,7 @@ export async function addComment(form: HTMLFormElement): Promise<void> {
   const content = typedTexts(form)("content");
   if (!content) return;
   await storeCard({ id: cardOf(form), comments: [{ content }] });
-  form.reset();
+  showSaved(form);
 }
 
 function historyText({ action, note, fromStatus, toStatus }: KanbanHistoryEntry): string {

@@ -4,7 +4,7 @@ import { visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changesTo, typedTexts } from "../shell/forms";
+import { changesTo, showSaved, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { renderApp } from "../shell/render";
 import { checkbox, field, formFoot, options } from "../ui/components";
@@ -119,7 +119,7 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
   appState.pecTestResult = undefined;
   appState.notice = "Casella PEC salvata.";
   await loadAppData();
-  form.reset();
+  showSaved(form);
 }
 
 // Test and synchronisation

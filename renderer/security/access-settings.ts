@@ -1,7 +1,7 @@
 import { isAccepted } from "../records/legal-documents";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { typedTexts } from "../shell/forms";
+import { showSaved, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { checkbox, facts, field, formFoot, panel, panelBody, pill, renderInfoField } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -53,7 +53,7 @@ export async function submitSecuritySettings(form: HTMLFormElement): Promise<voi
   if (telemetryEnabled !== allowsTelemetry()) await consent(telemetryEnabled);
   appState.notice = "Impostazioni di accesso salvate.";
   await loadAppData();
-  form.reset();
+  showSaved(form);
 }
 
 /** The consent belongs to the user, and is recorded together with what he has accepted. */

@@ -22,7 +22,7 @@ export async function takeOverNews(form: HTMLFormElement, record: () => object |
   throw new Error(["Un collega ha cambiato gli stessi dati mentre scrivevi.", ...now].join(" "));
 }
 
-function labelOf(control: HTMLElement): string | undefined {
+export function labelOf(control: HTMLElement): string | undefined {
   return control.closest<HTMLElement>(".field")?.dataset["key"];
 }
 

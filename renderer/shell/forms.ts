@@ -11,6 +11,7 @@ import { type LoadOptions, loadAppData } from "./loader";
 import { endModal } from "./modals";
 import { type Form, registry } from "./registry";
 import { renderApp } from "./render";
+import { keepAdditions, lostAdditions, type Sent, sentBy } from "./written-on";
 
 /** What the page knows of a form on screen beyond its markup. */
 interface FormStatus {
@@ -18,6 +19,7 @@ interface FormStatus {
   unsaved?: boolean;
   /** The text of the submit button while a submission runs. */
   running?: string;
+  sent?: Sent;
   /** Its user has gone on writing meanwhile. */
   writtenOn?: boolean;
   failure?: string;
@@ -45,7 +47,14 @@ export function isUnsaved(form: HTMLFormElement): boolean {
 
 /** The user has agreed to lose what he typed. */
 export function forgetInput(form: HTMLFormElement): void {
-  statusOf(form).unsaved = false;
+  Object.assign(statusOf(form), { unsaved: false, writtenOn: false });
+}
+
+/** Shows in a form that stays after its success what was saved of it, and what its user has gone on to write. */
+export function showSaved(form: HTMLFormElement): void {
+  const { writtenOn, sent } = statusOf(form);
+  if (writtenOn && sent) keepAdditions(sent);
+  else form.reset();
 }
 
 /** What the form holds has been saved: from now on nobody gets it back as a draft, also while the page still loads. */
@@ -196,7 +205,7 @@ async function submitWithFeedback(
   }
   status.running = undefined;
   renderApp();
-  if (!status.failure) return;
+  if (!status.failure) return tellOfAdditions(form, status);
   if (wrong) return pointOut(form, wrong);
   document.getElementById(`${form.id}-failure`)?.scrollIntoView({ block: "nearest" });
   // The busy button has lost the focus.
@@ -204,10 +213,24 @@ async function submitWithFeedback(
     focused.focus({ preventScroll: true });
 }
 
+/** A form that has closed after its success takes nothing along unseen. */
+function tellOfAdditions(form: HTMLFormElement, { unsaved, sent }: FormStatus): void {
+  const lost = !form.isConnected && unsaved && sent && lostAdditions(sent);
+  if (!lost) return;
+  const said = typeof appState.notice === "string" ? appState.notice : "";
+  appState.notice = `${said} ${lost}`.trim();
+  renderApp();
+}
+
 export async function submitForm(form: HTMLFormElement): Promise<void> {
   const definition = definitionOf(form);
   if (!definition) return;
   const { submit, edits, busyLabel } = definition;
-  const save = edits ? () => takeOverNews(form, () => edits(form)).then(() => submit(form)) : () => submit(form);
+  const send = () => {
+    // Whoever signs in only begins.
+    statusOf(form).sent = appState.session && sentBy(form);
+    return submit(form);
+  };
+  const save = edits ? () => takeOverNews(form, () => edits(form)).then(send) : send;
   await submitWithFeedback(form, save, busyLabel);
 }

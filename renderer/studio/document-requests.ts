@@ -21,7 +21,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { attachmentLabel, readAttachment, renderAttachmentLink } from "../shell/files";
-import { closeSaved, typedTexts } from "../shell/forms";
+import { closeSaved, showSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import type { Detail } from "../shell/registry";
@@ -222,7 +222,7 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
   });
   appState.notice = "Documento caricato nel fascicolo: ora puo essere verificato.";
   await loadAppData();
-  form.reset();
+  showSaved(form);
 }
 
 // A new request

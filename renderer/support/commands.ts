@@ -24,19 +24,6 @@ export async function runSupportCommand<Name extends DeskCommand>(
   await loadAppData({ silent: true });
 }
 
-/** Empties a form that has been sent, but for what its user has gone on to write meanwhile, and for whom. */
-export async function sendAndEmpty(form: HTMLFormElement, name: string, send: () => Promise<void>): Promise<void> {
-  const field = form.querySelector<HTMLTextAreaElement | HTMLInputElement>(`[name="${name}"]`)!;
-  const sent = field.value;
-  await send();
-  const rest = field.value.startsWith(sent) ? field.value.slice(sent.length).trimStart() : field.value;
-  const choices = [...form.querySelectorAll("select")].map((choice) => ({ choice, value: choice.value }));
-  form.reset();
-  if (!rest) return;
-  field.value = rest;
-  for (const { choice, value } of choices) choice.value = value;
-}
-
 export function updateTicket(
   ticketId: string,
   changes: Omit<Commands["support.updateTicket"]["payload"], "ticketId">,

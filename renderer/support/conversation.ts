@@ -3,14 +3,14 @@ import { formatDateTime } from "../../shared/format";
 import { isSupportManager } from "../records/access";
 import { appState } from "../records/state";
 import { readAttachment, renderAttachmentLink } from "../shell/files";
-import { typedTexts } from "../shell/forms";
+import { showSaved, typedTexts } from "../shell/forms";
 import { drawSafely } from "../shell/guidance";
 import { longListFromEnd } from "../shell/long-list";
 import { formFoot, options, pill } from "../ui/components";
 import { conversation, said } from "../ui/conversation";
 import { type Content, escapeHtmlWithBreaks, html, type Markup } from "../ui/html";
 import { type IconName, icon } from "../ui/icons";
-import { runSupportCommand, sendAndEmpty } from "./commands";
+import { runSupportCommand } from "./commands";
 import { grantStatus, hasReader, isOpen, statusNames, supportCompanyName } from "./tickets";
 
 // What a customer and the customer care have written to each other about one ticket.
@@ -117,9 +117,8 @@ export async function submitMessage(form: HTMLFormElement): Promise<void> {
     visibility: text("visibility") === "interna" ? ("interna" as const) : ("cliente" as const),
     ...(await readAttachment(form)),
   };
-  await sendAndEmpty(form, "body", () =>
-    runSupportCommand("support.addMessage", message, "Messaggio inviato nella conversazione."),
-  );
+  await runSupportCommand("support.addMessage", message, "Messaggio inviato nella conversazione.");
+  showSaved(form);
   // Whoever has gone on to something else stays there.
   if (document.activeElement === document.body) form.querySelector("textarea")?.focus();
 }

@@ -5,13 +5,13 @@ import { compareItalian } from "../../shared/lists";
 import { splitList } from "../../shared/text";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { changesTo, typedTexts } from "../shell/forms";
+import { changesTo, showSaved, typedTexts } from "../shell/forms";
 import { drawSafely } from "../shell/guidance";
 import type { Action } from "../shell/registry";
 import { field, formFoot, options } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
-import { loadedTicket, runSupportCommand, sendAndEmpty, updateTicket } from "./commands";
+import { loadedTicket, runSupportCommand, updateTicket } from "./commands";
 import {
   categoryNames,
   grantStatus,
@@ -131,7 +131,7 @@ export async function submitTicketUpdate(form: HTMLFormElement): Promise<void> {
   });
   const changedTags = tags.join() === ticket.tags.join() ? {} : { tags };
   await updateTicket(ticket.id, { ...changes, ...changedTags }, "Ticket aggiornato e assegnazione salvata.");
-  form.reset();
+  showSaved(form);
 }
 
 // What has to be checked
@@ -170,9 +170,8 @@ export async function toggleCheck(_value: string, element: HTMLElement): Promise
 
 export async function submitCheck(form: HTMLFormElement): Promise<void> {
   const check = { ticketId: form.dataset["ticket"] ?? "", label: typedTexts(form)("label") };
-  await sendAndEmpty(form, "label", () =>
-    runSupportCommand("support.toggleChecklist", check, "Controllo aggiunto alla checklist."),
-  );
+  await runSupportCommand("support.toggleChecklist", check, "Controllo aggiunto alla checklist.");
+  showSaved(form);
 }
 
 // The customer's data

@@ -3,7 +3,7 @@ import { companyDisplayName, userRoleNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changesTo, closeSaved, noteInput, typedTexts } from "../shell/forms";
+import { changesTo, closeSaved, noteInput, showSaved, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
 import { closeButton, field, formFoot, options, searchBox, WrongField } from "../ui/components";
@@ -121,7 +121,7 @@ export async function submitPlatformUserEdit(form: HTMLFormElement): Promise<voi
   });
   appState.notice = "Account aggiornato.";
   await loadAppData();
-  form.reset();
+  showSaved(form);
 }
 
 function isSame(ids: string[], others: string[]): boolean {

@@ -102,6 +102,57 @@ test("a refused save says why in the form, keeps what was typed, and closing ask
   await dialog.waitFor({ state: "detached" });
 });
 
+test("what is typed while a form is being saved is neither lost nor taken for saved", async () => {
+  const attempts: ((refusal?: string) => void)[] = [];
+  const { page } = await open("accountant", {
+    "customer.create": async () => {
+      const refusal = await new Promise<string | undefined>((answer) => attempts.push(answer));
+      if (refusal) throw new Error(refusal);
+      return {};
+    },
+  });
+  const note = page.getByLabel("Note");
+  const save = async () => {
+    const before = attempts.length;
+    await page.getByRole("button", { name: "Salva" }).click();
+    await expect.poll(() => attempts.length).toBe(before + 1);
+    await note.press("End");
+  };
+  const leave = async (answer: string) => {
+    await page.getByRole("navigation").getByRole("button", { name: "Panoramica contabile" }).click();
+    await page.getByRole("button", { name: answer }).click();
+  };
+
+  await page.getByRole("button", { name: "Attivita da fare" }).click();
+  await note.fill("Paga a 30 giorni.");
+  await save();
+  await page.keyboard.type(" Chiamare");
+  attempts[0]!();
+  await page.getByText("salvato.").waitFor();
+  await page.getByRole("button", { name: "Salva", disabled: false }).waitFor();
+  expect(await note.inputValue()).toBe("Chiamare");
+  await leave("Continua a modificare");
+
+  await save();
+  await page.keyboard.type(" lunedi");
+  attempts[1]!("Inserisci la partita IVA.");
+  await page.getByText("Riferimento FORM_REQUIRED").waitFor();
+  expect(await note.inputValue()).toBe("Chiamare lunedi");
+  await leave("Continua a modificare");
+
+  // A dialog closes once it is saved, and says what it did not take along.
+  await leave("Chiudi senza salvare");
+  await page.getByRole("button", { name: "Nuovo cliente" }).click();
+  await note.fill("Paga a 30 giorni.");
+  await save();
+  await page.keyboard.type(" Chiamare");
+  attempts[2]!();
+  await page
+    .getByText('Resta da salvare quello che hai scritto nel frattempo. Note: "Paga a 30 giorni. Chiamare".')
+    .waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
 test("a long form finds its unsaved input again, each kind of document its own", async () => {
   const { page } = await open("accountant");
   const openDocument = (type: "scontrino" | "f24") =>

@@ -6,6 +6,7 @@ import { shell } from "../../renderer/shell";
 import { bootstrapRenderer } from "../../renderer/shell/bootstrap";
 import { telvara } from "../../renderer/shell/bridge";
 import { picture } from "../../renderer/shell/files";
+import { showSaved } from "../../renderer/shell/forms";
 import { loadAppData } from "../../renderer/shell/loader";
 import { endModal } from "../../renderer/shell/modals";
 import { type Area, registerArea } from "../../renderer/shell/registry";
@@ -40,6 +41,7 @@ async function saveCustomer(form: HTMLFormElement) {
   endModal();
   appState.notice = `${denominazione} salvato.`;
   await loadAppData();
+  if (form.isConnected) showSaved(form);
 }
 
 const sample: Area = {
