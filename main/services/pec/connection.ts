@@ -77,8 +77,7 @@ export class MailConnection {
   private settle(): void {
     const { awaited, received, failure } = this;
     if (!awaited) return;
-    // Answers end with a line; a long one isn't searched anew for every piece of it.
-    const complete = received.endsWith("\n") && awaited.isComplete(received);
+    const complete = awaited.isComplete(received);
     if (!complete && !failure) return;
     clearTimeout(awaited.timer);
     this.awaited = undefined;

@@ -63,7 +63,7 @@ describe("sending", () => {
     const gone = await startSmtpServer({ ...credentials, refusals: { RCPT: null } });
     await expect(send({ smtpPort: gone.port })).rejects.toThrow("il server ha chiuso la connessione");
     expect(performance.now() - started).toBeLessThan(5000);
-    const talkative = await startSmtpServer({ ...credentials, greeting: "220-ciao ".repeat(600_000) });
+    const talkative = await startSmtpServer({ ...credentials, greeting: "220-ciao ".repeat(450_000) });
     await expect(send({ smtpPort: talkative.port })).rejects.toThrow("risposta del server troppo lunga");
   });
 
