@@ -1,4 +1,5 @@
 import type { ConservationSettings, ConservationSubmission, Invoice } from "../../shared/contracts";
+import { isRejected } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { closeSentence, counted } from "../../shared/text";
 import { invoiceLink, searchInvoices } from "../records/invoices";
@@ -56,9 +57,9 @@ function renderHead(all: ConservationSettings[], settings: ConservationSettings)
   });
 }
 
-/** What was written as XML; a company's numbers run on for years. */
+/** What was written as XML and not refused; a company's numbers run on for years. */
 const sentDocuments = remembered((invoices: Invoice[], company: string) =>
-  invoices.filter(({ companyId, xmlHash }) => companyId === company && xmlHash),
+  invoices.filter((invoice) => invoice.companyId === company && invoice.xmlHash && !isRejected(invoice)),
 );
 
 /** By invoice and XML: a new version of the file is to be handed over again. */

@@ -7,6 +7,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { failureReason } from "../../failures";
 import { putRecord } from "../../storage/draft";
@@ -28,6 +29,9 @@ export async function submitInvoiceToConservation(
   const data = await store.load();
   const invoice = requireInvoice(data, invoiceId, scope);
   if (!invoice.xmlHash) throw new Error("Genera e valida prima il file XML della fattura.");
+  if (isRejected(invoice)) {
+    throw new Error("La fattura e stata scartata dallo SDI: va conservata quella che la sostituisce.");
+  }
   const settings = settingsOf(data, invoice.companyId);
   if (!settings?.enabled || !settings.agreementConfirmed) {
     throw new Error("Attiva e conferma prima il servizio di conservazione per questa azienda.");
