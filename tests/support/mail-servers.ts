@@ -5,6 +5,9 @@ import { makeCertificate } from "./certificate";
 
 const certificate = makeCertificate();
 
+/** What another process has to trust to reach these servers. */
+export const mailCertificate = certificate.cert;
+
 /** What closes the servers of the running test. */
 const running: (() => Promise<void>)[] = [];
 

@@ -13,11 +13,11 @@ import { startApplication } from "./application";
 // What users do on their way through the window, whatever it is about.
 
 /** The window as one of the archive's `people` finds it when he comes in, past the note on the demonstration. */
-export async function startWith(archive: Snapshot, user: string): Promise<Page> {
+export async function startWith(archive: Snapshot, user: string, env?: NodeJS.ProcessEnv): Promise<Page> {
   const userDataDir = await mkdtemp(join(tmpdir(), "telvara-road-"));
   onTestFinished(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }));
   await writeFile(join(userDataDir, "telvara-data.json"), JSON.stringify(archive));
-  const { page } = await startApplication({ userDataDir });
+  const { page } = await startApplication({ userDataDir, env });
   await enterAs(page, user);
   await press(page, "Ho capito, entra nella demo");
   return page;

@@ -1,0 +1,115 @@
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validator";
+import { createSeedData } from "../../main/storage/seed";
+import type { Counterparty, Snapshot } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
+import { defaultPecSettings } from "../../shared/pec";
+import { invoice } from "../support/books";
+import { mailCertificate, startImapServer, useMailServers } from "../support/mail-servers";
+import { installationWithSchema } from "../support/official-schema";
+import { dataLoaded, people } from "../support/page";
+import { press, tab } from "../support/steps";
+import { startWith } from "./steps";
+
+useMailServers();
+
+const today = todayUtc();
+const year = Number(today.slice(0, 4));
+const companyId = "company-initial";
+const document = `Fattura 1/${year}`;
+const credentials = { username: "ditta@pec.example", password: "segreta" };
+
+/** A company with its mailbox and its preservation, and an invoice of today that is still a draft. */
+async function archive(imapPort: number): Promise<Snapshot> {
+  const seed = createSeedData();
+  const address = { indirizzo: "Corso Francia 20", comune: "Torino", provincia: "TO", cap: "10143", paese: "IT" };
+  const numbers = { partitaIva: "07643520567", codiceFiscale: "07643520567", codiceSdi: "ABC1234", pec: "" };
+  const customer: Counterparty = { id: "nardi", companyId, denominazione: "Tessitura Nardi", ...numbers, ...address };
+  const draft = { companyId, customerId: "nardi", year, issueDate: today, dueDate: today };
+  return {
+    ...seed,
+    users: await people(),
+    customers: [customer],
+    invoices: [invoice({ ...draft, state: "bozza", sdiState: "non_inviata", createdAt: `${today}T00:00:00.000Z` })],
+    pecMailboxSettings: [
+      {
+        ...defaultPecSettings(companyId, credentials.username),
+        ...credentials,
+        ...{ enabled: true, passwordStored: true, imapHost: "localhost", smtpHost: "localhost", imapPort },
+      },
+    ],
+    conservationSettings: [
+      {
+        ...{ companyId, enabled: true, agreementConfirmed: true, apiKeyStored: false },
+        ...{ providerType: "agenzia_entrate", providerName: "Agenzia delle Entrate" },
+      },
+    ],
+  };
+}
+
+/** Writes the XML that its user hands over, and gives its path. */
+async function handOver(page: Page): Promise<string> {
+  await press(page, "Emetti");
+  await press(page, "Scarica XML");
+  const notice = page.getByRole("status").filter({ hasText: "XML scaricato" });
+  const path = await notice.locator("small").textContent();
+  await press(page, "Chiudi messaggio");
+  await press(page, "Chiudi");
+  return path!;
+}
+
+test("an invoice that is refused by certified mail is replaced, delivered and preserved", async (context) => {
+  const installation = installationWithSchema(context);
+  const messages: string[] = [];
+  const imap = await startImapServer({ ...credentials, messages });
+  const folder = await mkdtemp(join(tmpdir(), "telvara-certificate-"));
+  context.onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  const certificate = join(folder, "mail.pem");
+  await writeFile(certificate, mailCertificate);
+  const page = await startWith(await archive(imap.port), "platform", { NODE_EXTRA_CA_CERTS: certificate });
+  await dataLoaded(page);
+
+  /** The exchange system answers to a file, and its user reads the mailbox. */
+  const answers = async (path: string, kind: string, said: string) => {
+    const from = '"Per conto di: sdi21@pec.fatturapa.it" <posta-certificata@pec.example>';
+    const file = `${basename(path, ".xml")}_${kind}_001.xml`;
+    messages.push(`Date: ${new Date().toUTCString()}\r\nFrom: ${from}\r\nSubject: Esito\r\nFiles: ${file}`);
+    await press(page, "PEC e ricevute");
+    await press(page, "Sincronizza inbox");
+    await page.getByText(said).first().waitFor();
+  };
+  const inRegister = async (count: number) => {
+    await press(page, "IVA e scadenze fiscali");
+    await expect.poll(() => page.getByRole("row", { name: /Tessitura Nardi/ }).count()).toBe(count);
+  };
+
+  await press(page, "Fatture e documenti");
+  await press(page, document);
+  const first = await handOver(page);
+  expect(basename(first)).toMatch(/^IT12345678901_[0-9A-Z]{5}\.xml$/);
+  expect(await validateFatturaPaXsd(installation, await readFile(first, "utf8"))).toEqual({ valid: true, issues: [] });
+  await inRegister(1);
+  await answers(first, "NS", `${document} scartata dallo SDI: aprila e scrivi la sostituta.`);
+  await inRegister(0);
+
+  await press(page, "Fatture e documenti");
+  await press(page, document);
+  await press(page, "Scrivi la sostituta");
+  await press(page, "Crea fattura attiva");
+  await page.getByText("Fattura 1 salvata e sincronizzata nel Core.").waitFor();
+  await press(page, "Chiudi messaggio");
+  await press(page, document);
+  const second = await handOver(page);
+  expect(basename(second)).not.toBe(basename(first));
+  await answers(second, "RC", "Sincronizzati 2 messaggi PEC.");
+  await inRegister(1);
+
+  await press(page, "Sicurezza e backup");
+  await tab(page, "Conservazione elettronica");
+  await press(page, "Invia");
+  await page.getByText("Documento tracciato nello stato preso in carico.").waitFor();
+});
