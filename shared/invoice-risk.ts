@@ -1,6 +1,6 @@
 import type { Counterparty, Invoice, InvoiceLine } from "./contracts";
 import { todayUtc } from "./dates";
-import { integratesPurchase, isRejected, isToReplace, isUnclassified } from "./invoices";
+import { integratesPurchase, isRejected, isReplaced, isToReplace, isUnclassified } from "./invoices";
 import { groupBy } from "./lists";
 import { remembered } from "./remember";
 import type { RiskCheck } from "./risk";
@@ -8,10 +8,12 @@ import { isUsualVatRate } from "./vat";
 
 /** What an invoice itself gives reason to look at twice. It may have a double among the others. */
 export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefined, invoices: Invoice[]): RiskCheck[] {
+  if (isReplaced(invoice)) return [];
   const { cycle, type, state, sdiState, dueDate, bolloVirtuale, bolloAmount } = invoice;
   const sale = cycle === "attiva";
   const delivered = sdiState === "consegnata";
   return [
+    [isToReplace(invoice), "rosso", "Fattura scartata dallo SDI: scrivi quella che la sostituisce."],
     [sale && !canReceive(customer), "giallo", "Anagrafica cliente incompleta per invio e recapito FatturaPA."],
     [!sale && !invoice.supplierName, "giallo", "Fornitore non identificato o senza categoria collegata."],
     [
@@ -29,7 +31,6 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
       "giallo",
       "Fattura consegnata ma non ancora registrata in contabilita.",
     ],
-    [isToReplace(invoice), "rosso", "Fattura scartata dallo SDI: scrivi quella che la sostituisce."],
     [
       dueDate < todayUtc() && !delivered && !isRejected(invoice),
       "giallo",

@@ -106,6 +106,11 @@ export function isToReplace(invoice: Pick<Invoice, "state" | "sdiState">): boole
   return isRejected(invoice) && invoice.state !== "archiviata";
 }
 
+/** Refused, and another invoice stands in its place. */
+export function isReplaced(invoice: Pick<Invoice, "state" | "sdiState">): boolean {
+  return isRejected(invoice) && !isToReplace(invoice);
+}
+
 /** Why its user cannot enter what the exchange system has answered; nothing when he can. */
 export function outcomeBlocker({ sdiState }: Pick<Invoice, "sdiState">): string | undefined {
   if (sdiState === "inviata") return undefined;

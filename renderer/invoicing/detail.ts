@@ -6,6 +6,7 @@ import {
   invoiceTitle,
   isOwnDocument,
   isRejected,
+  isReplaced,
   isToReplace,
   outcomeBlocker,
   postingBlocker,
@@ -71,7 +72,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
   return html`
     ${renderInvoiceTimeline(invoice)}
     ${renderOutcome(invoice)}
-    ${renderRisk(assessInvoiceRisk(invoice))}
+    ${!isReplaced(invoice) && renderRisk(assessInvoiceRisk(invoice))}
     ${facts(renderFields(invoice))}
     ${renderLinkedOriginalInvoice(invoice)}
     ${panel({
@@ -155,8 +156,8 @@ function renderInvoiceTimeline(invoice: Invoice): Markup {
 /** What its user has to say, or to do, about the answer of the exchange system. */
 function renderOutcome(invoice: Invoice): Markup {
   const { id, replacesInvoiceId } = invoice;
-  const button = (action: string, label: string) =>
-    html`<button type="button" class="button" data-key="${action}" data-action="${action}" data-id="${id}">${label}</button>`;
+  const button = (action: string, label: string, look = "button") =>
+    html`<button type="button" class="${look}" data-key="${action}" data-action="${action}" data-id="${id}">${label}</button>`;
   if (!outcomeBlocker(invoice) && canSendSdi()) {
     return html`
       <section class="notice" data-key="outcome">
@@ -170,9 +171,9 @@ function renderOutcome(invoice: Invoice): Markup {
       <section class="notice danger" data-key="outcome">
         <p>
           Scartata dallo SDI: e come se non fosse mai stata emessa. Scrivi la sostituta entro cinque giorni dallo scarto.
-          ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano a lei.`}
+          ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla sostituta: se non la scrivi, restituiscili.`}
         </p>
-        ${canManageInvoices() && button("replace-invoice", "Scrivi la sostituta")}
+        ${canManageInvoices() && button("replace-invoice", "Scrivi la sostituta", "button primary")}
       </section>`;
   }
   const replacement = appState.invoices.find((one) => one.replacesInvoiceId === id);
@@ -265,6 +266,14 @@ function postingMovement(invoice: Invoice): AccountingMovement | undefined {
 
 function renderInvoiceAccountingCard(invoice: Invoice): Markup {
   const movement = postingMovement(invoice);
+  if (!movement && isRejected(invoice)) {
+    return panel({
+      title: "Contabilita",
+      content: panelBody(
+        html`<p>Una fattura scartata non si registra: se lo era, la registrazione e stata stornata.</p>`,
+      ),
+    });
+  }
   if (!movement) {
     const unavailable = postingBlocker(invoice) ?? "Registrazione disponibile solo con permesso contabilita.";
     return panel({
@@ -352,8 +361,7 @@ function renderActions(invoice: Invoice): Markup {
         isModuleEnabled("controllo") &&
         html`<button type="button" class="button" data-action="apply-classification" data-id="${id}">Classifica</button>`
       }
-      ${renderSendSdiButton(invoice)}
-      ${renderPostAccountingButton(invoice)}
+      ${!isRejected(invoice) && html`${renderSendSdiButton(invoice)}${renderPostAccountingButton(invoice)}`}
       ${renderSettlementButton(invoice)}
       <button type="button" class="button" data-action="invoice-linked-movements" data-id="${id}">
         Apri movimenti collegati

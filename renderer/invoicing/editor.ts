@@ -335,7 +335,7 @@ function renderInstallments(replaced: Invoice | undefined): Markup {
     description: "Il totale delle rate deve coincidere con il netto da incassare.",
     tools: html`<button type="button" class="button small" data-action="invoice-add-installment" data-entries="installments">${icon("plus")}Aggiungi rata</button>`,
     content: html`
-      ${entries({ name: "installments", one: "rata", least: 1, rows: planned.length > 0 ? planned : [renderInstallment(dateOneMonthAhead())] })}
+      ${entries({ name: "installments", one: "rata", least: 1, rows: planned.length > 0 ? planned : [renderInstallment(replaced?.dueDate ?? dateOneMonthAhead())] })}
       <footer class="panel-foot">
         <span class="pill" data-plan-balance>Una rata da allineare al netto.</span>
         ${totals({

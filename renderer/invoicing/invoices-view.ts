@@ -1,7 +1,7 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { FiscalCatalogs, Invoice } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isOwnDocument, isRejected, isToReplace } from "../../shared/invoices";
+import { isOwnDocument, isRejected, isReplaced } from "../../shared/invoices";
 import { ascending, compareNumbered, descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -49,7 +49,7 @@ const cyclesOf = remembered((invoices: Invoice[]) => {
     active,
     passive: invoices.filter(({ cycle }) => cycle === "passiva"),
     // One that another has taken the place of will never be sent.
-    toSend: count((invoice) => !isRejected(invoice) || isToReplace(invoice)),
+    toSend: count((invoice) => !isReplaced(invoice)),
     sent: count(({ sdiState }) => sentStates.includes(sdiState)),
     unsent: invoices.filter(isUnsent).length,
     creditNotes: count(({ type }) => type === "TD04"),
@@ -287,7 +287,7 @@ function columns(passive: boolean): Column<Invoice>[] {
       cell: (invoice) =>
         passive && !isUnsent(invoice)
           ? registrationStatusLabel(invoice)
-          : isRejected(invoice) && !isToReplace(invoice)
+          : isReplaced(invoice)
             ? pill("blue", "sostituita")
             : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
     },

@@ -1,6 +1,7 @@
 import type { Company, VatLiquidation, VatSettlement } from "../../shared/contracts";
 import { isBookYear } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
+import { differs } from "../../shared/money";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
 import { appState } from "../records/state";
@@ -85,7 +86,13 @@ function columns(company: Company): Column<VatLiquidation>[] {
   return [
     {
       title: "Periodo",
-      cell: (liquidation) => twoLines(settledPeriodLabel(company, liquidation.period), history(liquidation)),
+      cell: (liquidation) =>
+        twoLines(
+          settledPeriodLabel(company, liquidation.period),
+          [hasChanged(company, liquidation) && changedHint(liquidation), history(liquidation)]
+            .filter(Boolean)
+            .join(" - "),
+        ),
     },
     { title: "IVA vendite", kind: "amount", cell: ({ salesVat }) => formatEuro(salesVat) },
     { title: "IVA acquisti", kind: "amount", cell: ({ purchaseVat }) => formatEuro(purchaseVat) },
@@ -98,7 +105,10 @@ function columns(company: Company): Column<VatLiquidation>[] {
     {
       title: "Stato",
       kind: "fit",
-      cell: ({ status }) => pill(status === "chiusa" ? "green" : "amber", status),
+      cell: (liquidation) =>
+        hasChanged(company, liquidation)
+          ? pill("red", "cambiata")
+          : pill(liquidation.status === "chiusa" ? "green" : "amber", liquidation.status),
     },
     { title: "Azioni", kind: "fit", cell: renderNextStep },
   ];
@@ -110,6 +120,18 @@ function renderToPay(settlement: VatSettlement | undefined): Content {
   const { toPay, earlierCredit } = settlement;
   const deducted = earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`;
   return twoLines(formatEuro(toPay), deducted);
+}
+
+/** An invoice came later, or the exchange system refused one: the registers no longer say what was calculated. */
+function hasChanged(company: Company, { period, salesVat, purchaseVat }: VatLiquidation): boolean {
+  const settlement = settlementOf(company, period);
+  if (!settlement) return false;
+  return differs(settlement.salesVat, salesVat) || differs(settlement.purchaseVat, purchaseVat);
+}
+
+function changedHint({ status }: VatLiquidation): string {
+  const step = status === "chiusa" ? "riapri il periodo e ricalcolalo" : "ricalcolala";
+  return `I documenti del periodo sono cambiati: ${step}`;
 }
 
 /** Who has done what with it, the last first. */

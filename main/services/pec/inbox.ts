@@ -120,7 +120,7 @@ function storeMessages(
     linked,
     attention: messages.filter((message) => message.status === "attenzione").length,
     message: messages.length
-      ? [`Sincronizzati ${messages.length} messaggi PEC. Collegati ${linked} documenti.`, ...news].join(" ")
+      ? [...news, `Sincronizzati ${messages.length} messaggi PEC. Collegati ${linked} documenti.`].join(" ")
       : "Sincronizzazione completata: nessun nuovo messaggio PEC recente.",
   };
 }

@@ -76,6 +76,21 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await page.getByText("versata", { exact: true }).waitFor();
 });
 
+test("a liquidation says that an invoice of its period came or went since", async () => {
+  const liquidation = { companyId, purchaseVat: 0, status: "chiusa" as const, generatedAt: "2026-05-02T08:00:00.000Z" };
+  const { page } = await openVat({
+    invoices: [sales[0]!, { ...sales[1]!, state: "scartata", sdiState: "scartata" }],
+    vatLiquidations: [
+      { ...liquidation, id: "april", period: "2026-04", salesVat: 22, balance: 22 },
+      { ...liquidation, id: "march", period: "2026-03", salesVat: 220, balance: 220 },
+    ],
+  });
+  await press(page, "IVA e scadenze fiscali");
+  await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
+  await page.getByRole("row", { name: /riapri il periodo e ricalcolalo.* cambiata/ }).waitFor();
+  await page.getByRole("row", { name: /220,00.* chiusa/ }).waitFor();
+});
+
 test("the days that registers are shown for can be typed", async () => {
   const { page } = await openVat({ invoices: sales });
   await press(page, "IVA e scadenze fiscali");
