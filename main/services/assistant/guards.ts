@@ -12,6 +12,7 @@ const conversation: [ConversationalIntent, RegExp][] = [
   ["thanks", /^(grazie( mille)?|molte grazie|perfetto grazie|ok grazie)$/],
   ["acknowledgement", /^(ok|va bene|perfetto|capito|chiaro|ricevuto)$/],
   ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
+  ["capabilities", /^((non (ci )?capisco( niente| nulla)?|aiutami|mi (puoi )?aiut(i|are)) ?)+$/],
   ["capabilities", /^(aiuto|help|chi sei|cosa sai fare|come puoi aiutarmi|cosa puoi fare|come funzioni)$/],
 ];
 
@@ -139,7 +140,19 @@ const professionalMatters = anyOf(
   ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
   // Money, as people speak of it
   ...["soldi", "denaro", "cassa", "bonific…", "saldo", "pagat…", "pagare", "pago", "insolut…", "moros…", "spes…"],
-  ...["guadagn…", "utile", "perdita", "versare"],
+  ...[
+    "guadagn…",
+    "utile",
+    "perdita",
+    "versare",
+    "paga",
+    "pagano",
+    "avanzo",
+    "rimett…",
+    "fisco",
+    "erario",
+    "allo stato",
+  ],
   // What is asked of an assistant
   ...["confront…", "riassunto", "riepilogo", "il punto", "password", "chiudere", "collaborator…", "priorita"],
   ...["cosa devo fare oggi", "dati", "calcoli", "fonti", "verifica", "analisi", "sollecit[oi]"],

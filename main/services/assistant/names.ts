@@ -50,6 +50,9 @@ interface Found<Item> {
   words: string[];
 }
 
+/** What is left of "e dall'hotel?" without the hotel. */
+const onlyNamed = /^((e|ed|ma|invece|il|lo|la|l|i|gli|le|di|da|a|per|con|d[aei]l\w*|all?\w*) ?)*$/;
+
 /**
  * Words of the profession and of any question name somebody only when they are written like a name, or beside another.
  * An hotel is a customer where the rest of the question is about business.
@@ -58,7 +61,12 @@ function isDistinctive(word: string, isCapital: boolean, rest: string): boolean 
   if (word.length < 2 || /^\d+$/.test(word)) return false;
   if (isCapital || (!isFiller(word) && !usualInNames.test(word) && isUnknown(word))) return true;
   const isPrivate = classifyProfessionalScope(word) === "out_of_scope";
-  return isPrivate && (classifyProfessionalScope(rest) === "allowed" || /\b(dev[eo]|devono|paga)\b/.test(rest));
+  return (
+    isPrivate &&
+    (classifyProfessionalScope(rest) === "allowed" ||
+      /\b(dev[eo]|devono|paga)\b/.test(rest) ||
+      onlyNamed.test(normalizeQuestion(rest)))
+  );
 }
 
 /**

@@ -1,4 +1,5 @@
 import { addDaysIso, dateIso, monthLabel, monthNames, taxDueDate, todayUtc } from "../../../shared/dates";
+import { ascending } from "../../../shared/lists";
 import { formatIsoDate, normalizeQuestion } from "./text";
 
 /** The time that a question is about. */
@@ -12,8 +13,8 @@ export interface AskedPeriod {
   months: string[];
 }
 
-export function isWithin({ from, to }: AskedPeriod, date: string): boolean {
-  return date >= from && date.slice(0, 10) <= to;
+export function isWithin({ from, to, months }: AskedPeriod, date: string): boolean {
+  return date >= from && date.slice(0, 10) <= to && (months.length === 0 || months.includes(date.slice(0, 7)));
 }
 
 /** "Da pagare a giugno" is about what falls due then, "l'IVA di giugno" about what arose in it. */
@@ -46,6 +47,15 @@ const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "vene
  * what falls due the nearest one.
  */
 export function askedPeriod(question: string, meant: "last" | "nearest" = "last"): AskedPeriod | undefined {
+  const found = namedPeriod(question, meant);
+  const today = todayUtc();
+  // Until Friday is not on Friday.
+  const isUntil = meant === "nearest" && /\bentro (?!quando)/i.test(question);
+  if (!found || !isUntil || found.to <= today) return found;
+  return ofDays(today, found.to, `i giorni fino al ${formatIsoDate(found.to)}`);
+}
+
+function namedPeriod(question: string, meant: "last" | "nearest"): AskedPeriod | undefined {
   const today = todayUtc();
   const [year, month] = today.split("-").map(Number) as [number, number];
   const text = normalizeQuestion(question);
@@ -60,11 +70,13 @@ export function askedPeriod(question: string, meant: "last" | "nearest" = "last"
   const day = namedDay(meant, question, text, yearOf);
   // What is due on a Saturday waits until Monday: "il 16" is the day of the F24, whenever it is paid.
   if (day) return meant === "nearest" && day.from === day.to ? { ...day, to: taxDueDate(day.to) } : day;
-  const stretch = new RegExp(`.*\\b(${anyMonth}) (?:a|ad|e) (${anyMonth})\\b`).exec(text);
+  const stretch = new RegExp(`.*\\b(?:(${anyMonth}) (?:a|ad)|(?:tra|fra) (${anyMonth}) e) (${anyMonth})\\b`).exec(text);
   if (stretch) {
-    const [first, last] = [numberOf(stretch[1]!), numberOf(stretch[2]!)];
-    if (first < last) return ofMonths(yearOf(last), first, last);
+    const [first, last] = [numberOf((stretch[1] ?? stretch[2])!), numberOf(stretch[3]!)];
+    return ofMonths(yearOf(last), first > last ? first - 12 : first, last);
   }
+  const several = severalMonths(text);
+  if (several.length > 1) return joined(several.map((name) => ofMonths(yearOf(numberOf(name)), numberOf(name))));
   const named = monthNames
     .map((name, index) => ({ number: index + 1, place: ` ${text} `.lastIndexOf(` ${name} `) }))
     .reduce((one, other) => (other.place > one.place ? other : one));
@@ -132,7 +144,7 @@ function namedDay(
     /\b(ultimi|prossimi|prossime|ultime) (\d{1,3}) (giorni|settimane|mesi)\b/.exec(text) ?? [];
   if (!side) return undefined;
   const days = Number(count) * { giorni: 1, settimane: 7, mesi: 30 }[unit as "giorni"];
-  const label = `${side.endsWith("i") ? "i" : "le"} ${side} ${count} ${unit}`;
+  const label = `${{ ultimi: "gli", prossimi: "i" }[side] ?? "le"} ${side} ${count} ${unit}`;
   return side.startsWith("ultim")
     ? ofDays(addDaysIso(today, -days), today, label)
     : ofDays(today, addDaysIso(today, days), label);
@@ -151,6 +163,24 @@ function ofMonths(year: number, first: number, last = first): AskedPeriod {
     from: `${months[0]}-01`,
     to: dateIso(year, last + 1, 0),
     months,
+  };
+}
+
+/** The months that stand side by side, "gennaio, marzo e aprile", or are compared with one another. */
+function severalMonths(text: string): string[] {
+  const [together = ""] = new RegExp(`\\b(?:${anyMonth})(?: (?:(?:e|con|vs) )?(?:${anyMonth}))+\\b`).exec(text) ?? [];
+  const compared = /\b(confront\w*|rispetto|differenza|contro)\b/.test(text) ? text : together;
+  return [...new Set(compared.match(new RegExp(`\\b(${anyMonth})\\b`, "g")))];
+}
+
+function joined(periods: AskedPeriod[]): AskedPeriod {
+  const inOrder = periods.toSorted(ascending(({ from }) => from));
+  const names = inOrder.map(({ label }) => label);
+  return {
+    label: `${names.slice(0, -1).join(", ")} e ${names.at(-1)}`,
+    from: inOrder[0]!.from,
+    to: inOrder.at(-1)!.to,
+    months: inOrder.flatMap(({ months }) => months),
   };
 }
 

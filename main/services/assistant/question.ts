@@ -1,5 +1,6 @@
 import type { Company, Counterparty, LedgerAccount } from "../../../shared/contracts";
 import { remembered } from "../../../shared/remember";
+import { withoutAccents } from "../../../shared/text";
 import { classifyConversationalIntent, classifyProfessionalScope } from "./guards";
 import { counterpartyNames, findNamed, indexNames, withoutWords } from "./names";
 import { classifyOperationalIntent } from "./operational/intents";
@@ -26,8 +27,7 @@ export interface Question {
   parties: Counterparty[];
   /** The numbers of invoices in small letters: "3", "3/2026", "e145". */
   documents: string[];
-  /** In euro. */
-  amount?: number;
+  amount?: AskedAmount;
   period?: AskedPeriod;
   /** The same for what falls due: a month without its year is the nearest one. */
   duePeriod?: AskedPeriod;
@@ -35,6 +35,12 @@ export interface Question {
   accounts: LedgerAccount[];
   /** The words that are none of all this, nor of those that any question may hold. */
   words: string[];
+}
+
+/** "976 euro", "oltre i 1.000 euro". */
+export interface AskedAmount {
+  euro: number;
+  is: "exactly" | "atLeast" | "atMost";
 }
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
@@ -168,7 +174,8 @@ function read(text: string, names: KnownNames): Question {
   const parties = namedParties(withoutCompany, names.partiesOf(company?.item), names.accounts);
   const plain = withoutWords(withoutCompany, parties.words).trim();
   const asked = normalizeQuestion(plain);
-  const documents = namedDocuments(plain);
+  const { amount, rest } = readAmount(plain);
+  const documents = namedDocuments(rest);
   const accounts = namedAccounts(asked, names.accounts);
   const words = asked
     .split(" ")
@@ -177,13 +184,17 @@ function read(text: string, names: KnownNames): Question {
     text,
     plain,
     asked,
-    asks: isOrder(asked) ? "order" : asksHow.test(asked) ? "how" : "data",
+    asks: isOrder(text.includes("?") ? asked : normalizeQuestion(text))
+      ? "order"
+      : asksHow.test(asked)
+        ? "how"
+        : "data",
     company: company?.item,
     parties: parties.items,
     documents,
-    amount: namedAmount(plain),
-    period: askedPeriod(plain),
-    duePeriod: askedPeriod(plain, "nearest"),
+    amount,
+    period: askedPeriod(rest),
+    duePeriod: askedPeriod(rest, "nearest"),
     accounts: accounts.items,
     words,
   };
@@ -220,7 +231,7 @@ const notANumber =
   "(?! ?(?:€|euro|eur\\b|mes[ei]|giorn[oi]|ann[oi]|settiman|gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre))";
 const number = `(?:n\\.?|nr\\.?|num\\.?|numero|n°)?\\s*([\\p{L}\\d]*\\d[\\p{L}\\d/-]*)\\b${notANumber}`;
 const documentMention = new RegExp(
-  `\\b(?:fattura|nota(?: di (?:credito|debito))?|td\\d\\d|documento)\\s+${number}|^\\s*(?:(?:e|ed|invece|ma)\\s+)?(?:la|il)\\s+${number}|\\b(?:fatture|fattura \\S+)\\s+${number}(?=\\s*(?:$|[?,.]|e\\b))|\\b(?:e|ed) (?:la )?${number}\\s*\\??$|\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24)\\b)[a-z]{1,6}[/-]?\\d{2,}[\\w/-]*)\\b`,
+  `\\b(?:fattura|bozza|nota(?: di (?:credito|debito))?|td\\d\\d|documento)\\s+${number}|^\\s*(?:(?:e|ed|invece|ma)\\s+)?(?:la|il)\\s+${number}|\\b(?:fatture|fattura \\S+|la)\\s+${number}(?=\\s*(?:$|[?,.]|e\\b))|\\b(?:e|ed) (?:la )?${number}\\s*\\??$|\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24)\\b)[a-z]{1,6}[/-]?\\d{2,}[\\w/-]*)\\b`,
   "giu",
 );
 
@@ -230,12 +241,33 @@ function namedDocuments(text: string): string[] {
   return [...new Set(found.map((named) => named.toLowerCase()))].filter((named) => !/^20\d\d$/.test(named));
 }
 
-/** "976 euro", "€ 1.200,50". */
-function namedAmount(text: string): number | undefined {
-  const [, before, after] =
-    /(\d[\d.]*(?:,\d{1,2})?)\s*(?:€|euro\b|eur\b)|€\s*(\d[\d.]*(?:,\d{1,2})?)/i.exec(text) ?? [];
-  const said = before ?? after;
-  return said ? Number(said.replaceAll(".", "").replace(",", ".")) : undefined;
+const sum = "(\\d[\\d.]*(?:,\\d{1,2})?)(?![\\d/-])";
+const bounds = [
+  ["atLeast", "piu di|oltre|sopra|almeno|superior[ei] a|maggior[ei] di|supera(?:no)?"],
+  ["atMost", "meno di|sotto|inferior[ei] a|minor[ei] di|fino a|massimo"],
+] as const;
+const anyBound = bounds.map(([, words]) => words).join("|");
+
+/** "976 euro", "€ 1.200,50", "2mila euro"; without the currency "oltre i 1000" and "la fattura da 610". */
+const amounts = [
+  new RegExp(`${sum} ?(mila)? ?(?:€|(?:euro|eur)\\b)`, "i"),
+  new RegExp(`€ ?${sum}`, "i"),
+  new RegExp(
+    `\\b(?:(?:${anyBound})(?: ?[ai]| gli)?|(?:fattur|bonific|incass|pagament|versament|import)\\w* (?:da|di)) (?!20[12]\\d\\b)${sum}(?: ?(mila))?(?= *(?:$|[?!,;.]|(?:a|e|che|chi|da|di|non)\\b))`,
+    "i",
+  ),
+];
+
+/** An amount, and the text without it: 2000 euro are no year, and an invoice of 610 has another number. */
+function readAmount(text: string): { amount?: AskedAmount; rest: string } {
+  const said = withoutAccents(text);
+  const found = amounts.map((form) => form.exec(said)).find(Boolean);
+  if (!found) return { rest: text };
+  const [whole, digits, thousands] = found;
+  const euro = Number(digits!.replaceAll(".", "").replace(",", ".")) * (thousands ? 1000 : 1);
+  const until = said.slice(0, found.index + whole.indexOf(digits!));
+  const is = bounds.find(([, words]) => new RegExp(`\\b(${words})(?: ?[ai]| gli)? *€? *$`, "i").test(until))?.[0];
+  return { amount: { euro, is: is ?? "exactly" }, rest: said.replace(whole, " ") };
 }
 
 /** What people call the things that they pay for, and what their account is called. */
@@ -284,7 +316,7 @@ function namedAccounts(asked: string, accounts: readonly LedgerAccount[]): { ite
 // What is wanted
 
 const asksHow =
-  /\b(come(?! (va|vanno|sta|stanno|siamo|stiamo|mai|sono andat\w+)\b)|dove|posso|si (puo|possono|scaric\w+|detra\w+|dedu\w+|paga\w*|registra\w*|fa|compila\w*|calcola\w*)|non riesco|non trovo|cosa (faccio|vuol dire|significa|sono|e)|cos e|puoi|ho (perso la|dimenticato|sbagliato)|non funziona|sbagliat[oaie])\b/;
+  /^(sollecito|storno|annullamento|nota (di )?credito .*\bfattura)\b|\b(come(?! (va|vanno|sta|stanno|siamo|stiamo|mai|sono andat\w+)\b)|dove|posso|si (puo|possono|scaric\w+|detra\w+|dedu\w+|paga\w*|registra\w*|fa|compila\w*|calcola\w*)|non riesco|non trovo|che differenz\w+|(cosa|che) (faccio|devo fare|si fa|vuol dire|significa)|cosa (sono|e)|cos e|puoi|ho (perso la|dimenticato|sbagliato)|non funziona|sbagliat[oaie])\b/;
 
 const acts =
   "annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|blocc|prepar|firm|f";

@@ -27,9 +27,14 @@ test.each<[string | string[], ...said: string[]]>([
   ["iva primo trimestre", "in tutto dovuti 1.254,00 €"],
   ["quanta iva devo versare", "da versare IVA aprile 2026 44,00 € entro il 18/05/2026"],
   ["fatture emesse ad aprile", "4/2026 del 20/04/2026, Bianchi Maria"],
+  ["incassi di marzo", "Incassati 1.000,00 €"],
+  ["entro venerdi che devo pagare", "fino al 15/05/2026", "Gia scadute, ancora da pagare 366,00 €"],
+  ["che fatture scadono a maggio", "2 documenti", "4/2026", "E145/2026"],
+  ["confronta fatturato aprile e marzo", "Apr: ricavi 500,00 €", "Mar: ricavi 3.000,00 €"],
   // Which document
   ["fattura 99", "non trovo la fattura 99"],
   ["ho ricevuto un bonifico di 610 euro, di chi è?", "Bianchi Maria"],
+  ["qualcuno mi deve piu di 2000 euro?", "1 documento", "Rossi Costruzioni S.r.l., 3.660,00 €"],
   ["quali fatture devo ancora mandare", "6/2026"],
   // What was said before
   [["fattura 3", "quando scade?"], "scaduta il 05/04/2026"],

@@ -9,7 +9,7 @@ import { type KnowledgeSection, parseSections, retrieveSections } from "./sectio
 type Installation = Pick<Desktop, "resourcesDir">;
 
 /** To be raised with every revision of the files. */
-export const moduleKnowledgeVersion = "2026.12.23.1";
+export const moduleKnowledgeVersion = "2026.12.23.2";
 
 export interface ModuleKnowledge {
   modules: KnowledgeModule[];
@@ -35,7 +35,7 @@ export async function loadKnowledgeModules(
 }
 
 /** Whatever the application is about. */
-const general = /^(aziend|client|fornitor|document|fattur|dati|studio|impres|lavor)/;
+const general = /^(aziend|client|fornitor|document|fattur|dati|studio|impres|lavor|pagat|pagare|incassat)/;
 
 /** Words in more sections than that tell nothing, unless a title speaks of them. */
 const few = 3;

@@ -19,7 +19,11 @@ const toMend = "(correg|modific|annull|storn|cancell|elimin|cambi|sbagli)\\w*";
 
 /** What is done to what, as a normalised question says it. The first that fits wins. */
 export const guides: [KnowledgeModule, title: string, RegExp][] = [
-  ["pec", "Inviare un sollecito di pagamento", /\bsollecit/],
+  [
+    "pec",
+    "Inviare un sollecito di pagamento",
+    /\bsollecit|\bnon (mi |ci )?(paga|pagano|ha pagato|hanno pagato|vuole pagare)\b/,
+  ],
   ["sdi", "Fattura scartata", /\bfattur.* scartat|\bscart.* fattur|(vuol dire|significa) scart/],
   [
     "fatture",
@@ -29,7 +33,13 @@ export const guides: [KnowledgeModule, title: string, RegExp][] = [
   [
     "fatture",
     "Correggere una fattura con una nota",
-    new RegExp(`\\b${toMend} .*fattur|\\bnot[ae] di (credito|debito)`),
+    new RegExp(`\\b${toMend} .*fattur|\\bnot[ae] (di )?(credito|debito)`),
+  ],
+  ["fatture", "Dalla bozza alla registrazione", new RegExp(`\\b${toMend} .*\\bbozz[ae]`)],
+  [
+    "banca",
+    "Registrare un incasso o un pagamento",
+    /\bsegn\w* .*(pagat|incassat|saldat)|\b(registr|inser)\w* .*(incass|pagament)/,
   ],
   ["fatture", "Fatture da e verso l'estero", /\b(ester[oi]|stranier\w+|intra ?ue|extra ?ue)\b/],
   ["fatture", "Importare una fattura emessa o ricevuta", /\b(import|caric)\w* .*(fattur|xml)/],

@@ -48,6 +48,8 @@ interface Everyday {
   speaksOf?: RegExp;
   /** Whether its figures can be those of a certain time. */
   inTime?: true;
+  /** Whether it knows what stands on an account. */
+  ofAccounts?: true;
 }
 
 const owed = wordsOn(
@@ -81,7 +83,7 @@ const owed = wordsOn(
     "parzial",
     "prima",
   ],
-  ...["compar", "sparit", "vedo", "gia", "scaden", "prend", "arriv", "entra", "sollecit", "aspett"],
+  ...["avanz", "esc", "compar", "sparit", "vedo", "gia", "scaden", "prend", "arriv", "entra", "sollecit", "aspett"],
 );
 const earned = wordsOn(
   ...["fattur", "ricav", "cost", "spes", "spend", "guadagn", "margin", "util", "perd", "ebitda", "redditiv", "vend"],
@@ -99,6 +101,10 @@ const earned = wordsOn(
     "analizz",
     "analisi",
     "pers[oi]",
+    "rimett",
+    "acquist",
+    "imponibil",
+    "rispett",
   ],
 );
 const sent = wordsOn(
@@ -179,7 +185,7 @@ const taxes = wordsOn(
     "dichiarazion",
     "client",
   ],
-  ...["studio", "azienda", "calendario", "sold", "predispo", "corrent", "accont", "sald", "imu"],
+  ...["fisco", "erario", "studio", "azienda", "calendario", "sold", "predispo", "corrent", "accont", "sald", "imu"],
 );
 const atBank = wordsOn(
   ...[
@@ -232,6 +238,7 @@ const everyday: Record<OperationalIntent, Everyday> = {
   movimento_banca_non_riconciliato: {
     answer: onlyWith("banca e riconciliazione", uses("cash"), bankAnswer),
     speaksOf: atBank,
+    ofAccounts: true,
   },
   prima_nota_non_quadrata: {
     answer: onlyWith("prima nota", uses("contabilita"), journalAnswer),
@@ -292,9 +299,9 @@ function onlyWith(title: string, isOpen: Test, answer: Builder): Builder {
 }
 
 /** Whether an everyday answer can take into account all that a question says. */
-function takesAll({ speaksOf, inTime }: Everyday, { words, period, accounts, amount }: Question): boolean {
+function takesAll({ speaksOf, inTime, ofAccounts }: Everyday, { words, period, accounts, amount }: Question): boolean {
   if (!speaksOf) return true;
-  if (accounts.length > 0 || amount !== undefined || (period && !inTime)) return false;
+  if ((accounts.length > 0 && !ofAccounts) || amount !== undefined || (period && !inTime)) return false;
   return words.every((word) => speaksOf.test(word));
 }
 

@@ -1,11 +1,15 @@
-import type { ManagementSeriesPoint } from "../../../../shared/contracts";
+import type { InvoiceCycle, ManagementSeriesPoint } from "../../../../shared/contracts";
 import { dateIso, monthNames } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { yearResult } from "../figures";
+import { type AskedPeriod, isWithin } from "../period";
 import type { Question } from "../question";
+import { hasModule } from "../roles";
+import { invoiceLines, sumsOf } from "./invoice-choice";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // How a company is doing.
@@ -73,8 +77,29 @@ function withoutResults(context: AiContext, { period }: Question): OperationalAn
   };
 }
 
+/** Months have their results; of some days there are the invoices. */
+function daysAnswer(context: AiContext, period: AskedPeriod): OperationalAnswerParts {
+  const found = context.invoices.filter(({ issueDate }) => isWithin(period, issueDate));
+  const sumOf = (cycle: InvoiceCycle) => {
+    const { net, count } = sumsOf(
+      found.filter((invoice) => invoice.cycle === cycle),
+      context,
+    );
+    return `${formatEuro(net)} piu IVA (${counted(count, "documento", "documenti")})`;
+  };
+  const lines = found.length > 0 ? `\n${invoiceLines(found, context, true)}` : "";
+  return {
+    situation: `${period.label}: fatture emesse ${sumOf("attiva")}, ricevute ${sumOf("passiva")}.${lines}`,
+    missing: "Contano le fatture per data del documento, senza bozze e documenti da inviare.",
+    action: 'Apri "Fatture e documenti" per i dettagli, oppure chiedimi ricavi e costi di un mese intero.',
+    professional: professionalLine(context, false),
+  };
+}
+
 export function marginsAnswer(context: AiContext, _intent: string, question: Question): OperationalAnswerParts {
   const { kpis, managementSeries } = context;
+  if (question.period?.months.length === 0 && hasModule(context, "fatture"))
+    return daysAnswer(context, question.period);
   const asked = askedMonths(context, question);
   if (!asked) return withoutResults(context, question);
   const { label, revenues, costs, margin, each } = asked;

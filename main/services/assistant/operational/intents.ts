@@ -30,7 +30,8 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
   [
     "partite_aperte",
     /partit.*apert/,
-    /(residuo|scaduto).*(incass|pagament)/,
+    /(client|fornitor)\w* scadut/,
+    /(residuo|scaduto).*(incass|pagament|client|fornitor)/,
     /\b(chi|quanto)\b.*\b(mi|ci) dev(e|ono)\b(?! (mandare|inviare|caricare|consegnare))/,
     ...notOfTaxes(
       /\b(mi|ci) devono i clienti/,
@@ -216,7 +217,10 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
 
 /** What a question is about that none of the rules foresees: its subject alone. */
 const subjects: [OperationalIntent, RegExp][] = [
-  ["f24_da_pagare", /\bf24\b|\btass[ae]\b|^(?!.*\biva\b).*\bvers(o|a|are|iamo)\b/],
+  [
+    "f24_da_pagare",
+    /\bf24\b|\b(dev[eo]|dobbiamo|da|dare|pag\w+|vers\w+)\b.*\b(stato|fisco|erario)\b|\btass[ae]\b|^(?!.*\biva\b).*\bvers(o|a|are|iamo)\b/,
+  ],
   ["fattura_non_inviata", /^(?=.*\bfattur)(?=.*\b(da|devo|dobbiamo|non|ancora)\b.*\b(invi|mand|sped|trasm))/],
   ["stato_sdi", /^(?=.*\bfattur).*\bscart/],
   ["fattura_da_registrare", /^(?=.*\bfattur)(?=.*\b(registr|contabilizz))/],
@@ -224,7 +228,7 @@ const subjects: [OperationalIntent, RegExp][] = [
   ["scadenza_fiscale", /\bscad(?!en[sz]\w*ario (client|fornitor))|\b(irap|ires|irpef|inail|imu|770)\b/],
   [
     "partite_aperte",
-    /\bscaden[sz]\w*ario (client|fornitor)|\b(incass|riscuo|insolut|sollecitare|soldi|debiti|crediti)|\b(dev[eo]|dobbiamo|devono|da) (\w+ )?(dare|prendere|avere|ricevere|pagare|saldare)\b|\bquant\w* .*\b(dev[eo]|dobbiamo|devono)\b|\bclient\w* .*\b(pag|apert|ritard)/,
+    /\bscaden[sz]\w*ario (client|fornitor)|\bavanz[oa] (da|dai|dagli|ancora|soldi)\b|\bquant\w* .*\b(entra|entrano|esce|escono)\b|\b(incass|pagament[oi]\b|riscuo|insolut|sollecitare|soldi|debiti|crediti)|\b(dev[eo]|dobbiamo|devono|da) (\w+ )?(dare|prendere|avere|ricevere|pagare|saldare)\b|\bquant\w* .*\b(dev[eo]|dobbiamo|devono)\b|\bclient\w* .*\b(pag|apert|ritard)/,
   ],
   ["movimento_banca_non_riconciliato", /\b(banca|conto corrente|estratto conto)\b/],
   [
@@ -233,7 +237,7 @@ const subjects: [OperationalIntent, RegExp][] = [
   ],
   [
     "margini_costi_ricavi",
-    /\b(spes[aeio]|spend|cost[aoi]|ricav|guadagn|fatturat[oi]|utile|perdita|ho perso|vendut|entrate|uscite|confront)/,
+    /\b(spes[aeio]|spend|cost[aoi]|ricav|guadagn|fatturat[oi]|utile|perdita|ho perso|vendut|entrate|uscite|confront|rimett|(acquisti|vendite|imponibile)\b(?!.*\b(iva|registr|ester|intra)))/,
   ],
 ];
 

@@ -7,11 +7,13 @@ import { recordsById } from "../../../storage/remember";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { isWithin } from "../period";
-import type { Question } from "../question";
+import { type AskedPeriod, isWithin } from "../period";
+import type { AskedAmount, Question } from "../question";
 import { formatIsoDate } from "../text";
 
 // Which invoices a question is about, and what is said of them.
+
+const fallsDue = /\bscad(e|ono|ra|ranno)\b/;
 
 /** In what state a question wants them, the first that fits. */
 const states: [RegExp, (invoice: Invoice, open: number) => boolean][] = [
@@ -21,6 +23,7 @@ const states: [RegExp, (invoice: Invoice, open: number) => boolean][] = [
     /\b(da|devo|dobbiamo|non|ancora|mai)\b.*\b(invi|mand|sped|trasm|emett)/,
     ({ cycle, sdiState, state }) => cycle === "attiva" && sdiState === "non_inviata" && state !== "archiviata",
   ],
+  [fallsDue, (_, open) => exceeds(open, 0)],
   [/\bscadut|\britardo|\barretrat/, (invoice, open) => exceeds(open, 0) && isOverdue(invoice)],
   [
     /\bnon\b.*\b(pagat|incassat|saldat)|\bda (pagare|incassare|saldare|riscuotere)\b|\b(apert|insolut|sospes)|\bdev[eo]\b|\bdobbiamo\b|\bdebit|\bcredit[oi]\b(?<!not[ae] di credito)/,
@@ -34,8 +37,8 @@ const states: [RegExp, (invoice: Invoice, open: number) => boolean][] = [
 ];
 
 const cycles: [InvoiceCycle, RegExp][] = [
-  ["passiva", /\b(ricevut|passiv|acquist|fornitor|spes[ae])/i],
-  ["attiva", /\b(emess|attiv[eai]|vendit|client|incass|ho fatto|abbiamo fatto|bozz|invi|mand|sped)/i],
+  ["passiva", /\b(ricevut|passiv|acquist|compr|fornitor|spes[aeo]|spend)/i],
+  ["attiva", /\b(emess|attiv[eai]|vendit|client|incass|(mi|ci) dev|ho fatto|abbiamo fatto|bozz|invi|mand|sped)/i],
 ];
 
 export function askedCycle({ asked }: Question): InvoiceCycle | undefined {
@@ -51,6 +54,11 @@ export function openOf(invoice: Invoice, context: AiContext): number {
   return invoice.accountingMovementId ? openAmount(invoice, settledOf(invoice, context)) : 0;
 }
 
+/** "Che fatture scadono a maggio" is not about those of May. */
+export function dueTime({ asked, duePeriod }: Question): AskedPeriod | undefined {
+  return fallsDue.test(asked) ? duePeriod : undefined;
+}
+
 /** The invoices that a question is about, the newest first. */
 export function chosenInvoices(question: Question, context: AiContext): Invoice[] {
   const { asked, parties, period, amount } = question;
@@ -58,16 +66,25 @@ export function chosenInvoices(question: Question, context: AiContext): Invoice[
   const ids = new Set(parties.map(({ id }) => id));
   const state = states.find(([form]) => form.test(asked))?.[1];
   const isNote = /\bnot[ae] di (credito|variazione)/i.test(asked);
-  const cycle = parties.length > 0 || amount !== undefined ? undefined : askedCycle(question);
+  const cycle = parties.length > 0 || amount?.is === "exactly" ? undefined : askedCycle(question);
+  const dueIn = dueTime(question);
   return context.invoices.filter((invoice) => {
     if (ids.size > 0 && !ids.has(invoice.customerId)) return false;
     if (cycle && invoice.cycle !== cycle) return false;
-    if (period && !isWithin(period, invoice.issueDate)) return false;
+    if (dueIn ? !isWithin(dueIn, invoice.dueDate) : period && !isWithin(period, invoice.issueDate)) return false;
     if (codes.size > 0 && !invoice.lines.some(({ accountCode }) => codes.has(accountCode))) return false;
     if (isNote && invoice.type !== "TD04") return false;
-    if (amount !== undefined && ![invoice.totale, openOf(invoice, context)].includes(amount)) return false;
+    if (amount && !isOfAmount(invoice, amount, question, context)) return false;
     return !state || state(invoice, openOf(invoice, context));
   });
+}
+
+/** Whoever looks for an amount may know it from the invoice or from the bank. */
+function isOfAmount(invoice: Invoice, { euro, is }: AskedAmount, { asked }: Question, context: AiContext): boolean {
+  const open = openOf(invoice, context);
+  if (is === "exactly") return [invoice.totale, open].includes(euro);
+  const amount = /\b(dev[eo]|devono|dobbiamo)\b/.test(asked) ? open : invoice.totale;
+  return is === "atLeast" ? amount >= euro : amount <= euro;
 }
 
 export interface InvoiceSums {

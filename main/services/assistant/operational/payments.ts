@@ -120,7 +120,7 @@ export function ravvedimentoAnswer(context: AiContext): OperationalAnswerParts {
 function balancesOf({ accounts }: Question, { balance }: AiContext): string {
   const lines = balance ? [...balance.assets, ...balance.liabilities, ...balance.profitAndLoss] : [];
   const named = lines.filter(({ code }) => accounts.some((account) => account.code === code));
-  const asked = named.length > 0 ? named : lines.filter(({ code }) => code.startsWith("100."));
+  const asked = accounts.length > 0 ? named : lines.filter(({ code }) => code.startsWith("100."));
   const said = asked.map(({ code, label, amount }) => `${code} ${label} ${formatEuro(amount)}`);
   return said.length > 0 ? `Saldi in contabilita: ${said.join("; ")}. ` : "";
 }

@@ -6,6 +6,7 @@ import type {
   LedgerAccount,
   OperationalIntent,
 } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
 import { compareItalian, descending, groupBy } from "../../../../shared/lists";
@@ -15,13 +16,14 @@ import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { classifyProfessionalScope } from "../guards";
 import { isWithin } from "../period";
-import type { Question } from "../question";
+import type { AskedAmount, Question } from "../question";
 import { fiscalTopics } from "../specialist/fiscal-topics";
-import { formatIsoDate } from "../text";
+import { formatIsoDate, normalizeQuestion } from "../text";
 import { isUnknown } from "../words";
 import {
   askedCycle,
   chosenInvoices,
+  dueTime,
   type InvoiceSums,
   invoiceLines,
   openOf,
@@ -58,7 +60,7 @@ export function partyAnswer(question: Question, context: AiContext): RecordsAnsw
   const { parties, asked } = question;
   if (parties.length === 0) return undefined;
   const wanted = fromRegistry.filter(([form]) => form.test(asked));
-  const isRegistry = wanted.length > 0 && !/\b(fattur|quant|iva di|dev)/i.test(asked.replace(/partita iva/i, ""));
+  const isRegistry = wanted.length > 0 && !/\b(fattur|quant|iva di|dev)/.test(asked.replace(/\b(partita|p) iva\b/, ""));
   const situations = [...groupBy(parties, ({ denominazione }) => denominazione)].map(([name, those]) =>
     isRegistry
       ? `${name}: ${wanted.map(([, label, read]) => `${label} ${read(those[0]!) || "non indicato"}`).join("; ")}.`
@@ -139,13 +141,17 @@ function settledText(label: string, invoices: Invoice[], { period }: Question, {
 }
 
 /** What has been collected or paid, not what is still open. */
-export function asksForPayments({ asked }: Question): boolean {
-  return /\b(incassat|pagat|ricevut)[oiae]\b/.test(asked) && !/\b(non|ancora|da)\b/.test(asked);
+export function asksForPayments({ asked, period }: Question): boolean {
+  const hasBegun = period !== undefined && period.from <= todayUtc();
+  const form = hasBegun
+    ? /\b(incassat[oiae]|pagat[oiae]|ricevut[oiae]|incass[oi]|pagament[oi])\b/
+    : /\b(incassat|pagat|ricevut)[oiae]\b/;
+  return form.test(asked) && !/\b(non|ancora|da|devo|dobbiamo)\b/.test(asked);
 }
 
 /** What was collected and paid in some time, on whichever invoices. */
 export function paymentsAnswer({ period, asked }: Question, context: AiContext): OperationalAnswerParts {
-  const sides = /\bincassat|\bricevut|\b(mi|ci) (ha|hanno)\b/.test(asked)
+  const sides = /\bincass|\bricevut|\b(mi|ci) (ha|hanno)\b/.test(asked)
     ? (["attiva"] as const)
     : (["passiva"] as const);
   const texts = sides.map((cycle) => {
@@ -199,13 +205,19 @@ export function registryAnswer({ asked, words }: Question, context: AiContext): 
   };
 }
 
+/** What is done with customers and suppliers. */
+const inBusiness = /^(vend|compr|fattur|acquist|spes|spend|dev|pag|incass|guadagn|sold|miglior|pegg)/;
+
 /** Who counts most, by what was invoiced or by what he owes. */
 export function rankingAnswer(question: Question, context: AiContext): RecordsAnswer | undefined {
-  const { asked, period } = question;
-  const isRanking = /\b(miglior|peggior|maggior|principal|grand|top|classific|piu|meno)\w*/i.test(asked);
-  if (!isRanking || !/\b(client|fornitor)/i.test(asked)) return undefined;
+  const { asked, period, words } = question;
+  const isRanking = /\b(miglior|peggior|pag\w* peggio|maggior|principal|grand|top|classific|piu|meno)\w*/i.test(asked);
+  const isOfPeople =
+    /\b(client|fornitor)/i.test(asked) ||
+    (/\bchi\b/.test(asked) && question.amount === undefined && words.every((word) => inBusiness.test(word)));
+  if (!isRanking || !isOfPeople) return undefined;
   const cycle = askedCycle(question) ?? "attiva";
-  const byDebt = /\b(dev|debit|ritard|peggior|scadut|pag)/i.test(asked);
+  const byDebt = /\b(dev|debit|ritard|pegg|scadut|pag)/i.test(asked);
   const invoices = context.invoices.filter(
     (invoice) => invoice.cycle === cycle && (!period || isWithin(period, invoice.issueDate)),
   );
@@ -255,6 +267,8 @@ export function accountAnswer(question: Question, context: AiContext): RecordsAn
     return `${description} (${code}): ${nature === "costo" ? "costi" : "ricavi"} ${sum}`;
   });
   const label = isYear ? year : period.label;
+  const byInvoice = known.length === 0 && invoiceListAnswer(question, context);
+  if (byInvoice) return byInvoice;
   return {
     intent: "margini_costi_ricavi",
     parts: {
@@ -270,24 +284,41 @@ export function accountAnswer(question: Question, context: AiContext): RecordsAn
 }
 
 const ofInvoices =
-  /^(fattur|document|bozz|not[ae]|credit|debit|variazion|emess|emett|ricevut|attiv|passiv|vendit|acquist|client|fornitor|pag|incass|sald|scad|scart|apert|insolut|sospes|sdi|invi|mand|sped|trasm|import|euro|numer|dev|total|fatt[eo]$|arretrat|ritard|bonific|moviment)/;
+  /^(fattur|document|bozz|not[ae]|credit|debit|variazion|emess|emett|ricevut|attiv|passiv|vendit|acquist|client|fornitor|pag|incass|sald|scad|scart|apert|insolut|sospes|sdi|invi|mand|sped|trasm|import|euro|numer|dev|total|fatt[eo]$|arretrat|ritard|bonific|moviment|arriv|sold)/;
+
+const asksForMeaning = /\b(che differenza|differenza (tra|fra)|vuol dire|significa\w*)\b/;
+
+/** Whether the lines of an invoice speak of all these things, in any number. */
+function isFor(things: string[], { lines }: Invoice): boolean {
+  const text = normalizeQuestion(lines.map(({ description }) => description).join(" "));
+  return things.every((thing) => thing.length > 3 && ` ${text}`.includes(` ${thing.replace(/[aeio]$/, "")}`));
+}
+
+const amountLabels: Record<AskedAmount["is"], string> = { exactly: "da", atLeast: "da almeno", atMost: "fino a" };
 
 /** A list of invoices, by the time, the side, the state or the amount that is asked for. */
 export function invoiceListAnswer(question: Question, context: AiContext): RecordsAnswer | undefined {
   const { asked, words, period, amount, accounts, asks } = question;
   const isAsked = /\b(fattur\w*|document[oi]|bozz[ae]|not[ae] di)\b/.test(asked);
-  const isOfThings = accounts.length > 0 && /\bpagat[aoie]\b/.test(asked);
-  if (asks === "order" || !(isAsked || amount !== undefined || isOfThings)) return undefined;
-  if (!words.every((word) => ofInvoices.test(word))) return undefined;
-  const found = chosenInvoices(question, context);
-  const cycle = amount === undefined ? askedCycle(question) : undefined;
+  const others = words.filter((word) => !ofInvoices.test(word) && !/^(spes|spend|cost|compr)/.test(word));
+  const isOfThings =
+    accounts.length + others.length > 0 &&
+    /\b(pagat[aoie]|pagare|saldat[aoie]|saldare|scad\w+|arrivat[aoie]|spes[oi]|cost\w+|comprat\w)\b/.test(asked);
+  if (asks === "order" || asksForMeaning.test(asked) || !(isAsked || amount !== undefined || isOfThings))
+    return undefined;
+  const chosen = chosenInvoices(question, context);
+  const found = others.length > 0 ? chosen.filter((invoice) => isFor(others, invoice)) : chosen;
+  if (others.length > 0 && found.length === 0) return undefined;
+  const cycle = amount?.is === "exactly" ? undefined : askedCycle(question);
+  const dueIn = dueTime(question);
   const isLast = /\bultim[ao]\b/.test(asked);
   const side = cycle && `${{ attiva: "emess", passiva: "ricevut" }[cycle]}${isLast ? "a" : "e"}`;
   const label = [
     [isLast ? "Ultima fattura" : "Fatture", side].filter(Boolean).join(" "),
     ...accounts.map(({ description }) => description),
-    period?.label,
-    amount !== undefined && `da ${formatEuro(amount)}`,
+    others.length > 0 && `con "${others.join(" ")}"`,
+    dueIn ? `in scadenza: ${dueIn.label}` : period?.label,
+    amount && `${amountLabels[amount.is]} ${formatEuro(amount.euro)}`,
   ].filter(Boolean);
   const shown = isLast ? found.filter(({ state }) => state !== "bozza").slice(0, 1) : found;
   const sums = sumsOf(found, context);

@@ -92,16 +92,21 @@ export function vatFigures({ asked, period, duePeriod }: Question, context: AiCo
       ...toPayText(vatToPay(context)),
     ];
   }
-  const isPayment = /\b(pag[aoh]|versa|scad|devo)/i.test(asked) && isDueThen(asked);
+  const wasPaid = /\b(ho|hai|abbiamo|ha|hanno)( gia)? (pagat|versat)/.test(asked);
+  const isPayment = !wasPaid && /\b(pag[aoh]|versa|scad|devo)/i.test(asked) && isDueThen(asked);
   // What fell due in a month that is over has been asked for as the VAT of that month.
   const due = duePeriod && duePeriod.to >= todayUtc() ? vatToPay(context, duePeriod) : [];
   if (isPayment && due.length > 0) return toPayText(due);
   if (!period) return toPayText(vatToPay(context));
   const found = context.vatSettlements.filter((settlement) => settles(settlement, period, context));
   const total = formatEuro(sumMoney(found, ({ toPay }) => toPay));
+  const paid = found.filter((settlement) => !isStillToPay(settlement));
+  const paidSum = formatEuro(sumMoney(paid, ({ toPay }) => toPay));
   if (found.length === 0) return toPayText(period.months.length > 0 ? due : vatToPay(context));
   return [
-    ...(found.length > 1 ? [`IVA ${period.label}, in tutto dovuti ${total}`] : []),
+    ...(found.length > 1
+      ? [`IVA ${period.label}, in tutto dovuti ${total}${paid.length < found.length ? `, versati ${paidSum}` : ""}`]
+      : []),
     ...found.map((settlement) => balanceText(settlement, context)),
   ];
 }

@@ -45,7 +45,7 @@ const answers: [Test, Answer][] = [
 
 /** Whoever asks what something is or how it is done wants no figures of his own. */
 const ofOwnData =
-  /\b(quant[aeio]|quali|saldo|totale|ho|abbiamo|mi[oae]|miei|nostr[aeio]|devo|dobbiamo|versare|pagare|stimata|liquidazione|calcola\w*|dammi|dimmi|mostra\w*)\b/;
+  /\b(quant[aeio]|quali|saldo|totale|ho|abbiamo|mi[oae]|miei|nostr[aeio]|devo|dobbiamo|quando|versare|verso|versiamo|pagare|pago|paghiamo|stimata|liquidazione|calcola\w*|dammi|dimmi|mostra\w*)\b/;
 
 function asksForBudget(question: string): boolean {
   return /\bbudget\b/.test(question) && /\b(dove|trovo|impost|inser|modific|funzion|arriva|recuperat)/.test(question);

@@ -133,7 +133,7 @@ export const fiscalTopics: readonly Topic[] = [
     ],
   },
   {
-    names: anyOf("aging", "scaduto clienti", "scaduto fornitori", "cash flow", "rendiconto finanziario", "tesoreria"),
+    names: anyOf("aging", "cash flow", "rendiconto finanziario", "tesoreria"),
     lines: () => [
       "Risposta: vanno distinti saldo contabile, scadenzario e movimenti bancari riconciliati; il fatturato non e liquidita.",
       "Aging: raggruppa partite aperte per 0-30, 31-60, 61-90 e oltre 90 giorni, al netto di note di credito e incassi/pagamenti collegati.",
