@@ -156,13 +156,12 @@ function renderInvoiceTimeline(invoice: Invoice): Markup {
 /** What its user has to say, or to do, about the answer of the exchange system. */
 function renderOutcome(invoice: Invoice): Markup {
   const { id, replacesInvoiceId } = invoice;
-  const button = (action: string, label: string, look = "button") =>
-    html`<button type="button" class="${look}" data-key="${action}" data-action="${action}" data-id="${id}">${label}</button>`;
   if (!outcomeBlocker(invoice) && canSendSdi()) {
     return html`
       <section class="notice" data-key="outcome">
         <p>Se l'hai caricata sul portale, registra l'esito che vi leggi.</p>
-        ${button("sdi-refused", "Scartata")}${button("sdi-delivered", "Consegnata")}
+        <button type="button" class="button" data-key="refused" data-action="sdi-refused" data-id="${id}">Scartata</button>
+        <button type="button" class="button" data-key="delivered" data-action="sdi-delivered" data-id="${id}">Consegnata</button>
       </section>`;
   }
   if (isOwnDocument(invoice) && isToReplace(invoice)) {
@@ -173,7 +172,7 @@ function renderOutcome(invoice: Invoice): Markup {
           Scartata dallo SDI: e come se non fosse mai stata emessa. Scrivi la sostituta entro cinque giorni dallo scarto.
           ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla sostituta: se non la scrivi, restituiscili.`}
         </p>
-        ${canManageInvoices() && button("replace-invoice", "Scrivi la sostituta", "button primary")}
+        ${canManageInvoices() && html`<button type="button" class="button primary" data-key="replace" data-action="replace-invoice" data-id="${id}">Scrivi la sostituta</button>`}
       </section>`;
   }
   const replacement = appState.invoices.find((one) => one.replacesInvoiceId === id);

@@ -38,7 +38,7 @@ const settlementNames: Record<ManagementRow["settlement"], string> = {
   overdue: "Aperto e scaduto",
 };
 
-const originDetails = { invoice: "invoice-document", management: "management-item" };
+const origins = { invoice: html`data-detail="invoice-document"`, management: html`data-detail="management-item"` };
 
 export function renderManagementOrigin(id: string): Detail | undefined {
   const row = recordById(buildManagementRows(), id);
@@ -63,7 +63,7 @@ export function renderManagementOrigin(id: string): Detail | undefined {
       ${
         sourceType !== "asset" &&
         html`<div class="actions">
-          <button type="button" class="button" data-detail="${originDetails[sourceType]}" data-id="${sourceId}">Apri origine</button>
+          <button type="button" class="button" ${origins[sourceType]} data-id="${sourceId}">Apri origine</button>
         </div>`
       }`,
   };
