@@ -6,7 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
-import { choice, figure, press, submit } from "../../support/steps";
+import { choice, field, figure, press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
 const [company, otherCompany] = office().companies as [Company, Company];
@@ -66,10 +66,9 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   // Late until its F24 is paid, which is entered with the keyboard alone.
   await page.getByText("attenzione", { exact: true }).waitFor();
   await press(page, "Nuovo F24");
-  const field = (label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
-  await field("Data").fill("2026-04-16");
-  await field("Imponibile/importo").fill("220");
+  await field(page, "Data").fill("2026-04-16");
+  await field(page, "Imponibile/importo").fill("220");
   await page.keyboard.press("Control+Enter");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await press(page, "IVA e scadenze fiscali");
@@ -89,6 +88,32 @@ test("a liquidation says that an invoice of its period came or went since", asyn
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
   await page.getByRole("row", { name: /riapri il periodo e ricalcolalo.* cambiata/ }).waitFor();
   await page.getByRole("row", { name: /220,00.* chiusa/ }).waitFor();
+});
+
+test("an F24 form takes the credit of earlier periods off, and less of it where some was used elsewhere", async () => {
+  const line = { id: "l3", description: "Trapano", quantity: 1, unitPrice: 400, vatRate: 22 };
+  const bought = invoice({ id: "f3", companyId, cycle: "passiva", issueDate: "2026-02-10", lines: [line] });
+  const { app, page } = await openVat({ invoices: [...sales, bought] });
+  await chooseMarch(page);
+  expect(await figure(page, "Liquidazione IVA 03/2026")).toBe(`${formatEuro(132)} - 16/4/2026`);
+  await press(page, "Nuovo F24");
+  const deducted = (amount: number) =>
+    page
+      .getByRole("dialog")
+      .getByText(`Credito periodi precedenti ${formatEuro(amount)}`, { exact: true })
+      .waitFor();
+  const amount = field(page, "Imponibile/importo");
+  expect(await amount.inputValue()).toBe("132,00");
+  await deducted(88);
+  await amount.fill("220");
+  await page.getByRole("dialog").getByText("Credito periodi precedenti").waitFor({ state: "detached" });
+  await amount.fill("200");
+  await deducted(20);
+  await press(page, "Salva e sincronizza");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(app.data.cashLedgerDocuments).toMatchObject([
+    { description: "F24 IVA 2026-03", total: 200, notes: `Credito periodi precedenti ${formatEuro(20)}` },
+  ]);
 });
 
 test("the days that registers are shown for can be typed", async () => {
