@@ -8,6 +8,7 @@ import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { isUsualVatRate } from "../../../shared/vat";
 import { paysVatOf } from "../vat/f24-forms";
+import { hasTotals } from "../vat/liquidations";
 import { vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
@@ -103,9 +104,7 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
   const entity = { entityType: "vat", entityId: id } as const;
   const settlement = vatSettlementOf(data, company, period);
   const findings: Finding[] = [];
-  if (
-    (["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(settlement[total], liquidation[total]))
-  ) {
+  if (!hasTotals(liquidation, settlement)) {
     findings.push({
       severity: "critical",
       title: "Liquidazione IVA non allineata",

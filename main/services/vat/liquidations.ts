@@ -1,12 +1,13 @@
-import { randomUUID } from "node:crypto";
 import { isFlatRate } from "../../../shared/companies";
 import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
-import { settlesSamePeriod, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { differs } from "../../../shared/money";
+import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecord, selectedByCompany } from "../common/company-scope";
+import { numberedId } from "../common/numbers";
 import { entriesForVatPeriod } from "./registers";
 
 export function listVatLiquidations(data: Snapshot, scope: Scope, { companyId }: CompanySelection): VatLiquidation[] {
@@ -25,19 +26,28 @@ export function generateVatLiquidation(
       "Regime forfettario: la liquidazione IVA ordinaria non e prevista. Usa il controllo regime in Bilancio/IVA e verifica eventuali casi particolari con il professionista.",
     );
   }
+  const totals = vatTotals(entriesForVatPeriod(draft, company, period));
+  const isOfPeriod = (one: VatLiquidation) => settlesSamePeriod(company, one, period);
+  const [earlier, ...others] = reading(draft.vatLiquidations).filter(isOfPeriod);
+  // What a colleague has just calculated stays untouched.
+  if (earlier?.status === "calcolata" && others.length === 0 && hasTotals(earlier, totals)) return earlier;
   const liquidation: VatLiquidation = {
-    id: randomUUID(),
+    id: numberedId("vat-liquidation", company.id, vatPeriodLabel(company, period)),
     companyId: company.id,
     period,
-    ...vatTotals(entriesForVatPeriod(draft, company, period)),
+    ...totals,
     status: "calcolata",
     generatedAt: new Date().toISOString(),
   };
-  draft.vatLiquidations = [
-    liquidation,
-    ...reading(draft.vatLiquidations).filter((earlier) => !settlesSamePeriod(company, earlier, period)),
-  ];
+  draft.vatLiquidations = [liquidation, ...reading(draft.vatLiquidations).filter((one) => !isOfPeriod(one))];
   return liquidation;
+}
+
+/** Whether a liquidation still says what the registers do. */
+export function hasTotals(liquidation: VatLiquidation, totals: ReturnType<typeof vatTotals>): boolean {
+  return (["salesVat", "purchaseVat", "balance"] as const).every(
+    (total) => !differs(totals[total], liquidation[total]),
+  );
 }
 
 export function closeVatLiquidation(

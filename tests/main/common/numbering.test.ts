@@ -9,6 +9,7 @@ import {
   updateStudioClosureTaskStatus,
 } from "../../../main/services/studio/closures";
 import { createSupportTicket } from "../../../main/services/support/tickets";
+import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import type { Scope, Snapshot } from "../../../shared/contracts";
 import { CentralServer, centralPassword } from "../../support/central-server";
@@ -87,4 +88,22 @@ test("two colleagues who close the same month close it once, and one of them ope
   }
   await dario(reopenStudioClosure, { ...month, reason: "Fattura arrivata tardi" });
   expect(companyClosure(server.snapshot, "alfa", month.period).status).toBe("pronta");
+});
+
+test("two colleagues who settle the same quarter leave one liquidation, also in place of one of an older archive", async () => {
+  const [anna, bruno] = await workstations();
+  const quarter = { companyId: "beta", period: "2026-04" };
+  const calculated = await anna(generateVatLiquidation, quarter);
+  expect(await bruno(generateVatLiquidation, quarter)).toEqual(calculated);
+  expect(server.snapshot.vatLiquidations).toEqual([calculated]);
+
+  server.edit((snapshot) => {
+    snapshot.vatLiquidations = [{ ...calculated, id: "3b0f6c52-0f3f-4c1e-9d57-5d1c4ad3c1a7", salesVat: 1 }];
+  });
+  const [carla, dario] = [await workstation("partner"), await workstation("assistant")];
+  for (const generate of [carla, dario]) {
+    const { id, salesVat } = await generate(generateVatLiquidation, quarter);
+    expect([id, salesVat]).toEqual([calculated.id, calculated.salesVat]);
+  }
+  expect(server.snapshot.vatLiquidations).toHaveLength(1);
 });
