@@ -1,7 +1,7 @@
 import type { Company, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
 import { dateIso, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
-import { roundMoney, sumMoney } from "./money";
+import { differs, roundMoney, sumMoney } from "./money";
 
 // What both processes say about the VAT of a period.
 
@@ -20,13 +20,18 @@ function isSalesVatEntry(entry: VatRegisterEntry): boolean {
   return entry.registerType !== "acquisti";
 }
 
+type VatTotals = Pick<VatLiquidation, "salesVat" | "purchaseVat" | "balance">;
+
 /** Output VAT, input VAT and what remains between them. */
-export function vatTotals(
-  entries: readonly VatRegisterEntry[],
-): Pick<VatLiquidation, "salesVat" | "purchaseVat" | "balance"> {
+export function vatTotals(entries: readonly VatRegisterEntry[]): VatTotals {
   const salesVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) && !entry.splitPayment ? entry.vat : 0));
   const purchaseVat = sumMoney(entries, (entry) => (isSalesVatEntry(entry) ? 0 : entry.vat));
   return { salesVat, purchaseVat, balance: roundMoney(salesVat - purchaseVat) };
+}
+
+/** Whether an invoice came later, or was refused: the registers no longer say what was calculated. */
+export function vatHasChanged(liquidation: VatTotals, totals: VatTotals): boolean {
+  return (["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(totals[total], liquidation[total]));
 }
 
 /** What settlements leave, as one amount: above zero VAT to pay, below zero a credit for the next period. */

@@ -1,7 +1,7 @@
 import type { Company, VatLiquidation, VatSettlement } from "../../shared/contracts";
 import { isBookYear } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
-import { differs } from "../../shared/money";
+import { vatHasChanged } from "../../shared/vat";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
 import { appState } from "../records/state";
@@ -122,11 +122,9 @@ function renderToPay(settlement: VatSettlement | undefined): Content {
   return twoLines(formatEuro(toPay), deducted);
 }
 
-/** An invoice came later, or the exchange system refused one: the registers no longer say what was calculated. */
-function hasChanged(company: Company, { period, salesVat, purchaseVat }: VatLiquidation): boolean {
-  const settlement = settlementOf(company, period);
-  if (!settlement) return false;
-  return differs(settlement.salesVat, salesVat) || differs(settlement.purchaseVat, purchaseVat);
+function hasChanged(company: Company, liquidation: VatLiquidation): boolean {
+  const settlement = settlementOf(company, liquidation.period);
+  return settlement !== undefined && vatHasChanged(liquidation, settlement);
 }
 
 function changedHint({ status }: VatLiquidation): string {

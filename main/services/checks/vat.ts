@@ -6,9 +6,8 @@ import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
-import { isUsualVatRate } from "../../../shared/vat";
+import { isUsualVatRate, vatHasChanged } from "../../../shared/vat";
 import { paysVatOf } from "../vat/f24-forms";
-import { hasTotals } from "../vat/liquidations";
 import { vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
@@ -104,7 +103,7 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
   const entity = { entityType: "vat", entityId: id } as const;
   const settlement = vatSettlementOf(data, company, period);
   const findings: Finding[] = [];
-  if (!hasTotals(liquidation, settlement)) {
+  if (vatHasChanged(liquidation, settlement)) {
     findings.push({
       severity: "critical",
       title: "Liquidazione IVA non allineata",

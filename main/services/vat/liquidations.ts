@@ -1,8 +1,7 @@
 import { isFlatRate } from "../../../shared/companies";
 import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
-import { differs } from "../../../shared/money";
-import { settlesSamePeriod, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { settlesSamePeriod, vatHasChanged, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -30,7 +29,7 @@ export function generateVatLiquidation(
   const isOfPeriod = (one: VatLiquidation) => settlesSamePeriod(company, one, period);
   const [earlier, ...others] = reading(draft.vatLiquidations).filter(isOfPeriod);
   // What a colleague has just calculated stays untouched.
-  if (earlier?.status === "calcolata" && others.length === 0 && hasTotals(earlier, totals)) return earlier;
+  if (earlier?.status === "calcolata" && others.length === 0 && !vatHasChanged(earlier, totals)) return earlier;
   const liquidation: VatLiquidation = {
     id: numberedId("vat-liquidation", company.id, vatPeriodLabel(company, period)),
     companyId: company.id,
@@ -41,13 +40,6 @@ export function generateVatLiquidation(
   };
   draft.vatLiquidations = [liquidation, ...reading(draft.vatLiquidations).filter((one) => !isOfPeriod(one))];
   return liquidation;
-}
-
-/** Whether a liquidation still says what the registers do. */
-export function hasTotals(liquidation: VatLiquidation, totals: ReturnType<typeof vatTotals>): boolean {
-  return (["salesVat", "purchaseVat", "balance"] as const).every(
-    (total) => !differs(totals[total], liquidation[total]),
-  );
 }
 
 export function closeVatLiquidation(
