@@ -448,6 +448,8 @@ export interface ProfessionalCase extends CompanyItem {
   cycle?: InvoiceCycle;
   /** What a deadline is about. */
   period?: string;
+  /** Whether a deadline asks for a tax to be paid. */
+  isPayment?: boolean;
   actionRequired: "invio" | "registrazione" | "validazione" | "integrazione" | "controllo";
 }
 

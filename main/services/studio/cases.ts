@@ -26,6 +26,7 @@ import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
 import { deadlineCollections, openDeadlines } from "./deadlines";
+import { asksForPayment } from "./f24";
 import { workCollections } from "./work-items";
 import { companyWork } from "./work-queue";
 
@@ -68,7 +69,7 @@ const mostUrgentFirst = descending<ProfessionalCase>(
 
 /** A tax that is late or falls due now: it costs a penalty, whatever else waits. */
 function isTaxToPay(one: ProfessionalCase): boolean {
-  return one.source === "deadline" && one.riskLevel === "rosso" && one.dueDate !== undefined && isPressing(one);
+  return one.isPayment === true && one.dueDate !== undefined && isPressing(one);
 }
 
 /** From the due day on a case grows more urgent with each day. */
@@ -160,17 +161,8 @@ function cashCase(document: CashLedgerDocument): Case[] {
 
 // Deadlines and work
 
-function deadlineCase({
-  id,
-  type = "manuale",
-  title,
-  amount,
-  status,
-  detail,
-  dueDate,
-  period,
-  actionView,
-}: FiscalDeadline): Case {
+function deadlineCase(deadline: FiscalDeadline): Case {
+  const { id, type = "manuale", title, amount, status, detail, dueDate, period, actionView } = deadline;
   const toPay = status === "da_versare";
   return {
     id: `deadline:${id}`,
@@ -184,6 +176,7 @@ function deadlineCase({
     dueDate,
     period,
     actionView,
+    ...((toPay || asksForPayment(deadline)) && { isPayment: true }),
     actionRequired: toPay ? "validazione" : "controllo",
   };
 }

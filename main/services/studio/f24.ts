@@ -102,7 +102,7 @@ const isTaxPayment: Record<FiscalDeadlineType, boolean> = {
   manuale: false,
 };
 
-function asksForPayment({ type, applicability, status }: FiscalDeadline): boolean {
+export function asksForPayment({ type, applicability, status }: FiscalDeadline): boolean {
   return isTaxPayment[type] && applicability !== "non_applicabile" && status !== "annullata";
 }
 

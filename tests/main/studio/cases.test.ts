@@ -63,7 +63,10 @@ test("taxes that are late head the list, and what is paid is not overdue however
   const cases = casesOf({ ...data, invoices }, "alfa");
   const dueDateOf = (id: string) => cases.find(({ entityId }) => entityId === id)!.dueDate;
   expect([dueDateOf("aperta"), dueDateOf(paid!.id)]).toEqual(["2026-02-01", undefined]);
-  expect(cases[0]).toMatchObject({ source: "deadline", riskLevel: "rosso" });
+  // The VAT of May was due on 16 June.
+  const place = (id: string) => cases.findIndex((one) => one.id === id);
+  expect(place("deadline:f24-iva-alfa-2026-05")).toBeGreaterThanOrEqual(0);
+  expect(place("deadline:f24-iva-alfa-2026-05")).toBeLessThan(place("invoice:aperta"));
 });
 
 test("purchases of the same number come from different suppliers, unless they are doubles", () => {
