@@ -193,7 +193,7 @@ function renderCompanySetupPanel(): Markup {
   const companies = visibleCompanies();
   const company = companies.find((one) => missingRequiredSetupItems(one).length > 0) ?? companies[0];
   if (!company) return nothing;
-  const whose = companies.length > 1 ? `${company.ragioneSociale}: ` : "";
+  const whose = companies.length > 1 && html`<strong>${company.ragioneSociale}</strong>`;
   const checklist = buildCompanyOperationalChecklist(company);
   const open = checklist.filter(({ done }) => !done);
   const required = checklist.filter((item) => item.required);
@@ -218,13 +218,14 @@ function renderCompanySetupPanel(): Markup {
         "Alcuni dati fiscali o contabili non sono ancora disponibili. Il contabile puo verificarli e segnalarli, mentre la modifica resta al cliente amministratore.",
       tools: html`${pill("amber", `${open.length} da segnalare`)}${readCompany}`,
       content: panelBody(
-        html`<p><strong>Dati mancanti</strong> ${whose}${open.map(({ label }) => label).join(", ")}</p>`,
+        html`<p>${whose || html`<strong>Dati mancanti</strong>`} ${open.map(({ label }) => label).join(", ")}</p>`,
       ),
     });
   }
   return panel({
     title: "Prima configurazione azienda",
-    description: `${whose}Compila prima i dati aziendali obbligatori: servono per fatture, PEC/SDI, IVA, PDF, conti e controlli automatici.`,
+    description:
+      "Compila prima i dati aziendali obbligatori: servono per fatture, PEC/SDI, IVA, PDF, conti e controlli automatici.",
     tools: html`
       ${
         missing.length > 0
@@ -233,6 +234,7 @@ function renderCompanySetupPanel(): Markup {
       }
       ${openCompany(company)}`,
     content: html`
+      ${whose && panelBody(html`<p>${whose}</p>`)}
       ${checklistItems("Obbligatori", required, ["red", "obbligatorio"])}
       ${checklistItems(
         "Consigliati",

@@ -160,7 +160,7 @@ export function buildDailyPriorities({ companies, invoices, cashDocuments, gross
       id: "passive-missing",
       count: sales.withoutPurchases,
       title: "Carica fatture passive",
-      detail: `Non risultano XML passivi caricati per ${sales.withoutPurchases === 1 ? "l'azienda selezionata" : `${sales.withoutPurchases} aziende`}.`,
+      detail: `Non risultano XML passivi caricati per ${companies.length === 1 ? "l'azienda selezionata" : counted(sales.withoutPurchases, "azienda", "aziende")}.`,
       impact: "Costi, IVA a credito e margini possono essere sovrastimati.",
       actionLabel: "Import XML",
       view: "invoices",

@@ -1,3 +1,4 @@
+import { ownProfile } from "../records/access";
 import { appState, fieldsRead, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -67,7 +68,7 @@ function renderShell(): Markup {
 /** The whole page, as `appState` describes it. */
 export function drawPage(): Markup {
   const { uiTheme, session, dataLoaded, busy } = appState;
-  const userProfile = ifLoaded(() => appState.workQueue?.profile) ?? "cliente";
+  const userProfile = ownProfile();
   Object.assign(document.documentElement.dataset, { theme: uiTheme, userProfile });
   if (!session) return renderLoginScreen();
   if (session.mustChangePassword) return renderPasswordChangeScreen();

@@ -1,6 +1,8 @@
 import type { ClosureArea, ClosureTaskStatus, StudioClosureTask } from "../../shared/contracts";
 import { monthLabel } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
@@ -42,7 +44,9 @@ export function renderClosureTaskList(
     label: severalMonths ? "Controlli di altri mesi" : "Checklist di chiusura",
     columns: columns.filter((column) => severalMonths || column !== month),
     rows: tasks,
-    key: (task) => task.id,
+    key: ({ id }) => id,
+    settledAs: ({ id }) => recordById(appState.studioClosureTasks, id),
+    wayBack: renderSteps,
     empty,
   });
 }

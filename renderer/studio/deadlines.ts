@@ -63,8 +63,8 @@ export function renderDeadlineList(id: string, deadlines: FiscalDeadline[], empt
     rows: deadlines,
     key: ({ id }) => id,
     opens: ({ id }) => html`data-detail="studio-deadline" data-id="${id}"`,
-    wayBack: (deadline) =>
-      renderStatusButton({ ...deadline, status: isOpenDeadline(deadline) ? "completata" : "da_verificare" }),
+    settledAs: ({ id }) => recordById(appState.studioDeadlines, id),
+    wayBack: renderStatusButton,
     empty,
   });
 }

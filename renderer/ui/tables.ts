@@ -30,6 +30,8 @@ export interface Table<Row> {
   selected?: (row: Row) => boolean;
   /** It has been dealt with, and stands there until its user turns to something else. */
   isSettled?: (row: Row) => boolean;
+  /** How it stands by now: its list knows it only as it was before. */
+  settledAs?: (row: Row) => Row | undefined;
   /** Brings back what was dealt with: a button, where there is a way back. */
   wayBack?: (row: Row) => Content;
   /** Stands in place of the table when there is no row. */
@@ -49,7 +51,7 @@ export function twoLines(main: Content, note: Content): Markup {
 
 /** `sorting` is given by a list that can be sorted. */
 export function table<Row>(
-  { label, columns, rows, key, opens, hasButton, selected, isSettled, wayBack, empty }: Table<Row>,
+  { label, columns, rows, key, opens, hasButton, selected, isSettled, settledAs, wayBack, empty }: Table<Row>,
   sorting?: Sorting,
 ): Markup {
   if (rows.length === 0) return empty;
@@ -63,8 +65,9 @@ export function table<Row>(
           (row) => html`
             <tr data-key="${key(row)}" ${opens && html`tabindex="${hasButton ? -1 : 0}" ${opens(row)}`} ${selected?.(row) && html`aria-selected="true"`} ${isSettled?.(row) && html`data-settled`}>
               ${columns.map((column, place) => {
-                const isLast = place === columns.length - 1;
-                const cell = isLast && isSettled?.(row) ? settledMark(wayBack?.(row)) : column.cell(row);
+                const now = (isSettled?.(row) && settledAs?.(row)) || row;
+                const isMark = isSettled?.(row) && place === columns.length - 1;
+                const cell = isMark ? settledMark(wayBack?.(now)) : column.cell(now);
                 return html`<td class="${look(column)}">${cell}</td>`;
               })}
             </tr>`,

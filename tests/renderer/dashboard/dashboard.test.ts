@@ -55,3 +55,31 @@ test("what is urgent leads to the work itself", async () => {
     .click();
   await page.getByRole("heading", { name: "Fatture da verificare" }).waitFor();
 });
+
+test("what companies lack is counted over all of them, and leaves room for the rest of the plan", async () => {
+  const template = office().companies[0]!;
+  // Of six companies the first alone is complete and has purchases.
+  const companies = Array.from({ length: 6 }, (_, index) => ({
+    ...template,
+    id: `c${index}`,
+    ragioneSociale: `Azienda ${index} S.r.l.`,
+    ...(index === 0 ? { demoEnvironment: true, setupCompleted: true } : { partitaIva: "" }),
+  }));
+  const sale = { sdiState: "consegnata", state: "consegnata" } as const;
+  const invoices = [
+    invoice({ ...sale, id: "bought", companyId: "c0", cycle: "passiva" }),
+    ...companies.map(({ id: companyId }) => invoice({ ...sale, id: `sold-${companyId}`, companyId })),
+  ];
+  const users = await people({ accountant: { companyIds: companies.map(({ id }) => id) } });
+  const page = await openPage(application({ companies, users, invoices, movements: [] }));
+  await signInAs(page, "accountant");
+  const plan = page.getByRole("list", { name: "Piano operativo verificabile" }).getByRole("listitem");
+  const kinds = ["Completa dati azienda", "Registra fatture consegnate", "Carica fatture passive"];
+  for (const [place, kind] of kinds.entries()) expect(await plan.nth(place).textContent()).toContain(kind);
+
+  await press(page, "Apri centro operativo");
+  const today = page.getByRole("list", { name: "Azioni da fare oggi" });
+  await today.getByText("6 fatture consegnate non ancora registrate").waitFor();
+  await today.getByText("Non risultano XML passivi caricati per 5 aziende.").waitFor();
+  await page.getByRole("dialog").getByText("Azienda 1 S.r.l.").first().waitFor();
+});

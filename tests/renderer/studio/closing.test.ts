@@ -64,6 +64,24 @@ test("the month of all clients is begun at once, and one of them is closed, chan
   expect(await figure(page, "Chiuse")).toBe("1");
 });
 
+test("what is open of one month says so under the next, which begins its own checklist", async () => {
+  const { app, page } = await openMay("IVA e chiusure");
+  await app.command("studio", "studio.generateClosureChecklist", { companyId: "alfa", period: "2026-04" });
+  await press(page, "Ricarica dati");
+  await press(page, "Alfa S.r.l.");
+  const open = page.getByRole("table", { name: "Controlli di altri mesi" }).locator("tbody tr");
+  await open.first().waitFor();
+  for (const row of await open.allTextContents()) expect(row).toContain("aprile 2026");
+  // What is done there stands as it is by now.
+  await open.first().getByRole("button", { name: "Completa" }).click();
+  await open.first().getByText("fatto").waitFor();
+  expect(await open.first().locator("td").first().textContent()).toBe("completata");
+
+  await press(page, "Genera checklist");
+  await page.getByRole("table", { name: "Checklist di chiusura" }).waitFor();
+  expect(new Set(app.data.studioClosureTasks.map(({ period }) => period))).toEqual(new Set(["2026-04", "2026-05"]));
+});
+
 test("the clients without a report on the chosen month get theirs, one by one or all at once", async () => {
   const { app, page } = await openMay("Report");
   expect(await figure(page, "Senza report")).toBe("5");
