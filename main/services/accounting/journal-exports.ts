@@ -3,6 +3,7 @@ import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapsh
 import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
+import { counted } from "../../../shared/text";
 import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { primaryCompany } from "../common/company-scope";
@@ -61,7 +62,7 @@ export async function exportAccountingJournal(
     action: "accounting.exportJournal",
     entityType: "accountingJournal",
     entityId: company.id,
-    message: `Libro giornale esportato: ${rows.length} righe (${range}).`,
+    message: `Libro giornale esportato: ${counted(rows.length, "riga", "righe")} (${range}).`,
   });
   return { path, rows: rows.length };
 }
@@ -126,7 +127,7 @@ export async function exportAccountingJournalPdf(
     action: "accounting.exportJournalPdf",
     entityType: "accountingJournal",
     entityId: company.id,
-    message: `Libro giornale PDF esportato: ${movements.length} registrazioni.`,
+    message: `Libro giornale PDF esportato: ${counted(movements.length, "registrazione", "registrazioni")}.`,
   });
   return { path, rows: movements.length };
 }

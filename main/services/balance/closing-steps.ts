@@ -58,7 +58,7 @@ function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): Ba
     return {
       ...step,
       status: "blocked",
-      detail: `${unposted.length} fatture possono ancora essere registrate in contabilita.`,
+      detail: `${counted(unposted.length, "fattura puo ancora essere registrata", "fatture possono ancora essere registrate")} in contabilita.`,
       action: "Registra le fatture prima della chiusura.",
     };
   }
@@ -67,7 +67,7 @@ function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): Ba
     status: cases.length > 0 ? "warning" : "ok",
     detail:
       cases.length > 0
-        ? `${cases.length} documenti di prima nota hanno casi professionali da validare.`
+        ? `${counted(cases.length, "documento di prima nota ha", "documenti di prima nota hanno")} casi professionali da validare.`
         : "Fatture registrabili e prima nota ordinaria risultano allineate.",
     action: "Conserva il pacchetto documentale.",
   };
@@ -216,7 +216,7 @@ function resultStep(result: number, entries: number, movements: number): Balance
     category: "risultato",
     title: "Risultato dell'esercizio",
     status: result < 0 ? "warning" : "ok",
-    detail: `Risultato economico calcolato ${formatEuro(result)} su ${entries} righe IVA e ${movements} movimenti.`,
+    detail: `Risultato economico calcolato ${formatEuro(result)} su ${counted(entries, "riga", "righe")} IVA e ${counted(movements, "movimento", "movimenti")}.`,
     amount: result,
     action:
       result < 0

@@ -2,6 +2,7 @@ import { onlyMovesMoney } from "../../../shared/cash";
 import { accountingRegimeOn, isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, RegimeControl } from "../../../shared/contracts";
 import { isRejected } from "../../../shared/invoices";
+import { counted } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { Books } from "../common/figures";
@@ -42,7 +43,7 @@ function flatRateControl(withVat: number, liquidations: number): RegimeControl {
     id: "regime-forfettario-vat",
     status: withVat + liquidations > 0 ? "blocked" : "ok",
     title: "Regime forfettario senza IVA ordinaria",
-    detail: `${withVat} documenti con IVA ordinaria e ${liquidations} liquidazioni IVA rilevate.`,
+    detail: `${counted(withVat, "documento", "documenti")} con IVA ordinaria e ${counted(liquidations, "liquidazione IVA rilevata", "liquidazioni IVA rilevate")}.`,
     action: "Usa IVA 0 con natura coerente e fai verificare eventuali operazioni estere o reverse charge.",
   };
 }
@@ -52,7 +53,7 @@ function vatControl(regime: Company["accountingRegime"], withVat: number, liquid
     id: "regime-ordinary-vat",
     status: liquidations > 0 || withVat === 0 ? "ok" : "warning",
     title: regime === "semplificata" ? "Regime semplificato" : "Regime ordinario",
-    detail: `${withVat} documenti con IVA ordinaria e ${liquidations} liquidazioni salvate.`,
+    detail: `${counted(withVat, "documento", "documenti")} con IVA ordinaria e ${counted(liquidations, "liquidazione salvata", "liquidazioni salvate")}.`,
     action: "Mantieni registri IVA, scadenze F24 e conti clienti/fornitori allineati.",
   };
 }
@@ -62,7 +63,7 @@ function journalControl(movements: number): RegimeControl {
     id: "regime-accounting-depth",
     status: movements > 0 ? "ok" : "warning",
     title: "Profondita contabilita",
-    detail: `${movements} movimenti contabili presenti: servono scritture complete per bilancio attendibile.`,
+    detail: `${counted(movements, "movimento contabile presente", "movimenti contabili presenti")}: servono scritture complete per bilancio attendibile.`,
     action: "Registra tutte le scritture contabili prima di chiudere.",
   };
 }

@@ -71,7 +71,10 @@ const bookedCodes = remembered((movements: AccountingMovement[]): ReadonlySet<st
 /** One list for the same accounts, however often they are picked out. */
 const oneList = joined((accounts: LedgerAccount[]): LedgerAccount[] => (accounts.length > 0 ? accounts : nobody));
 
-/** The accounts that a company has chosen or booked on: the others of the chart may change without concerning it. */
+/**
+ * The accounts that a company has chosen or booked on: the others of the chart may change without concerning it. Figures
+ * that read accounts name the companies and the movements, too.
+ */
 const namedAccounts = remembered(
   (chart: LedgerAccount[], [company]: Company[], movements: AccountingMovement[]): LedgerAccount[] => {
     const booked = bookedCodes(movements);

@@ -120,7 +120,11 @@ function storeMessages(
     linked,
     attention: messages.filter((message) => message.status === "attenzione").length,
     message: messages.length
-      ? [...news, `Sincronizzati ${messages.length} messaggi PEC. Collegati ${linked} documenti.`].join(" ")
+      ? [
+          ...news,
+          messages.length === 1 ? "Sincronizzato 1 messaggio PEC." : `Sincronizzati ${messages.length} messaggi PEC.`,
+          linked === 1 ? "Collegato 1 documento." : `Collegati ${linked} documenti.`,
+        ].join(" ")
       : "Sincronizzazione completata: nessun nuovo messaggio PEC recente.",
   };
 }

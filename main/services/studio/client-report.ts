@@ -14,6 +14,7 @@ import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { vatLeft } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -121,12 +122,12 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     {
       title: "Banca e F24",
       status: isBlocked ? "critical" : f24.length + bank.length > 0 ? "warning" : "ok",
-      detail: `${f24.length} F24 da completare, ${bank.length} movimenti/documenti da riconciliare.`,
+      detail: `${f24.length} F24 da completare, ${counted(bank.length, "movimento o documento", "movimenti/documenti")} da riconciliare.`,
     },
     {
       title: "Documenti e review",
       status: hasUrgent ? "critical" : reviews.length > 0 ? "warning" : "ok",
-      detail: `${reviews.length} documenti da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
+      detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
     },
   ];
   return {
@@ -136,7 +137,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     title: `Report studio ${ragioneSociale} - ${period}`,
     summary:
       openIssues > 0
-        ? `Report generato con ${openIssues} punti operativi aperti da gestire prima della chiusura definitiva.`
+        ? `Report generato con ${counted(openIssues, "punto operativo aperto", "punti operativi aperti")} da gestire prima della chiusura definitiva.`
         : "Report generato senza criticita operative aperte rilevate dai dati disponibili.",
     generatedByUserId: scope.id,
     generatedByName: userName(data, scope.id),

@@ -5,6 +5,7 @@ import { formatEuro } from "../../../shared/format";
 import { hasOpenExchange } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { isDocumentSettled } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatDueDate } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
@@ -124,19 +125,24 @@ function companySetupMissingAreas(company: Company, chart: ReadonlySet<string>):
 function checkDocuments(closing: Closing): Outcome {
   const requests = recordsOfCompany(closing.data.studioDocumentRequests, closing.company.id);
   const open = requests.filter(({ status }) => !isDocumentSettled(status)).length;
-  if (open > 0) return toDo(`${open} richieste documento ancora aperte verso cliente/studio.`);
+  if (open > 0)
+    return toDo(
+      `${counted(open, "richiesta documento ancora aperta", "richieste documento ancora aperte")} verso cliente/studio.`,
+    );
   const invoices = invoicesOf(closing);
   const passive = invoices.filter(({ cycle }) => cycle === "passiva").length;
   const documents = ofPeriod(closing.data.cashLedgerDocuments, closing, ({ date }) => date).length;
   return inOrder(
-    `${passive} passive, ${documents} documenti prima nota e ${invoices.length - passive} attive nel periodo.`,
+    `${counted(passive, "passiva", "passive")}, ${counted(documents, "documento", "documenti")} prima nota e ${counted(invoices.length - passive, "attiva", "attive")} nel periodo.`,
   );
 }
 
 function checkExchange(closing: Closing): Outcome {
   const open = invoicesOf(closing).filter(hasOpenExchange);
   if (open.length === 0) return inOrder("Fatture attive del periodo senza blocchi SDI rilevati.");
-  const outcome = blocked(`${open.length} fatture attive non hanno ancora ciclo SDI chiuso.`);
+  const outcome = blocked(
+    `${counted(open.length, "fattura attiva non ha", "fatture attive non hanno")} ancora ciclo SDI chiuso.`,
+  );
   return { ...outcome, linkedEntityType: "invoice", linkedEntityId: open[0]!.id };
 }
 
@@ -144,9 +150,13 @@ function checkPostings(closing: Closing): Outcome {
   const unposted = invoicesOf(closing).filter(canPostInvoiceAccounting);
   if (unposted.length === 0) {
     const movements = ofPeriod(closing.data.movements, closing, ({ date }) => date).length;
-    return inOrder(`${movements} movimenti contabili presenti nel periodo.`);
+    return inOrder(
+      `${counted(movements, "movimento contabile presente", "movimenti contabili presenti")} nel periodo.`,
+    );
   }
-  const outcome = toDo(`${unposted.length} documenti registrabili non sono ancora in prima nota.`);
+  const outcome = toDo(
+    `${counted(unposted.length, "documento registrabile non e", "documenti registrabili non sono")} ancora in prima nota.`,
+  );
   return { ...outcome, linkedEntityType: "invoice", linkedEntityId: unposted[0]!.id };
 }
 
@@ -165,7 +175,7 @@ function vatOutcome(closing: Closing): Outcome {
   if (entries === 0 && !liquidation) {
     return blocked("Registri IVA assenti: controllare import XML, fatture attive/passive e regime fiscale.");
   }
-  const detail = `Registri IVA con ${entries} righe. Liquidazione: ${liquidation?.status ?? "non generata"}.`;
+  const detail = `Registri IVA con ${counted(entries, "riga", "righe")}. Liquidazione: ${liquidation?.status ?? "non generata"}.`;
   return liquidation ? { status: "in_corso", priority: "medium", detail } : toDo(detail);
 }
 
@@ -191,7 +201,10 @@ function checkBank({ data, company }: Closing): Outcome {
   const open = companyReconciliation(data, company.id).filter(({ status }) => status !== "riconciliato");
   if (open.length === 0) return inOrder("Banca, prima nota e allegati risultano allineati sui dati disponibili.");
   const isOverdue = open.some(({ status }) => status === "pagamento_scaduto");
-  return toDo(`${open.length} movimenti/documenti da riconciliare o senza allegato.`, isOverdue ? "critical" : "high");
+  return toDo(
+    `${counted(open.length, "movimento o documento", "movimenti/documenti")} da riconciliare o senza allegato.`,
+    isOverdue ? "critical" : "high",
+  );
 }
 
 function checkOverdue({ data, company }: Closing): Outcome {
@@ -206,7 +219,7 @@ function checkDeadlines({ data, company, now }: Closing): Outcome {
   const open = openDeadlines(data, company.id);
   if (open.length === 0) return inOrder("Scadenziario fiscale senza adempimenti aperti.");
   return toDo(
-    `${open.length} adempimenti fiscali aperti tra LIPE, CU, 770, Redditi, ritenute, INPS e F24.`,
+    `${counted(open.length, "adempimento fiscale aperto", "adempimenti fiscali aperti")} tra LIPE, CU, 770, Redditi, ritenute, INPS e F24.`,
     open.some(({ dueDate }) => dueDate < now.slice(0, 10)) ? "critical" : "high",
   );
 }
@@ -215,7 +228,7 @@ function checkTeam({ data, company }: Closing): Outcome {
   const team = computeStudioTeamWorkload(data, onlyCompany(company.id), {});
   const overloaded = team.filter(({ loadScore }) => loadScore >= 12).length;
   if (overloaded === 0) return inOrder("Carico operativo studio sostenibile sui dati assegnati.");
-  const detail = `${overloaded} collaboratori con carico alto o scadenze ravvicinate.`;
+  const detail = `${counted(overloaded, "collaboratore", "collaboratori")} con carico alto o scadenze ravvicinate.`;
   return { status: "in_corso", priority: "medium", detail };
 }
 

@@ -13,6 +13,7 @@ import { formatEuro } from "../../../shared/format";
 import { ascending, descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { isDocumentSettled, noteMarker } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { sha256 } from "../../sha256";
 import { currentPeriod } from "../common/activity";
 import { companyItem, reachedCompanyIds } from "../common/company-scope";
@@ -231,32 +232,38 @@ function periodState(
       changedAfterClose,
       "I dati del periodo sono cambiati dopo la chiusura: riapri, verifica le variazioni e chiudi una nuova versione.",
     ],
-    [requests > 0, `${requests} richieste documento ancora aperte.`],
+    [requests > 0, `${counted(requests, "richiesta documento ancora aperta", "richieste documento ancora aperte")}.`],
     [isUnbalanced, `Prima nota non quadrata per ${formatEuro(difference)}.`],
     [reports === 0, "Report periodico cliente non ancora generato."],
-    [urgent > 0, `${urgent} segnalazioni Radar ad alta priorita richiedono valutazione professionale.`],
+    [
+      urgent > 0,
+      `${counted(urgent, "segnalazione Radar ad alta priorita richiede", "segnalazioni Radar ad alta priorita richiedono")} valutazione professionale.`,
+    ],
   ];
   return {
     warnings: warnings.flatMap(([applies, text]) => (applies ? [text] : [])),
     evidence: [
       {
         label: "Documenti periodo",
-        value: `${invoices} fatture, ${requests} richieste aperte`,
+        value: `${counted(invoices, "fattura", "fatture")}, ${counted(requests, "richiesta aperta", "richieste aperte")}`,
         status: requests > 0 ? "warning" : "ok",
       },
       {
         label: "Prima nota",
-        value: `${movements.length} movimenti, differenza ${formatEuro(difference)}`,
+        value: `${counted(movements.length, "movimento", "movimenti")}, differenza ${formatEuro(difference)}`,
         status: isUnbalanced ? "critical" : "ok",
       },
       {
         label: "Report cliente",
-        value: reports > 0 ? `${reports} report generati` : "Non generato",
+        value: reports > 0 ? counted(reports, "report generato", "report generati") : "Non generato",
         status: reports > 0 ? "ok" : "warning",
       },
       {
         label: "Radar normativo",
-        value: impacts.length > 0 ? `${impacts.length} aperte, ${urgent} ad alta priorita` : "Nessun impatto aperto",
+        value:
+          impacts.length > 0
+            ? `${counted(impacts.length, "aperta", "aperte")}, ${urgent} ad alta priorita`
+            : "Nessun impatto aperto",
         status: urgent > 0 ? "critical" : impacts.length > 0 ? "warning" : "ok",
       },
     ],

@@ -11,6 +11,7 @@ import type {
 import { isValidPeriod } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { noteMarker, priorityWeight } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { assertStudioWorkflowAccess } from "../common/access";
@@ -66,7 +67,7 @@ export function generateStudioClosureChecklist(
     "closureChecklistGenerated",
     company,
     period,
-    `Checklist ${period} generata o aggiornata: ${tasks.length} controlli.`,
+    `Checklist ${period} generata o aggiornata: ${counted(tasks.length, "controllo", "controlli")}.`,
   );
   return tasksOf(draft, company.id, period);
 }
@@ -165,7 +166,9 @@ export function finalizeStudioClosure(
   if (tasks.length === 0) throw new Error("Genera prima la checklist di chiusura del periodo.");
   const unfinished = tasks.filter(({ status }) => status !== "completata");
   if (unfinished.length > 0) {
-    throw new Error(`Completa prima ${unfinished.length} controlli: ${titlesOf(unfinished.slice(0, 3))}.`);
+    throw new Error(
+      `Completa prima ${counted(unfinished.length, "controllo", "controlli")}: ${titlesOf(unfinished.slice(0, 3))}.`,
+    );
   }
 
   if (!activeStudioWorkflow(draft, "period_closure", closureEntityId(company.id, period))) {

@@ -13,6 +13,7 @@ import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -198,7 +199,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       status: entries.length > 0 ? "attenzione" : "da_calcolare",
       detail:
         entries.length > 0
-          ? `${entries.length} righe registro da controllare prima della liquidazione.`
+          ? `${counted(entries.length, "riga", "righe")} registro da controllare prima della liquidazione.`
           : "Nessuna riga registro rilevata nel periodo: verifica fatture attive/passive e import XML.",
     },
     {
@@ -234,7 +235,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       type: "documenti",
       title: "Documenti da chiudere",
       status: "attenzione",
-      detail: `${unfinished} documenti non ancora chiusi o inviati: incidono su IVA, ricavi e controllo.`,
+      detail: `${counted(unfinished, "documento non ancora chiuso o inviato: incide", "documenti non ancora chiusi o inviati: incidono")} su IVA, ricavi e controllo.`,
       actionView: "invoices",
     });
   }

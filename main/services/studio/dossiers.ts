@@ -248,15 +248,23 @@ function buildDossierChecklist(counts: Counts): DossierChecklistItem[] {
     checked(
       "Fatture e SDI",
       [
-        [sdiAlerts, "critical", `${sdiAlerts} fatture non inviate/scartate.`],
-        [unpostedInvoices, "warning", `${unpostedInvoices} fatture pronte da registrare.`],
+        [
+          sdiAlerts,
+          "critical",
+          `${counted(sdiAlerts, "fattura non inviata/scartata", "fatture non inviate/scartate")}.`,
+        ],
+        [
+          unpostedInvoices,
+          "warning",
+          `${counted(unpostedInvoices, "fattura pronta", "fatture pronte")} da registrare.`,
+        ],
       ],
       "Documenti attivi senza alert SDI.",
     ),
     checked(
       "Prima nota",
       [
-        [cashRisks, "warning", `${cashRisks} documenti cassa/F24 da validare.`],
+        [cashRisks, "warning", `${counted(cashRisks, "documento", "documenti")} cassa/F24 da validare.`],
         [unpostedInvoices, "warning", "Registrazione contabile da completare."],
       ],
       "Quadratura operativa senza blocchi evidenti.",
@@ -264,29 +272,33 @@ function buildDossierChecklist(counts: Counts): DossierChecklistItem[] {
     checked(
       "IVA e F24",
       [
-        [overdueDeadlines, "critical", `${overdueDeadlines} scadenze scadute.`],
-        [due7, "warning", `${due7} scadenze nei prossimi 7 giorni.`],
-        [openDeadlines, "warning", `${openDeadlines} scadenze da monitorare.`],
+        [overdueDeadlines, "critical", `${counted(overdueDeadlines, "scadenza scaduta", "scadenze scadute")}.`],
+        [due7, "warning", `${counted(due7, "scadenza", "scadenze")} nei prossimi 7 giorni.`],
+        [openDeadlines, "warning", `${counted(openDeadlines, "scadenza", "scadenze")} da monitorare.`],
       ],
       "Nessuna scadenza IVA/F24 aperta.",
     ),
     checked(
       "Review documenti",
       [
-        [urgentReviews, "critical", `${urgentReviews} review urgenti.`],
-        [openRequests, "warning", `${openRequests} richieste documenti aperte.`],
-        [reviews, "warning", `${reviews} documenti da controllare.`],
+        [urgentReviews, "critical", `${counted(urgentReviews, "review urgente", "review urgenti")}.`],
+        [
+          openRequests,
+          "warning",
+          `${counted(openRequests, "richiesta documenti aperta", "richieste documenti aperte")}.`,
+        ],
+        [reviews, "warning", `${counted(reviews, "documento", "documenti")} da controllare.`],
       ],
       "Nessun documento in revisione.",
     ),
     checked(
       "Chiusura periodo",
-      [[openClosures, "warning", `${openClosures} controlli di chiusura da completare.`]],
+      [[openClosures, "warning", `${counted(openClosures, "controllo", "controlli")} di chiusura da completare.`]],
       "Checklist periodo senza blocchi aperti.",
     ),
     checked(
       "PEC e ricevute",
-      [[pecAlerts, "warning", `${pecAlerts} messaggi da leggere o collegare.`]],
+      [[pecAlerts, "warning", `${counted(pecAlerts, "messaggio", "messaggi")} da leggere o collegare.`]],
       "Nessuna attenzione PEC nel dossier.",
     ),
     checked(

@@ -14,6 +14,7 @@ import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
 import { noteMarker } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { companyItem } from "../common/company-scope";
@@ -166,7 +167,7 @@ function overdueDeadlines({ openDeadlines }: Subject): Finding | undefined {
   return {
     ruleId: "fiscal-deadline-overdue",
     title: "Scadenze fiscali decorse da verificare",
-    summary: `${overdue.length} adempimenti risultano aperti oltre la data indicata nei dati disponibili.`,
+    summary: `${counted(overdue.length, "adempimento risulta aperto", "adempimenti risultano aperti")} oltre la data indicata nei dati disponibili.`,
     source: calendar,
     area: "scadenze",
     level: "critica",
@@ -188,7 +189,7 @@ function upcomingDeadlines({ openDeadlines }: Subject): Finding | undefined {
   return {
     ruleId: "fiscal-deadline-upcoming",
     title: "Scadenze fiscali nei prossimi 15 giorni",
-    summary: `${upcoming.length} adempimenti richiedono pianificazione o verifica a breve.`,
+    summary: `${counted(upcoming.length, "adempimento richiede", "adempimenti richiedono")} pianificazione o verifica a breve.`,
     source: calendar,
     area: "scadenze",
     level: earliestDueDate(upcoming) <= addDaysIso(today, 7) ? "alta" : "attenzione",
@@ -207,7 +208,7 @@ function openVatCommunications({ openDeadlines, hasMovements }: Subject): Findin
   return {
     ruleId: "lipe-open",
     title: "LIPE ancora da completare",
-    summary: `${open.length} comunicazioni periodiche IVA risultano non chiuse.`,
+    summary: `${counted(open.length, "comunicazione periodica IVA risulta non chiusa", "comunicazioni periodiche IVA risultano non chiuse")}.`,
     source: vatCommunications,
     area: "iva",
     level: earliestDueDate(open) < todayUtc() ? "critica" : "alta",
@@ -226,7 +227,7 @@ function overdueF24({ f24Items }: Subject): Finding | undefined {
   return {
     ruleId: "f24-overdue-ravvedimento",
     title: "F24 scaduti: valutare ravvedimento",
-    summary: `${overdue.length} deleghe risultano non confermate dopo la scadenza.`,
+    summary: `${counted(overdue.length, "delega risulta non confermata", "deleghe risultano non confermate")} dopo la scadenza.`,
     source: penalties,
     area: "f24",
     level: "critica",
@@ -247,7 +248,7 @@ function unprovenPayments({ f24Items }: Subject): Finding | undefined {
   return {
     ruleId: "f24-payment-evidence-missing",
     title: "Quietanza F24 non disponibile",
-    summary: `${unproven.length} pagamenti non hanno un allegato identificato nei dati dell'app.`,
+    summary: `${counted(unproven.length, "pagamento non ha", "pagamenti non hanno")} un allegato identificato nei dati dell'app.`,
     source: calendar,
     area: "f24",
     level: "alta",
@@ -264,7 +265,7 @@ function openExchanges({ openInvoices }: Subject): Finding | undefined {
   return {
     ruleId: "sdi-cycle-open",
     title: "Ciclo SDI non concluso",
-    summary: `${openInvoices.length} fatture attive risultano non inviate, in coda o scartate.`,
+    summary: `${counted(openInvoices.length, "fattura attiva risulta non inviata, in coda o scartata", "fatture attive risultano non inviate, in coda o scartate")}.`,
     source: electronicInvoices,
     area: "fatture_sdi",
     level: openInvoices.some(({ sdiState }) => sdiState === "scartata") ? "critica" : "alta",

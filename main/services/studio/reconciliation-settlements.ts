@@ -13,7 +13,7 @@ import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
-import { filledText } from "../../../shared/text";
+import { counted, filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import {
@@ -103,7 +103,7 @@ export function confirmStudioReconciliation(
     date,
     note: request.note,
     metadata: { amount, residualBefore: residual },
-    message: `riconciliati ${formatEuro(amount)} su ${documentIds.length} movimenti.`,
+    message: `riconciliati ${formatEuro(amount)} su ${counted(documentIds.length, "movimento", "movimenti")}.`,
   });
 }
 

@@ -12,6 +12,7 @@ import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../..
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
@@ -262,7 +263,7 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
       area: "iva",
       priority: left === 0 ? "medium" : "high",
       title: `Liquidazione IVA ${vatPeriodLabel(company, period)} da controllare`,
-      detail: `Saldo stimato ${formatEuro(left)} su ${count} righe registro.${deductedCredit(settlement)}`,
+      detail: `Saldo stimato ${formatEuro(left)} su ${counted(count, "riga", "righe")} registro.${deductedCredit(settlement)}`,
       impact:
         "Prima di chiudere il periodo servono controllo fatture passive, note di credito e quadratura prima nota.",
       actionLabel: "Apri IVA",

@@ -1,6 +1,7 @@
 import { isFlatRate } from "../../../shared/companies";
 import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
+import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatHasChanged, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -53,7 +54,7 @@ export function closeVatLiquidation(
   const unposted = unpostedInvoices(draft, liquidation).length;
   if (unposted > 0) {
     throw new Error(
-      `Periodo non chiudibile: ${unposted} fatture non risultano registrate in contabilita. Registra o verifica i documenti e riprova.`,
+      `Periodo non chiudibile: ${counted(unposted, "fattura non risulta registrata", "fatture non risultano registrate")} in contabilita. Registra o verifica i documenti e riprova.`,
     );
   }
 

@@ -1,6 +1,7 @@
 import type { Commands, Company, ExportedFile, Scope, Snapshot, VatRegisterEntry } from "../../../shared/contracts";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { counted } from "../../../shared/text";
 import { vatTreatment } from "../../../shared/vat";
 import type { AppServices } from "../app-services";
 import { onlyCompany, primaryCompany } from "../common/company-scope";
@@ -65,7 +66,7 @@ export async function exportVatRegisters(
     action: "vat.exportRegisters",
     entityType: "vatRegister",
     entityId: label,
-    message: `Registri IVA esportati: ${entries.length} righe (${label}).`,
+    message: `Registri IVA esportati: ${counted(entries.length, "riga", "righe")} (${label}).`,
   });
   return { path, rows: entries.length };
 }
@@ -132,7 +133,7 @@ export async function exportVatRegistersPdf(
     action: "vat.exportRegistersPdf",
     entityType: "vatRegister",
     entityId: label ?? "completo",
-    message: `Registri IVA PDF esportati: ${entries.length} righe.`,
+    message: `Registri IVA PDF esportati: ${counted(entries.length, "riga", "righe")}.`,
   });
   return { path, rows: entries.length };
 }

@@ -94,7 +94,7 @@ describe("a receipt of the exchange system", () => {
   it("tells its reader what to do, until it is done", async () => {
     const { app, message: summary } = await reading([message("Esito", { files: `${file}_NS_001.xml` })], sent());
     expect(summary).toBe(
-      "Fattura 1/2026 scartata dallo SDI: aprila e scrivi la sostituta. Sincronizzati 1 messaggi PEC. Collegati 1 documenti.",
+      "Fattura 1/2026 scartata dallo SDI: aprila e scrivi la sostituta. Sincronizzato 1 messaggio PEC. Collegato 1 documento.",
     );
     expect(app.data.pecMessages).toMatchObject([{ status: "attenzione", receiptType: "scarto" }]);
     await app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });

@@ -32,7 +32,7 @@ test("a client is told how he stands, on paper and in his file", async () => {
     "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
     "warning: Saldo IVA stimato -88,00 €. Scadenze aperte: 32.",
     "warning: Crediti 2.440,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
-    "critical: 17 F24 da completare, 1 movimenti/documenti da riconciliare.",
+    "critical: 17 F24 da completare, 1 movimento o documento da riconciliare.",
     "critical: 16 documenti da revisionare. Documenti prima nota nel periodo: 0.",
   ]);
   expect(report.metrics.openIssues).toBe(32 + 17 + 1 + 16);

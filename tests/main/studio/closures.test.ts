@@ -93,13 +93,13 @@ test("what is blocked keeps a month open", async () => {
     "bloccata",
     [
       "Prima di chiudere correggere: ragione sociale reale, partita IVA reale.",
-      "1 fatture attive non hanno ancora ciclo SDI chiuso.",
+      "1 fattura attiva non ha ancora ciclo SDI chiuso.",
     ],
   ]);
   const taskId = "closure-alfa-2026-05-fatture";
   await expect(
     app.command("partner", "studio.updateClosureTaskStatus", { taskId, status: "completata" }),
-  ).rejects.toThrow("Controllo ancora bloccato: 1 fatture attive");
+  ).rejects.toThrow("Controllo ancora bloccato: 1 fattura attiva");
   await expect(finalize()).rejects.toThrow(
     "Chiusura bloccata: Setup fiscale e contabile, Ciclo fatture e SDI. Risolvi",
   );

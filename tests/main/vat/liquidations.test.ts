@@ -41,7 +41,7 @@ test("a period closes once its documents are posted, and reopens for a reason", 
     }),
   );
   const { id: liquidationId } = archive.change(generateVatLiquidation, { period: "2026-04" });
-  expect(() => archive.change(closeVatLiquidation, { liquidationId })).toThrow("Periodo non chiudibile: 1 fatture");
+  expect(() => archive.change(closeVatLiquidation, { liquidationId })).toThrow("Periodo non chiudibile: 1 fattura");
 
   archive.change((draft) => {
     draft.invoices[3]!.accountingMovementId = "m4";

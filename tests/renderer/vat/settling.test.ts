@@ -49,7 +49,7 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await press(page, "Calcola liquidazione");
   await press(page, "Chiudi periodo");
   await submit(page, "Chiudi periodo");
-  await page.getByText("Periodo non chiudibile: 1 fatture").waitFor();
+  await page.getByText("Periodo non chiudibile: 1 fattura").waitFor();
   await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
   await press(page, "Chiudi periodo");
   await submit(page, "Chiudi periodo");
