@@ -1,3 +1,4 @@
+import { tidyNumber } from "../ui/inputs";
 import { isEdited } from "../ui/merge";
 import { labelOf } from "./colleagues";
 
@@ -17,6 +18,8 @@ function isTextField(element: Element): element is TextField {
 
 export function sentBy(form: HTMLFormElement): Sent {
   const fields = [...form.elements].filter(isTextField);
+  // A number that is still being typed will read otherwise once its user leaves the field.
+  fields.forEach(tidyNumber);
   return new Map(fields.map((field) => [field, { text: field.value, label: labelOf(field) }]));
 }
 

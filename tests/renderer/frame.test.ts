@@ -140,11 +140,15 @@ test("what is typed while a form is being saved is neither lost nor taken for sa
   expect(await note.inputValue()).toBe("Chiamare lunedi");
   await leave("Continua a modificare");
 
-  // A dialog closes once it is saved, and says what it did not take along.
+  // A dialog closes once it is saved, and says what it did not take along: not a number that only reads otherwise now.
   await leave("Chiudi senza salvare");
   await page.getByRole("button", { name: "Nuovo cliente" }).click();
   await note.fill("Paga a 30 giorni.");
-  await save();
+  await page.getByLabel("Fido").focus();
+  await page.keyboard.type("10");
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(() => attempts.length).toBe(3);
+  await note.press("End");
   await page.keyboard.type(" Chiamare");
   attempts[2]!();
   await page

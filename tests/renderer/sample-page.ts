@@ -12,12 +12,14 @@ import { endModal } from "../../renderer/shell/modals";
 import { type Area, registerArea } from "../../renderer/shell/registry";
 import { renderApp } from "../../renderer/shell/render";
 import { checkbox, field, formFoot, options } from "../../renderer/ui/components";
-import { html } from "../../renderer/ui/html";
+import { html, nothing } from "../../renderer/ui/html";
+import { amountInput } from "../../renderer/ui/inputs";
 
 function customerForm() {
   return html`
     <form id="customer" class="form" data-form="customer">
       <label>Nome <input name="denominazione" value="${appState.companies[0]?.ragioneSociale}"></label>
+      ${field({ label: "Fido" }, amountInput("credit", undefined, nothing))}
       ${field({ label: "Note" }, html`<textarea name="note"></textarea>`)}
       ${field({ label: "Tipo" }, html`<select name="kind">${options({ cliente: "Cliente", fornitore: "Fornitore" }, "cliente")}</select>`)}
       ${checkbox("active", "Attivo")}
