@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { calculateDashboardFromData } from "../../../main/services/dashboard/dashboard";
-import type { CashLedgerDocument, ManagementItem } from "../../../shared/contracts";
+import type { CashLedgerDocument, Invoice, ManagementItem } from "../../../shared/contracts";
 import { accountant, books, invoice } from "../../support/books";
 
 test("the figures are those of the last month in which something counted", () => {
@@ -35,4 +35,11 @@ test("the figures are those of the last month in which something counted", () =>
     grossMargin: 580,
     ebitda: 630,
   });
+});
+
+test("one company's VAT credit pays nothing for another", () => {
+  const purchase = (companyId: string) => invoice({ id: companyId, companyId, cycle: "passiva", imposta: 220 });
+  const vatOf = (...invoices: Invoice[]) => calculateDashboardFromData(books({ invoices }), accountant).vatPayable;
+  expect(vatOf(invoice(), purchase("beta"))).toBe(220);
+  expect(vatOf(purchase("alfa"), purchase("beta"))).toBe(-440);
 });

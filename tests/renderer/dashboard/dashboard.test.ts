@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
+import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { companiesInUse, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
-import { press } from "../../support/steps";
+import { figure, press } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -82,4 +83,18 @@ test("what companies lack is counted over all of them, and leaves room for the r
   await today.getByText("6 fatture consegnate non ancora registrate").waitFor();
   await today.getByText("Non risultano XML passivi caricati per 5 aziende.").waitFor();
   await page.getByRole("dialog").getByText("Azienda 1 S.r.l.").first().waitFor();
+});
+
+test("the VAT at a glance is what the last period leaves to pay, not that of all invoices", async () => {
+  const companies = companiesInUse();
+  const line = { id: "l1", description: "Pressa", quantity: 1, unitPrice: 400, vatRate: 22 };
+  const ofCompany = { companyId: companies[0]!.id, accountingMovementId: "m1" };
+  const invoices = [
+    invoice({ ...ofCompany, id: "march" }),
+    invoice({ ...ofCompany, id: "february", issueDate: "2026-02-10", cycle: "passiva", lines: [line] }),
+    invoice({ ...ofCompany, id: "january", issueDate: "2026-01-10" }),
+  ];
+  const page = await openPage(application({ users: await people(), companies, invoices }));
+  await signInAs(page, "accountant");
+  await expect.poll(() => figure(page, "IVA stimata")).toBe(formatEuro(132));
 });
