@@ -2,6 +2,7 @@ import type { FileAttachment, Invoice, StudioDocumentRequest } from "../../../sh
 import { todayUtc } from "../../../shared/dates";
 import { ifAny } from "../../../shared/lists";
 import { isDocumentSettled } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { hasAttachment } from "../common/attachments";
 import type { Check, Checked, Finding } from "./check";
 
@@ -19,7 +20,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count, { id }): Finding => ({
         severity: "warning",
         title: "Documenti prima nota da validare",
-        detail: `${count} documenti cassa/F24/banca hanno semaforo giallo o rosso.`,
+        detail: `${counted(count, "documento cassa/F24/banca ha", "documenti cassa/F24/banca hanno")} semaforo giallo o rosso.`,
         impact: "Il professionista deve vedere solo i casi prioritari.",
         action: "Gestisci la coda commercialista e chiudi con nota/audit.",
         entityType: "cash",
@@ -31,7 +32,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count, { id }): Finding => ({
         severity: "critical",
         title: "Fatture complesse in coda",
-        detail: `${count} fatture richiedono verifica professionale per TD/Natura IVA complessi.`,
+        detail: `${counted(count, "fattura richiede", "fatture richiedono")} verifica professionale per TD/Natura IVA complessi.`,
         impact: "Reverse charge, estero, note credito e autofatture non vanno chiusi automaticamente.",
         action: "Apri il caso in coda commercialista.",
         entityType: "invoice",
@@ -43,7 +44,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count, { id }): Finding => ({
         severity: "critical",
         title: "Prima nota con casi fiscali speciali",
-        detail: `${count} documenti hanno reverse charge, split payment, ritenute, cespiti o estero.`,
+        detail: `${counted(count, "documento ha reverse", "documenti hanno reverse")} charge, split payment, ritenute, cespiti o estero.`,
         impact:
           "Il cliente vede il movimento, ma il professionista deve confermare il trattamento prima della chiusura.",
         action: "Apri il documento e valida i controlli professionali.",
@@ -56,7 +57,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count): Finding => ({
         severity: "warning",
         title: "Richieste documenti scadute",
-        detail: `${count} richieste documenti sono scadute e non ancora verificate.`,
+        detail: `${counted(count, "richiesta documenti e scaduta e non ancora verificata", "richieste documenti sono scadute e non ancora verificate")}.`,
         impact: "La chiusura periodo puo restare ferma o basarsi su dati incompleti.",
         action: "Sollecita il cliente o chiudi la richiesta se non piu necessaria.",
         ...onCompany,
@@ -67,7 +68,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count): Finding => ({
         severity: "warning",
         title: "Documenti cliente da verificare",
-        detail: `${count} richieste risultano caricate o in verifica.`,
+        detail: `${counted(count, "richiesta risulta caricata", "richieste risultano caricate")} o in verifica.`,
         impact: "Serve conferma dello studio prima di usarle per IVA, prima nota o report.",
         action: "Apri Clienti studio e segna verificato/respinto.",
         ...onCompany,
@@ -78,7 +79,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count): Finding => ({
         severity: "warning",
         title: "Richieste senza file archiviato",
-        detail: `${count} richieste sono segnate come caricate/in verifica ma non hanno allegato nel fascicolo.`,
+        detail: `${counted(count, "richiesta e segnata come caricata/in verifica ma non ha", "richieste sono segnate come caricate/in verifica ma non hanno")} allegato nel fascicolo.`,
         impact: "Il controllo documentale non ha evidenza consultabile.",
         action: "Carica il file nella richiesta oppure respingila con nota al cliente.",
         ...onCompany,
@@ -89,7 +90,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count, { id }): Finding => ({
         severity: "critical",
         title: "F24 senza quietanza/allegato",
-        detail: `${count} F24 non hanno file allegato o quietanza nel fascicolo.`,
+        detail: `${counted(count, "F24 non ha", "F24 non hanno")} file allegato o quietanza nel fascicolo.`,
         impact: "Versamenti fiscali non dimostrabili in caso di controllo o review cliente.",
         action: "Carica F24/quietanza e conferma pagamento nello Studio.",
         entityType: "cash",
@@ -101,7 +102,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count, { id }): Finding => ({
         severity: "warning",
         title: "Pagamenti non riconciliati in prima nota",
-        detail: `${count} pagamenti/incassi risultano pagati ma senza movimento contabile collegato.`,
+        detail: `${counted(count, "pagamento/incasso risulta pagato", "pagamenti/incassi risultano pagati")} ma senza movimento contabile collegato.`,
         impact: "Banca, scadenzario e bilancio possono non quadrare.",
         action: "Apri riconciliazione banca e collega o crea movimento.",
         entityType: "cash",
@@ -113,7 +114,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count): Finding => ({
         severity: "critical",
         title: "Checklist chiusura bloccata",
-        detail: `${count} controlli di chiusura sono bloccati.`,
+        detail: `${counted(count, "controllo di chiusura e bloccato", "controlli di chiusura sono bloccati")}.`,
         impact: "Non consegnare report o liquidazioni definitive finche il blocco resta aperto.",
         action: "Apri checklist cliente, risolvi il blocco e completa la voce.",
         ...onCompany,
@@ -124,7 +125,7 @@ export const checkStudioQueue: Check = (data, company) => {
       (count): Finding => ({
         severity: "warning",
         title: "Checklist chiusura non completata",
-        detail: `${count} controlli di chiusura periodo sono ancora aperti.`,
+        detail: `${counted(count, "controllo di chiusura periodo e ancora aperto", "controlli di chiusura periodo sono ancora aperti")}.`,
         impact: "Lo studio non ha ancora tracciato la chiusura professionale del periodo.",
         action: "Completa la checklist prima del report cliente.",
         ...onCompany,

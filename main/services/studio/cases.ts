@@ -213,12 +213,17 @@ function closedBy(notes: ProfessionalNote[]): (one: Case) => boolean {
   for (const { status, title, content } of notes) {
     const judged = status === "chiusa" && closing.exec(title)?.[1];
     const id = judged && /\[case:([^\]]+)\]/.exec(content)?.[1];
-    if (id) closed.set(id, (closed.get(id) ?? new Set()).add(judged));
+    if (id) closed.set(id, (closed.get(id) ?? new Set()).add(factsOf(judged)));
   }
   return ({ id, source, title }) => {
-    const titles = closed.get(id);
-    return titles !== undefined && (source !== "work" || titles.has(title.trim()));
+    const facts = closed.get(id);
+    return facts !== undefined && (source !== "work" || facts.has(factsOf(title.trim())));
   };
+}
+
+/** How much there is to do, where a title begins with that: its words have changed, and may again. */
+function factsOf(title: string): string {
+  return /^\d+ /.exec(title)?.[0] ?? title;
 }
 
 /** Several pieces of work may concern one record: those that say the same are told once. */

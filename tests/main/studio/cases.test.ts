@@ -100,6 +100,17 @@ test.each<[string, object, isGone: boolean]>([
   expect(found).toContain("Richiesta documento: Visura");
 });
 
+test("work that was dismissed stays so until there is more of it, whatever its title says by now", () => {
+  const [sent] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
+  const unsent = (id: string) => ({ ...sent, id, number: id, state: "emessa", sdiState: "non_inviata" });
+  const professionalNotes = [note("Non rilevante: 1 fatture da inviare allo SDI", "[case:work:sdi-not-sent-delta]")];
+  const one = titles(firm("2026-05-19", { invoices: [unsent("90")], professionalNotes }));
+  expect(one.filter((title) => title.includes("da inviare"))).toEqual([]);
+  expect(titles(firm("2026-05-19", { invoices: [unsent("90")] }))).toContain("1 fattura da inviare allo SDI");
+  const two = titles(firm("2026-05-19", { invoices: [unsent("90"), unsent("91")], professionalNotes }));
+  expect(two).toContain("2 fatture da inviare allo SDI");
+});
+
 test("a deadline that a professional has completed is no case, whoever entered it", () => {
   const entered = { id: "imu", companyId: "delta", title: "IMU", type: "tributi_locali", dueDate: "2026-05-20" };
   const manualFiscalDeadlines = [{ ...entered, status: "da_preparare", detail: "", createdAt: "2026-05-01" }];

@@ -100,9 +100,9 @@ test("everybody sees his own work first, and none that isn't his", async () => {
   };
   const [, ...forPartner] = await workOf("partner");
   expect(forPartner).toEqual([
-    "critical Alfa: 1 scarti SDI da correggere",
+    "critical Alfa: 1 scarto SDI da correggere",
     "critical Alfa: Prima nota non quadrata",
-    "critical Alfa: 1 messaggi PEC critici",
+    "critical Alfa: 1 messaggio PEC critico",
     "high Alfa: Liquidazione IVA 2026-05 da controllare",
     "high Alfa: Liquidazione IVA 2026-06 da controllare",
     "high Beta: Liquidazione IVA 2026 Q2 da controllare",
@@ -111,10 +111,10 @@ test("everybody sees his own work first, and none that isn't his", async () => {
     "high Gamm: Liquidazione IVA 2026 Q2 da controllare",
     "high Alfa: 2 fatture da registrare in prima nota",
     "high Alfa: 4 fatture in bozza da chiudere",
-    "high Alfa: 1 fatture da inviare allo SDI",
+    "high Alfa: 1 fattura da inviare allo SDI",
     "high Alfa: Margine gestionale negativo",
-    "medium Alfa: 1 invii SDI in attesa",
-    "medium Alfa: 1 ricevute PEC non collegate",
+    "medium Alfa: 1 invio SDI in attesa",
+    "medium Alfa: 1 ricevuta PEC non collegata",
     "medium Alfa: 5 righe senza conto o centro",
     "medium Alfa: Profilo azienda da completare",
     "low Alfa: Checklist chiusura: Report",
@@ -126,14 +126,17 @@ test("everybody sees his own work first, and none that isn't his", async () => {
   expect(await workOf("bookkeeper")).toEqual(["contabile", ...forPartner.filter((work) => !forStudio.test(work))]);
   expect(await workOf("clerk")).toEqual([
     "cliente",
-    "critical Alfa: 1 messaggi PEC critici",
+    "critical Alfa: 1 messaggio PEC critico",
     "high Alfa: 4 fatture in bozza da chiudere",
-    "high Alfa: 1 fatture da inviare allo SDI",
+    "high Alfa: 1 fattura da inviare allo SDI",
     "high Alfa: Margine gestionale negativo",
     "medium Alfa: Profilo azienda da completare",
     "low Alfa: Documento richiesto: Contratto",
   ]);
-  expect((await workOf("user-admin")).slice(0, 2)).toEqual(["amministratore", "critical Alfa: 1 messaggi PEC critici"]);
+  expect((await workOf("user-admin")).slice(0, 2)).toEqual([
+    "amministratore",
+    "critical Alfa: 1 messaggio PEC critico",
+  ]);
   expect((await workOf("user-admin", "alfa"))[0]).toBe("contabile");
   await expect(workOf("bookkeeper", "beta")).rejects.toThrow("Accesso negato");
 });
