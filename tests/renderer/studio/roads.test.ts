@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Invoice, ProfessionalNote } from "../../../shared/contracts";
+import type { Invoice, KanbanCard, ProfessionalNote } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
@@ -202,6 +202,7 @@ test("quick clicks hit the rows that their user sees, and what was dismissed com
   const titles = await cases.locator("td:nth-child(2) .two-lines > span").allTextContents();
   const first = titles[0]!;
   expect(titles.length).toBe(6);
+  await cases.nth(1).evaluate((row) => row.scrollIntoView({ block: "center" }));
   // Where the user aims is settled before he clicks for the first time.
   const aims = await Promise.all(
     [0, 1, 2].map((row) => cases.nth(row).getByRole("button", { name: "Non rilevante" }).boundingBox()),
@@ -221,4 +222,33 @@ test("quick clicks hit the rows that their user sees, and what was dismissed com
   await tab(page, "today");
   const left = [titles[1]!, ...titles.slice(3)].sort();
   expect((await cases.locator("td:nth-child(2) .two-lines > span").allTextContents()).sort()).toEqual(left);
+});
+
+test("the board of all clients opens from the team, and shows which cards a client sees", async () => {
+  const { app, page } = await openStudio(2);
+  const add = (companyId: string, title: string, visibility: KanbanCard["visibility"]) =>
+    app.command("studio", "kanban.upsertCard", {
+      companyId,
+      title,
+      visibility,
+      description: "",
+      status: "todo",
+      priority: "medium",
+      assignee: "commercialista",
+      tags: [],
+    });
+  await add("c01", "Parere sul regime", "solo_studio");
+  await add("c02", "Contratto di affitto", "cliente_studio");
+  await page.getByRole("button", { name: "Ricarica dati" }).click();
+  await tab(page, "team");
+  const self = rows(page).filter({ hasText: "Utente studio" });
+  await self.locator("td:nth-child(4)").getByText("2", { exact: true }).waitFor();
+  // Who has no request and nothing overdue has none of them: that is a number, too.
+  for (const column of [3, 7]) expect(await self.locator(`td:nth-child(${column})`).textContent()).toBe("0");
+
+  await page.getByRole("button", { name: "Apri bacheca" }).click();
+  const seen = (title: string) => page.locator("[data-kanban-card]").filter({ hasText: title }).textContent();
+  expect(await seen("Parere sul regime")).toContain("Solo studio");
+  expect(await seen("Contratto di affitto")).toContain("Visibile al cliente");
+  expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
 });
