@@ -125,7 +125,8 @@ function canChangeStatus({ source }: FiscalDeadline): boolean {
   return source === "manuale" && hasPermissionCode("accounting:manage");
 }
 
-const statusButtonColumn: Column<FiscalDeadline> = { title: "Azioni", kind: "fit", cell: renderStatusButton };
+/** At the right, where a button stays while the mark of a finished row widens the column. */
+const statusButtonColumn: Column<FiscalDeadline> = { title: "Azioni", kind: "amount", cell: renderStatusButton };
 
 function renderStatusButton(deadline: FiscalDeadline): Content {
   if (!canChangeStatus(deadline)) return undefined;
