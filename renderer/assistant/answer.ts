@@ -10,10 +10,14 @@ import { icon } from "../ui/icons";
 
 // An answer: its text, where it leads, on what it rests.
 
-/** Answers are lines that begin with what they are about: "Situazione: ...". */
+/** A line ends a paragraph, but not between two items of a list. */
+const paragraphEnd = /\n(?!- )|(?<=^(?!- ).*)\n/m;
+
+/** Answers are lines that begin with what they are about: "Situazione: ...". Those with a dash are a list. */
 export function renderAnswer(content: string): Markup[] {
-  return content.split("\n").map((line) => {
-    const [label] = /^\p{Lu}[^:.]{2,44}:(?= |$)/u.exec(line) ?? [""];
+  return content.split(paragraphEnd).map((line) => {
+    if (line.startsWith("- ")) return html`<ul>${line.split("\n").map((item) => html`<li>${item.slice(2)}</li>`)}</ul>`;
+    const [label] = /^\p{Lu}(?:[^:.]|\.(?=\d)){2,44}:(?= |$)/u.exec(line) ?? [""];
     return html`<p>${label && html`<strong>${label}</strong>`}${line.slice(label.length)}</p>`;
   });
 }

@@ -51,7 +51,7 @@ test.each([
 function answerTo(question: string, context: AiContext): string[] {
   const [, ...lines] = createOperationalAiAnswer(asked(question, context), context)!
     .content.replaceAll("\u00a0", " ")
-    .split("\n");
+    .split(/\n(?=Situazione|Cosa manca|La prossima|Verifica)/);
   return lines.map((line) => line.slice(line.indexOf(": ") + 2));
 }
 
@@ -63,10 +63,10 @@ test("whoever asks what is owed to him hears the amounts that the open items sho
   for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
     const context = contextOf(credited, userId, "alfa");
     expect(answerTo("Chi mi deve ancora dei soldi?", context)[0]).toBe(
-      "Nei dati visibili risultano 3 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da incassare 3.440,00 €: Cliente di alfa 3.440,00 €. Scadute 2 per 2.220,00 €: 1/2026 Cliente di alfa 1.220,00 € dal 10/02/2026; 3/2026 Cliente di alfa 1.000,00 € dal 10/04/2026.",
+      "Nei dati visibili risultano 3 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare).\nDa incassare 3.440,00 €:\n- Cliente di alfa 3.440,00 €\nScadute 2 per 2.220,00 €:\n- 1/2026 Cliente di alfa 1.220,00 € dal 10/02/2026\n- 3/2026 Cliente di alfa 1.000,00 € dal 10/04/2026",
     );
     expect(answerTo("Come registro un pagamento parziale?", context)[0]).toBe(
-      "Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare). Da pagare 488,00 €: Fornitore di alfa 488,00 €.",
+      "Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare).\nDa pagare 488,00 €:\n- Fornitore di alfa 488,00 €",
     );
   }
 });

@@ -103,7 +103,7 @@ export function marginsAnswer(context: AiContext, _intent: string, question: Que
   const asked = askedMonths(context, question);
   if (!asked) return withoutResults(context, question);
   const { label, revenues, costs, margin, each } = asked;
-  const months = each.map((point) => `${monthText(point)}.`);
+  const months = each.map((point) => `\n- ${monthText(point)}`);
   const [ofYear = ""] = ifAny(managementSeries, () => {
     const year = totalsOf(managementSeries);
     return ` Dall'inizio dell'anno: ricavi ${formatEuro(year.revenues)}, costi ${formatEuro(year.costs)}, margine ${formatEuro(year.margin)}.`;
@@ -117,7 +117,7 @@ export function marginsAnswer(context: AiContext, _intent: string, question: Que
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${months.map((text) => ` ${text}`).join("")}${ofYear}`,
+    situation: `${label}: ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${ofYear}${months.join("")}`,
     missing:
       incomplete ??
       "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",

@@ -230,7 +230,7 @@ export function rankingAnswer(question: Question, context: AiContext): RecordsAn
     .filter(({ amount }) => exceeds(amount, 0))
     .sort(descending(({ amount }) => amount));
   const label = `${cycle === "attiva" ? "Clienti" : "Fornitori"} per ${byDebt ? "importo ancora aperto" : "imponibile fatturato"}${period ? `, ${period.label}` : ""}`;
-  const lines = ranked.slice(0, 5).map(({ name, amount }, place) => `- ${place + 1}. ${name}: ${formatEuro(amount)}`);
+  const lines = ranked.slice(0, 5).map(({ name, amount }) => `- ${name}: ${formatEuro(amount)}`);
   return {
     intent: "partite_aperte",
     parts: {

@@ -9,7 +9,7 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import type { Question } from "../question";
 import { formatIsoDate } from "../text";
-import { firstAndMore, type OperationalAnswerParts, professionalLine } from "./parts";
+import { type OperationalAnswerParts, professionalLine } from "./parts";
 
 /** What a question on collections and payments is about. A question without a line here is about both. */
 const cycles: { [Intent in OperationalIntent]?: Invoice["cycle"] } = {
@@ -73,7 +73,7 @@ export function settlementGuidanceAnswer(
     situation: [
       `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${toCollect.length} da incassare e ${toPay.length} da pagare).`,
       ...amounts.filter(Boolean),
-    ].join(" "),
+    ].join("\n"),
     missing: "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata.",
     ...guidance,
   };
@@ -94,12 +94,19 @@ function amountsLine(context: AiContext, label: string, open: OpenInvoice[]): st
       total: totalOf(invoices),
     }))
     .sort(descending(({ total }) => total));
-  const largest = firstAndMore(parties, 3, ({ name, total }) => `${name} ${formatEuro(total)}`, "altri");
-  const amount = `${label} ${formatEuro(totalOf(open))}: ${largest}.`;
+  const largest = listOf(parties, ({ name, total }) => `${name} ${formatEuro(total)}`, "altri");
+  const amount = `${label} ${formatEuro(totalOf(open))}:${largest}`;
   const overdue = open.filter(({ invoice }) => isOverdue(invoice)).sort(ascending(({ invoice }) => invoice.dueDate));
   if (overdue.length === 0) return amount;
   const described = ({ invoice, residual }: OpenInvoice) =>
     `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(residual)} dal ${formatIsoDate(invoice.dueDate)}`;
-  const oldest = firstAndMore(overdue, 3, described, "altre");
-  return `${amount} Scadute ${overdue.length} per ${formatEuro(totalOf(overdue))}: ${oldest}.`;
+  return `${amount}\nScadute ${overdue.length} per ${formatEuro(totalOf(overdue))}:${listOf(overdue, described, "altre")}`;
+}
+
+/** The first ones below each other, and how many more there are. */
+function listOf<Item>(items: readonly Item[], text: (item: Item) => string, others: "altri" | "altre"): string {
+  const lines = items.slice(0, 5).map(text);
+  return [...lines, ...(items.length > 5 ? [`${others} ${items.length - 5}`] : [])]
+    .map((line) => `\n- ${line}`)
+    .join("");
 }

@@ -77,8 +77,15 @@ export function vatToPay(context: AiContext, due?: AskedPeriod): string[] {
   return [...overdue.map((settlement) => paymentText(settlement, context)), ...ahead];
 }
 
-function toPayText([first, ...others]: string[]): string[] {
+function toPayText(open: string[]): string[] {
+  if (open.length > 2) return [listed("da versare", open)];
+  const [first, ...others] = open;
   return first ? [`da versare ${first}`, ...others] : [];
+}
+
+/** Several periods stand one below the other. */
+function listed(title: string, items: string[]): string {
+  return [`${title}:`, ...items.map((item) => `- ${item}`)].join("\n");
 }
 
 /** What a question on VAT wants to know: that of a period, or what is to be paid, now or at a certain time. */
@@ -99,14 +106,11 @@ export function vatFigures({ asked, period, duePeriod }: Question, context: AiCo
   if (isPayment && due.length > 0) return toPayText(due);
   if (!period) return toPayText(vatToPay(context));
   const found = context.vatSettlements.filter((settlement) => settles(settlement, period, context));
-  const total = formatEuro(sumMoney(found, ({ toPay }) => toPay));
-  const paid = found.filter((settlement) => !isStillToPay(settlement));
-  const paidSum = formatEuro(sumMoney(paid, ({ toPay }) => toPay));
   if (found.length === 0) return toPayText(period.months.length > 0 ? due : vatToPay(context));
-  return [
-    ...(found.length > 1
-      ? [`IVA ${period.label}, in tutto dovuti ${total}${paid.length < found.length ? `, versati ${paidSum}` : ""}`]
-      : []),
-    ...found.map((settlement) => balanceText(settlement, context)),
-  ];
+  const texts = found.map((settlement) => balanceText(settlement, context));
+  if (found.length === 1) return texts;
+  const totalOf = (settlements: VatSettlement[]) => formatEuro(sumMoney(settlements, ({ toPay }) => toPay));
+  const paid = found.filter((settlement) => !isStillToPay(settlement));
+  const paidPart = paid.length < found.length ? `, versati ${totalOf(paid)}` : "";
+  return [listed(`IVA ${period.label}, in tutto dovuti ${totalOf(found)}${paidPart}`, texts)];
 }
