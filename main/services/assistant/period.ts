@@ -40,6 +40,12 @@ function namedQuarter(text: string, month: number): number {
 }
 
 const anyMonth = monthNames.join("|");
+/** "Entro il 20", but not "il 22 per cento" nor "il 20 giugno". */
+const anyDayOfMonth = new RegExp(
+  `\\b(?:il|entro il|per il) (\\d{1,2})\\b(?! (?:${anyMonth}|\\d+|per|di|euro|cento)\\b)`,
+);
+/** "Da marzo a oggi", "da marzo in poi". */
+const sinceMonth = new RegExp(`\\bda (${anyMonth})(?: (?:fino )?ad? (?:oggi|ora|adesso)\\b| in poi\\b|$)`);
 const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
 
 /**
@@ -58,7 +64,9 @@ export function askedPeriod(question: string, meant: "last" | "nearest" = "last"
 function namedPeriod(question: string, meant: "last" | "nearest"): AskedPeriod | undefined {
   const today = todayUtc();
   const [year, month] = today.split("-").map(Number) as [number, number];
-  const text = normalizeQuestion(question);
+  const whole = normalizeQuestion(question);
+  // "A oggi" is no day but how things stand.
+  const text = whole.replace(/\b(fino )?ad? (oggi|ora|adesso)\b/g, "");
   const said = /.*\b(20\d\d)\b/.exec(text)?.[1];
   const yearOf = (number: number) => {
     const ahead = number - month;
@@ -67,6 +75,10 @@ function namedPeriod(question: string, meant: "last" | "nearest"): AskedPeriod |
   };
   const numberOf = (name: string) => monthNames.indexOf(name) + 1;
 
+  const since = numberOf(sinceMonth.exec(whole)?.[1] ?? "");
+  if (since > 0 && (meant === "last" || since <= month)) {
+    return ofMonths(year, since > month ? since - 12 : since, month);
+  }
   const day = namedDay(meant, question, text, yearOf);
   // What is due on a Saturday waits until Monday: "il 16" is the day of the F24, whenever it is paid.
   if (day) return meant === "nearest" && day.from === day.to ? { ...day, to: taxDueDate(day.to) } : day;
@@ -109,7 +121,7 @@ function namedDay(
     const [, day, month, year] = written.map(Number) as [number, number, number, number];
     return ofDays(dateIso(year ? (year % 100) + 2000 : yearOf(month), month, day));
   }
-  const ofMonth = /\b(?:il|entro il|per il) (\d{1,2})$/.exec(text.replace(/ (prossimo|di questo mese)$/, ""));
+  const ofMonth = anyDayOfMonth.exec(text.replace(/ (prossimo|di questo mese)$/, ""));
   if (ofMonth && Number(ofMonth[1]) <= 31) {
     const [year, month, day] = [...today.split("-").map(Number)] as [number, number, number];
     const isAhead = Number(ofMonth[1]) >= day;

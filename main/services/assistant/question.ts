@@ -231,7 +231,7 @@ const notANumber =
   "(?! ?(?:€|euro|eur\\b|mes[ei]|giorn[oi]|ann[oi]|settiman|gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre))";
 const number = `(?:n\\.?|nr\\.?|num\\.?|numero|n°)?\\s*([\\p{L}\\d]*\\d[\\p{L}\\d/-]*)\\b${notANumber}`;
 const documentMention = new RegExp(
-  `\\b(?:fattura|bozza|nota(?: di (?:credito|debito))?|td\\d\\d|documento)\\s+${number}|^\\s*(?:(?:e|ed|invece|ma)\\s+)?(?:la|il)\\s+${number}|\\b(?:fatture|fattura \\S+|la)\\s+${number}(?=\\s*(?:$|[?,.]|e\\b))|\\b(?:e|ed) (?:la )?${number}\\s*\\??$|\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24)\\b)[a-z]{1,6}[/-]?\\d{2,}[\\w/-]*)\\b`,
+  `\\b(?:fattura|bozza|nota(?: di (?:credito|debito))?|td\\d\\d|documento)\\s+${number}|^\\s*(?:(?:e|ed|invece|ma)\\s+)?(?:la|il(?= n))\\s+${number}|\\b(?:fatture|fattura \\S+|la)\\s+${number}(?=\\s*(?:$|[?,.]|(?:e|sono)\\b))|\\b(?:e|ed) (?:la )?${number}\\s*\\??$|\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24)\\b)[a-z]{1,6}[/-]?\\d{2,}[\\w/-]*)\\b`,
   "giu",
 );
 

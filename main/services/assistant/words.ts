@@ -89,6 +89,9 @@ const fillers = anyOf(
   ...[
     "mo",
     "boh",
+    "conta",
+    "contami",
+    "previst…",
     "farmi",
     "farci",
     "darmi",

@@ -37,6 +37,7 @@ test("a month is found without its year; the last one named counts", () => {
   expect(months("costi del mese scorso")).toBe("2026-04");
   expect(months("ricavi di gennaio e aprile")).toBe("2026-01,2026-04");
   expect(months("costi da novembre a gennaio")).toBe("2025-11,2025-12,2026-01");
+  expect(months("ricavi da marzo a oggi")).toBe("2026-03,2026-04,2026-05");
   expect(months("quanta IVA?")).toBeUndefined();
 });
 

@@ -48,7 +48,7 @@ const rules: [OperationalIntent, ...RegExp[]][] = [
       /\bdebiti\b.*\bfornitor/,
       /\ba chi (devo|dobbiamo) (ancora )?pagare\b/,
       /\b(devo|dobbiamo) pagare (qualcosa|qualcuno|altro)\b/,
-      /\bquanto (ho|abbiamo|ha) (gia )?incassato\b/,
+      /\bquanto (ho|abbiamo|ha) (gia )?(incassato|pagato)\b/,
       /\b(manca|resta|rimane)\w* (ancora )?da (incassare|pagare)\b/,
       /\b(ho|abbiamo) .*\b(debiti|crediti)\b/,
     ),
@@ -228,7 +228,7 @@ const subjects: [OperationalIntent, RegExp][] = [
   ["scadenza_fiscale", /\bscad(?!en[sz]\w*ario (client|fornitor))|\b(irap|ires|irpef|inail|imu|770)\b/],
   [
     "partite_aperte",
-    /\bscaden[sz]\w*ario (client|fornitor)|\bavanz[oa] (da|dai|dagli|ancora|soldi)\b|\bquant\w* .*\b(entra|entrano|esce|escono)\b|\b(incass|pagament[oi]\b|riscuo|insolut|sollecitare|soldi|debiti|crediti)|\b(dev[eo]|dobbiamo|devono|da) (\w+ )?(dare|prendere|avere|ricevere|pagare|saldare)\b|\bquant\w* .*\b(dev[eo]|dobbiamo|devono)\b|\bclient\w* .*\b(pag|apert|ritard)/,
+    /\bscaden[sz]\w*ario (client|fornitor)|\bavanz[oa] (da|dai|dagli|ancora|soldi)\b|\b(cosa|che|chi|quanto) (pago|paghiamo)\b|\bnon (mi |ci )?pagan?o?\b|\bquant\w* .*\b(entra|entrano|esce|escono)\b|\b(incass|pagament[oi]\b|riscuo|insolut|sollecitare|soldi|debiti|crediti)|\b(dev[eo]|dobbiamo|devono|da) (\w+ )?(dare|prendere|avere|ricevere|pagare|saldare)\b|\bquant\w* .*\b(dev[eo]|dobbiamo|devono)\b|\bclient\w* .*\b(pag|apert|ritard)/,
   ],
   ["movimento_banca_non_riconciliato", /\b(banca|conto corrente|estratto conto)\b/],
   [

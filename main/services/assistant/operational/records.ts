@@ -141,8 +141,8 @@ function settledText(label: string, invoices: Invoice[], { period }: Question, {
 }
 
 /** What has been collected or paid, not what is still open. */
-export function asksForPayments({ asked, period }: Question): boolean {
-  const hasBegun = period !== undefined && period.from <= todayUtc();
+export function asksForPayments({ asked, duePeriod }: Question): boolean {
+  const hasBegun = duePeriod !== undefined && duePeriod.from <= todayUtc();
   const form = hasBegun
     ? /\b(incassat[oiae]|pagat[oiae]|ricevut[oiae]|incass[oi]|pagament[oi])\b/
     : /\b(incassat|pagat|ricevut)[oiae]\b/;

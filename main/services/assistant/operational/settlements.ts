@@ -28,7 +28,7 @@ function askedCycle({ asked: text }: Question): Invoice["cycle"] | undefined {
       text,
     );
   const ofPurchases =
-    /\b(devo|dobbiamo|ho da) (ancora )?(pagare|saldare|dare)\b|\ba chi\b|\bfornitor|\bdebiti\b|\b(devo|dobbiamo) soldi\b/.test(
+    /\b(devo|dobbiamo|ho da) (ancora )?(pagare|saldare|dare)\b|\ba chi\b|\bfornitor|\bdebiti\b|\b(ho|abbiamo) (gia )?pagato\b|\b(devo|dobbiamo) soldi\b/.test(
       text,
     );
   if (ofSales === ofPurchases) return undefined;
@@ -63,9 +63,16 @@ export function settlementGuidanceAnswer(
       ...guidance,
     };
   }
-  const collected = posted.filter(({ cycle }) => cycle === "attiva").map(({ id }) => settled.get(id)?.paid ?? 0);
+  const settledOn = (side: Invoice["cycle"]) =>
+    formatEuro(
+      sumMoney(
+        posted.filter(({ cycle }) => cycle === side),
+        ({ id }) => settled.get(id)?.paid ?? 0,
+      ),
+    );
   const amounts = [
-    /\bincassato\b/i.test(question.asked) && `Incassati finora ${formatEuro(sumMoney(collected, (paid) => paid))}.`,
+    /\bincassato\b/i.test(question.asked) && `Incassati finora ${settledOn("attiva")}.`,
+    /\b(ho|abbiamo) (gia )?pagato\b/.test(question.asked) && `Pagati finora ${settledOn("passiva")}.`,
     asked !== toPay && amountsLine(context, "Da incassare", toCollect),
     asked !== toCollect && amountsLine(context, "Da pagare", toPay),
   ];
