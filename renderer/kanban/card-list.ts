@@ -5,6 +5,8 @@ import { descending } from "../../shared/lists";
 import { isKanbanClosed, priorityWeight } from "../../shared/studio";
 import { isStudioStaff } from "../records/access";
 import { kanbanDepartments, kanbanStatuses } from "../records/labels";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { type Column, emptyState, pill, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
@@ -88,7 +90,8 @@ export function renderCardList(
     label: "Attivita",
     columns: [...client, card, ...columns],
     rows: cards,
-    key: (one) => one.id,
+    key: ({ id }) => id,
+    settledAs: ({ id }) => recordById(appState.kanbanCards, id),
     opens: (one) => html`data-detail="kanban-card" data-id="${one.id}"`,
     empty,
   });

@@ -108,7 +108,8 @@ export function renderDocumentRequestList(id: string, requests: StudioDocumentRe
     label: "Richieste documenti",
     columns: [...clientColumn<StudioDocumentRequest>(), ...columns],
     rows: requests,
-    key: (request) => request.id,
+    key: ({ id }) => id,
+    settledAs: ({ id }) => recordById(appState.studioDocumentRequests, id),
     opens: (request) => html`data-detail="document-request" data-id="${request.id}"`,
     empty,
   });

@@ -63,6 +63,7 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
     ] satisfies Column<F24OperationalItem>[],
     rows: inOrder(items),
     key: ({ id }) => id,
+    settledAs: ({ id }) => recordById(appState.studioF24Workflows, id),
     empty,
   });
 }

@@ -72,6 +72,7 @@ export function renderRadarList(id: string, impacts: NormativeRadarImpact[]): Ma
     ],
     rows: inOrder(impacts),
     key: ({ id }) => id,
+    settledAs: ({ id }) => recordById(appState.normativeRadar, id),
     opens: ({ id }) => html`data-detail="radar-impact" data-id="${id}"`,
     empty: emptyState({
       title: "Nessun impatto rilevato sui dati disponibili.",

@@ -67,6 +67,7 @@ export function renderReconciliationList(id: string, items: BankReconciliationIt
     ] satisfies Column<BankReconciliationItem>[],
     rows: inOrderOfCertainty(items),
     key: ({ id }) => id,
+    settledAs: ({ id }) => recordById(appState.studioBankReconciliation, id),
     empty,
   });
 }
