@@ -7,12 +7,13 @@ import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validato
 import { createSeedData } from "../../main/storage/seed";
 import type { Counterparty, Snapshot } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { formatEuro } from "../../shared/format";
 import { defaultPecSettings } from "../../shared/pec";
 import { invoice } from "../support/books";
 import { mailCertificate, startImapServer, useMailServers } from "../support/mail-servers";
 import { installationWithSchema } from "../support/official-schema";
 import { dataLoaded, people } from "../support/page";
-import { press, tab } from "../support/steps";
+import { figure, press, submit, tab } from "../support/steps";
 import { startWith } from "./steps";
 
 useMailServers();
@@ -23,8 +24,8 @@ const companyId = "company-initial";
 const document = `Fattura 1/${year}`;
 const credentials = { username: "ditta@pec.example", password: "segreta" };
 
-/** A company with its mailbox and its preservation, and an invoice of today that is still a draft. */
-async function archive(imapPort: number): Promise<Snapshot> {
+/** A company with its preservation, and an invoice of today that is still a draft. */
+async function archive(): Promise<Snapshot> {
   const seed = createSeedData();
   const address = { indirizzo: "Corso Francia 20", comune: "Torino", provincia: "TO", cap: "10143", paese: "IT" };
   const numbers = { partitaIva: "07643520567", codiceFiscale: "07643520567", codiceSdi: "ABC1234", pec: "" };
@@ -35,13 +36,6 @@ async function archive(imapPort: number): Promise<Snapshot> {
     users: await people(),
     customers: [customer],
     invoices: [invoice({ ...draft, state: "bozza", sdiState: "non_inviata", createdAt: `${today}T00:00:00.000Z` })],
-    pecMailboxSettings: [
-      {
-        ...defaultPecSettings(companyId, credentials.username),
-        ...credentials,
-        ...{ enabled: true, passwordStored: true, imapHost: "localhost", smtpHost: "localhost", imapPort },
-      },
-    ],
     conservationSettings: [
       {
         ...{ companyId, enabled: true, agreementConfirmed: true, apiKeyStored: false },
@@ -51,26 +45,59 @@ async function archive(imapPort: number): Promise<Snapshot> {
   };
 }
 
-/** Writes the XML that its user hands over, and gives its path. */
+/** Whether the VAT of the invoice is to be paid for the present month. */
+async function owesVat(page: Page, owed: boolean): Promise<void> {
+  await press(page, "IVA e scadenze fiscali");
+  const label = `Liquidazione IVA ${today.slice(5, 7)}/${year}`;
+  await expect
+    .poll(async () => (await figure(page, label))?.startsWith(formatEuro(220)), { message: label })
+    .toBe(owed);
+}
+
+async function openInvoice(page: Page): Promise<void> {
+  await press(page, "Fatture e documenti");
+  await press(page, document);
+}
+
+/** Issues the invoice that is open and writes the file that its user hands over, whose path it gives. */
 async function handOver(page: Page): Promise<string> {
   await press(page, "Emetti");
   await press(page, "Scarica XML");
   const notice = page.getByRole("status").filter({ hasText: "XML scaricato" });
   const path = await notice.locator("small").textContent();
   await press(page, "Chiudi messaggio");
-  await press(page, "Chiudi");
   return path!;
+}
+
+/** From the refused invoice that is open to the one in its place. */
+async function replace(page: Page): Promise<void> {
+  await press(page, "Scrivi la sostituta");
+  await press(page, "Crea fattura attiva");
+  await page.getByText("Fattura 1 salvata e sincronizzata nel Core.").waitFor();
+  await press(page, "Chiudi messaggio");
+  await press(page, document);
+}
+
+async function preserve(page: Page): Promise<void> {
+  await press(page, "Sicurezza e backup");
+  await tab(page, "Conservazione elettronica");
+  await press(page, "Invia");
+  await page.getByText("Documento tracciato nello stato preso in carico.").waitFor();
 }
 
 test("an invoice that is refused by certified mail is replaced, delivered and preserved", async (context) => {
   const installation = installationWithSchema(context);
   const messages: string[] = [];
-  const imap = await startImapServer({ ...credentials, messages });
+  const { port } = await startImapServer({ ...credentials, messages });
+  const mailbox = { ...defaultPecSettings(companyId, credentials.username), ...credentials, passwordStored: true };
+  const servers = { enabled: true, imapHost: "localhost", smtpHost: "localhost", imapPort: port };
   const folder = await mkdtemp(join(tmpdir(), "telvara-certificate-"));
   context.onTestFinished(() => rm(folder, { recursive: true, force: true }));
   const certificate = join(folder, "mail.pem");
   await writeFile(certificate, mailCertificate);
-  const page = await startWith(await archive(imap.port), "platform", { NODE_EXTRA_CA_CERTS: certificate });
+  const page = await startWith({ ...(await archive()), pecMailboxSettings: [{ ...mailbox, ...servers }] }, "platform", {
+    NODE_EXTRA_CA_CERTS: certificate,
+  });
   await dataLoaded(page);
 
   /** The exchange system answers to a file, and its user reads the mailbox. */
@@ -82,34 +109,37 @@ test("an invoice that is refused by certified mail is replaced, delivered and pr
     await press(page, "Sincronizza inbox");
     await page.getByText(said).first().waitFor();
   };
-  const inRegister = async (count: number) => {
-    await press(page, "IVA e scadenze fiscali");
-    await expect.poll(() => page.getByRole("row", { name: /Tessitura Nardi/ }).count()).toBe(count);
-  };
 
-  await press(page, "Fatture e documenti");
-  await press(page, document);
+  await openInvoice(page);
   const first = await handOver(page);
   expect(basename(first)).toMatch(/^IT12345678901_[0-9A-Z]{5}\.xml$/);
   expect(await validateFatturaPaXsd(installation, await readFile(first, "utf8"))).toEqual({ valid: true, issues: [] });
-  await inRegister(1);
+  await press(page, "Chiudi");
+  await owesVat(page, true);
   await answers(first, "NS", `${document} scartata dallo SDI: aprila e scrivi la sostituta.`);
-  await inRegister(0);
+  await owesVat(page, false);
 
-  await press(page, "Fatture e documenti");
-  await press(page, document);
-  await press(page, "Scrivi la sostituta");
-  await press(page, "Crea fattura attiva");
-  await page.getByText("Fattura 1 salvata e sincronizzata nel Core.").waitFor();
-  await press(page, "Chiudi messaggio");
-  await press(page, document);
+  await openInvoice(page);
+  await replace(page);
   const second = await handOver(page);
   expect(basename(second)).not.toBe(basename(first));
+  await press(page, "Chiudi");
   await answers(second, "RC", "Sincronizzati 2 messaggi PEC.");
-  await inRegister(1);
+  await preserve(page);
+});
 
-  await press(page, "Sicurezza e backup");
-  await tab(page, "Conservazione elettronica");
-  await press(page, "Invia");
-  await page.getByText("Documento tracciato nello stato preso in carico.").waitFor();
+test("whoever has no mailbox enters what the portal says of his invoice", async () => {
+  const page = await startWith(await archive(), "platform");
+  await dataLoaded(page);
+  await openInvoice(page);
+  await handOver(page);
+  await press(page, "Scartata");
+  await submit(page, "Registra lo scarto");
+  await replace(page);
+  await handOver(page);
+  await press(page, "Consegnata");
+  await page.getByText("Fattura gia consegnata.").waitFor();
+  await press(page, "Chiudi");
+  await owesVat(page, true);
+  await preserve(page);
 });
