@@ -71,6 +71,18 @@ function withReplaced({ invoices }: Settled, invoiceId: string): string[] {
   return ids;
 }
 
+/** The instalment that a movement settles; on a refused invoice it was the one due on the same day. */
+function settledInstallment(
+  { invoices }: Settled,
+  invoiceId: string,
+  movement: AccountingMovement,
+): string | undefined {
+  const { installmentId } = movement;
+  if (!installmentId || movement.invoiceId === invoiceId) return installmentId;
+  const refused = recordById(invoices, movement.invoiceId)?.installments.find(({ id }) => id === installmentId);
+  return recordById(invoices, invoiceId)?.installments.find(({ dueDate }) => dueDate === refused?.dueDate)?.id;
+}
+
 /** Collections or payments, reconciliations without a movement, credit notes. */
 function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
   const ids = withReplaced(data, invoiceId);
@@ -80,10 +92,8 @@ function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
   const withoutMovement = settlements.filter(
     ({ accountingMovementId }) => !movements.some((movement) => movement.id === accountingMovementId),
   );
-  const onInstallments = groupBy(
-    movements.filter(({ installmentId }) => installmentId),
-    ({ installmentId }) => installmentId,
-  );
+  const onInstallments = groupBy(movements, (movement) => settledInstallment(data, invoiceId, movement));
+  onInstallments.delete(undefined);
   return {
     paid: roundMoney(sumMoney(movements, accountingMovementAmount) + sumMoney(withoutMovement, ({ amount }) => amount)),
     credited: sumMoney(creditNotes, invoicePayableAmount),

@@ -113,11 +113,19 @@ const replacement: InvoiceDraftPayload = {
 };
 
 test("a refused invoice leaves everything as if it had never been issued, and its replacement takes its place", async () => {
-  const app = application({ customers: [customer], invoices: [sent()] });
+  const plan = [
+    { dueDate: "2026-04-10", amount: 500 },
+    { dueDate: "2026-05-10", amount: 720 },
+  ];
+  const installments = plan.map((due, index) => ({ ...due, id: `r${index}` }));
+  const app = application({ customers: [customer], invoices: [sent({ installments })] });
   const record = (outcome: "consegnata" | "scartata", by = "admin") =>
     app.command(by, "invoice.recordOutcome", { invoiceId: "f1", outcome });
   await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
-  const collected = { invoiceId: "f1", date: "2026-03-20", amount: 500, accountCode: "100.001" };
+  const collected = {
+    ...{ invoiceId: "f1", installmentId: "r0" },
+    ...{ date: "2026-03-20", amount: 500, accountCode: "100.001" },
+  };
   await app.command("accountant", "accounting.settleInvoice", collected);
   const { id } = await app.command("accountant", "vat.generateLiquidation", { period: "2026-03" });
   await app.command("accountant", "vat.closeLiquidation", { liquidationId: id });
@@ -147,12 +155,20 @@ test("a refused invoice leaves everything as if it had never been issued, and it
   expect(aging).toMatchObject({ receivablesTotal: 0, rows: [] });
 
   // The replacement
-  const written = await app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });
+  const written = await app.command("admin", "invoice.create", {
+    ...replacement,
+    installments: plan,
+    replacesInvoiceId: "f1",
+  });
   expect(written).toMatchObject({ number: "1", issueDate: "2026-03-10", replacesInvoiceId: "f1" });
   expect(app.data.invoices.find((one) => one.id === "f1")).toMatchObject({ state: "archiviata", sdiState: "scartata" });
   const again = app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });
   await expect(again).rejects.toThrow("non ancora sostituita");
   const settled = await app.ask("accountant", "invoices.settled");
-  expect(settled.find((one) => one.id === written.id)).toMatchObject({ paid: 500, lastPaidOn: "2026-03-20" });
+  expect(settled.find((one) => one.id === written.id)).toMatchObject({
+    paid: 500,
+    lastPaidOn: "2026-03-20",
+    installments: { [written.installments[0]!.id]: 500 },
+  });
   expect((await app.command("admin", "invoice.create", replacement)).number).toBe("2");
 });
