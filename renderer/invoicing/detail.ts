@@ -399,7 +399,14 @@ export function linkedMovements(id: string): Detail {
       </section>
       ${
         movements.length > 0
-          ? movements.sort(ascending(({ date }) => date)).map(renderMovementCard)
+          ? movements
+              .sort(
+                ascending(
+                  ({ date }) => date,
+                  ({ sequenceNumber }) => sequenceNumber,
+                ),
+              )
+              .map(renderMovementCard)
           : html`<p>Nessun movimento collegato.</p>`
       }`,
   };

@@ -128,8 +128,7 @@ function hasChanged(company: Company, liquidation: VatLiquidation): boolean {
 }
 
 function changedHint({ status }: VatLiquidation): string {
-  const step = status === "chiusa" ? "riapri il periodo e ricalcolalo" : "ricalcolala";
-  return `I documenti del periodo sono cambiati: ${step}`;
+  return `Documenti cambiati: ${status === "chiusa" ? "riapri e ricalcola" : "ricalcola"}`;
 }
 
 /** Who has done what with it, the last first. */

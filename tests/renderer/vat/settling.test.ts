@@ -86,7 +86,7 @@ test("a liquidation says that an invoice of its period came or went since", asyn
   });
   await press(page, "IVA e scadenze fiscali");
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
-  await page.getByRole("row", { name: /riapri il periodo e ricalcolalo.* cambiata/ }).waitFor();
+  await page.getByRole("row", { name: /riapri e ricalcola.* cambiata/ }).waitFor();
   await page.getByRole("row", { name: /220,00.* chiusa/ }).waitFor();
 });
 
