@@ -36,7 +36,8 @@ export class MailConnection {
     socket.setEncoding("latin1");
     socket.on("data", (text: string) => {
       this.received += text;
-      this.settle();
+      // An SMTP reply ends with a line; putting a long one together for every piece of it takes seconds.
+      if (protocol === "imap" || text.endsWith("\n")) this.settle();
       if (this.received.length > longestAnswer) this.fail("risposta del server troppo lunga");
     });
     socket.on("error", (error) => this.fail(failureReason(error)));
