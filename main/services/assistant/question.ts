@@ -253,7 +253,7 @@ const amounts = [
   new RegExp(`${sum} ?(mila)? ?(?:€|(?:euro|eur)\\b)`, "i"),
   new RegExp(`€ ?${sum}`, "i"),
   new RegExp(
-    `\\b(?:(?:${anyBound})(?: ?[ai]| gli)?|(?:fattur|bonific|incass|pagament|versament|import)\\w* (?:da|di)) (?!20[12]\\d\\b)${sum}(?: ?(mila))?(?= *(?:$|[?!,;.]|(?:a|e|che|chi|da|di|non)\\b))`,
+    `\\b(?:(?:${anyBound})(?: ?[ai]| gli)?|(?:fattur|bonific|incass|pagament|versament|import)\\w* (?:da|di)) (?!20[12]\\d\\b|\\d\\b)${sum}(?: ?(mila))?(?= *(?:$|[?!,;.]|(?:a|e|che|chi|da|di|non)\\b))`,
     "i",
   ),
 ];

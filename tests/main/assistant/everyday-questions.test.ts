@@ -66,6 +66,12 @@ test("who is out of reach is told like whoever doesn't exist, without a figure",
   expect([await about("moretti"), await about("zanetti")]).toEqual([nobody, nobody]);
 });
 
+test("whoever names two clients at once is not told that they don't exist", async () => {
+  const question = "moretti o lupo chi fattura di piu";
+  const { content } = await application(workshop()).command("partner", "ai.ask", { question });
+  expect(content).toContain("hai nominato piu aziende");
+});
+
 test("whoever may not see the journal is told so, not that it is empty", async () => {
   const heard = await answerTo("quanti movimenti ci sono in prima nota");
   expect(heard).toContain("Il modulo prima nota non e disponibile");

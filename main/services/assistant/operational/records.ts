@@ -18,7 +18,7 @@ import { classifyProfessionalScope } from "../guards";
 import { isWithin } from "../period";
 import type { AskedAmount, Question } from "../question";
 import { fiscalTopics } from "../specialist/fiscal-topics";
-import { formatIsoDate, normalizeQuestion } from "../text";
+import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import { isUnknown } from "../words";
 import {
   askedCycle,
@@ -360,6 +360,18 @@ export function unknownAnswer(
   const wantsFigures = intent ?? (ofOwnData.test(asked) && classifyProfessionalScope(asked) === "allowed");
   if (unknown.length === 0 || asks !== "data" || !wantsFigures || fiscalTopics.some(({ names }) => names.test(asked))) {
     return undefined;
+  }
+  const names = [...context.companies.values()].map(({ ragioneSociale }) => normalizeQuestion(ragioneSociale));
+  if (unknown.every((word) => names.some((name) => holdsPhrase(name, word)))) {
+    return {
+      intent: intent ?? "partite_aperte",
+      parts: {
+        situation: "hai nominato piu aziende: ti do le cifre di una alla volta.",
+        missing: "Serve sapere da quale azienda cominciare.",
+        action: "Ripeti la domanda con il nome di una sola azienda, poi con quello dell'altra.",
+        professional: professionalLine(context, false),
+      },
+    };
   }
   return {
     intent: intent ?? "partite_aperte",
