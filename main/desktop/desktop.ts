@@ -57,8 +57,9 @@ export async function openDesktop(): Promise<DesktopShell> {
     developerTools: !isPackaged,
     headless,
     debuggingPort: settings["remote-debugging-port"],
+    closed: announceEnd,
   });
-  window.beforeEnd(announceEnd);
+  window.beforeEnd(async () => announceEnd());
   for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => window.quit());
   const { version, updateFeed: feed } = JSON.parse(readFileSync(join(installation, "package.json"), "utf8"));
   const updates = { version, feed, folder: join(userDataDir, "updates"), quit: () => window.quit() };

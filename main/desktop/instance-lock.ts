@@ -9,7 +9,7 @@ import { setTimeout as delay } from "node:timers/promises";
 let isEnding = false;
 
 /** Tells whoever wants the folder next that it will soon be free. */
-export async function announceEnd(): Promise<void> {
+export function announceEnd(): void {
   isEnding = true;
 }
 

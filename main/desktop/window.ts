@@ -16,6 +16,8 @@ export interface WindowSettings {
   developerTools: boolean;
   headless: boolean;
   debuggingPort?: string;
+  /** Its user has closed the window: the application is about to end. */
+  closed?(): void;
 }
 
 export interface AppWindow {
@@ -37,13 +39,17 @@ export async function openWindow(
   const browser = await openDrivenBrowser(settings.profileDir, `data:text/html,${title}`, windowFlags(settings));
   const { devtools, ended } = browser;
   const close = () => devtools.tell("Browser.close");
+  const endWithWindow = () => {
+    settings.closed?.();
+    close();
+  };
   try {
     devtools.on("Fetch.requestPaused", (request, session) =>
       answer(devtools, settings.source, handle, request, session),
     );
     const opened = keepOneWindow(devtools, {
       developerTools: settings.developerTools,
-      closed: process.platform === "darwin" ? undefined : close,
+      closed: process.platform === "darwin" ? undefined : endWithWindow,
       activate,
     });
     const endedEarly = ended.then(() => Promise.reject(new Error("Il browser si e chiuso.")));

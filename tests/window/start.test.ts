@@ -40,9 +40,9 @@ test("a second start on the same data says so and changes nothing, but waits for
   expect(second.output()).toContain("Telvara e gia aperta con i dati di");
   expect(await readFile(join(userDataDir, "telvara-data.json"))).toEqual(archive);
 
-  const closed = first.close();
+  await first.page.close();
   const next = await startApplication({ userDataDir });
-  await closed;
+  await first.close();
   await next.close();
 });
 
