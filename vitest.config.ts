@@ -8,8 +8,8 @@ export default defineConfig({
     env: { TZ: "Europe/Rome" },
     // Some tests start the whole application, on machines that are busy with others. What a test waits for in vain is
     // reported before the test itself runs out of time.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 20_000 } },
   },
 });
