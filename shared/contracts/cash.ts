@@ -19,6 +19,16 @@ export interface Risk {
   reasons: string[];
 }
 
+/**
+ * The tax that an F24 form pays: "iva", or what tells a deadline apart from the others of its period, such as
+ * "ritenute" or "inps-05". "altro" is none that the system asks for.
+ */
+export interface PaidTax {
+  tax: string;
+  /** As the deadline has it; of VAT the last month of its period. */
+  period: string;
+}
+
 /** What the cash document form sends. */
 export interface CashLedgerPayload extends FileAttachment {
   date: string;
@@ -51,6 +61,8 @@ export interface CashLedgerPayload extends FileAttachment {
   withholding?: boolean;
   asset?: boolean;
   foreignDocument?: boolean;
+  /** On F24 forms only. */
+  pays?: PaidTax;
   f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
   f24Protocol?: string;
   f24PaymentOutcome?: "da_verificare" | "positivo" | "negativo";

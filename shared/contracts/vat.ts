@@ -40,7 +40,7 @@ export interface VatLiquidation {
   reopenReason?: string;
 }
 
-/** What is to be paid for a period, once the credit of those before it is taken off. */
+/** The VAT account of a period: what it owes, and what is left of that once credit and payments are taken off. */
 export interface VatSettlement {
   companyId: string;
   /** Its last month, YYYY-MM. */
@@ -52,11 +52,17 @@ export interface VatSettlement {
   balance: number;
   /** As much of the credit of earlier periods as is taken off. */
   earlierCredit: number;
-  /** Never below zero. */
+  /** What those who settle by quarter pay more. */
+  interest: number;
+  /** All that is to be paid for the period: its balance less the credit, with the interest. */
+  owed: number;
+  /** With F24 forms for this period; of a late payment the tax alone. */
+  paid: number;
+  /** What is left to pay now. Never below zero. */
   toPay: number;
-  /** What is left for the next period. */
+  /** What is left for the next period, payments in excess among it. */
   remainingCredit: number;
-  /** Whether a paid F24 form shows that nothing is open any more. */
+  /** Whether something was owed, and nothing of it is left. */
   isPaid: boolean;
 }
 

@@ -78,6 +78,7 @@ function settle(
   const isPaidInFull = credit > 0 && owed > 0 && paidOf(owed).some((paid) => !differs(paid, owed));
   const earlierCredit = isPaidInFull ? 0 : Math.min(credit, owed);
   const toPay = roundMoney(owed - earlierCredit);
+  const isPaid = toPay > 0 && paidOf(toPay).length > 0;
   return {
     companyId: company.id,
     period,
@@ -86,8 +87,11 @@ function settle(
     purchaseVat,
     balance,
     earlierCredit,
+    interest: 0,
+    owed: toPay,
+    paid: isPaid ? toPay : 0,
     toPay,
     remainingCredit: roundMoney(credit - earlierCredit + owed - balance),
-    isPaid: toPay > 0 && paidOf(toPay).length > 0,
+    isPaid,
   };
 }
