@@ -76,11 +76,12 @@ export const companyDefaults: Defaults = {
   sdiChannel: "manuale",
 };
 
-type Regimes = Pick<Company, "accountingRegime" | "earlierRegimes">;
+/** Of what a company has told of its regimes over time. */
+export type RegimeHistory = Pick<Company, "accountingRegime" | "regimeFiscale" | "ivaPeriodicity" | "earlierRegimes">;
 
 /** The regime of a day: the time before a change stays as it was. */
 export function accountingRegimeOn(
-  { accountingRegime, earlierRegimes = [] }: Partial<Regimes> = {},
+  { accountingRegime, earlierRegimes = [] }: Partial<RegimeHistory> = {},
   date: string,
 ): Company["accountingRegime"] | undefined {
   const earlier = earlierRegimes.find(({ until }) => date < until);
@@ -88,8 +89,30 @@ export function accountingRegimeOn(
 }
 
 /** Whether the documents of a day are under the flat rate, which neither charges VAT nor recovers it. */
-export function isFlatRate(company: Partial<Regimes> | undefined, date: string): boolean {
+export function isFlatRate(company: Partial<RegimeHistory> | undefined, date: string): boolean {
   return accountingRegimeOn(company, date) === "forfettario";
+}
+
+/** The tax regime that the invoices of a day name, for example "RF01". */
+export function taxRegimeOn(company: RegimeHistory, date: string): string {
+  const earlier = company.earlierRegimes?.find(({ until }) => date < until);
+  if (!earlier) return company.regimeFiscale;
+  if (earlier.regimeFiscale) return earlier.regimeFiscale;
+  if (earlier.accountingRegime === "forfettario") return "RF19";
+  return company.regimeFiscale === "RF19" ? companyDefaults.regimeFiscale : company.regimeFiscale;
+}
+
+/**
+ * Whether the VAT of a year, or of the year of a period or day, is settled by quarters. It is one rhythm for the whole
+ * year: the one that holds at its end.
+ */
+export function settlesByQuarter(
+  { ivaPeriodicity, earlierRegimes = [] }: Pick<Company, "ivaPeriodicity" | "earlierRegimes">,
+  time: string,
+): boolean {
+  const lastDay = `${time.slice(0, 4)}-12-31`;
+  const earlier = earlierRegimes.find((one) => lastDay < one.until && one.ivaPeriodicity);
+  return (earlier?.ivaPeriodicity ?? ivaPeriodicity) === "trimestrale";
 }
 
 /** The defaults in place of what is missing or blank. */

@@ -1,3 +1,4 @@
+import { settlesByQuarter } from "./companies";
 import type { Company, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
 import { dateIso, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
@@ -39,19 +40,22 @@ export function vatLeft({ toPay, remainingCredit }: Pick<VatSettlement, "toPay" 
   return toPay > 0 ? toPay : 0 - remainingCredit;
 }
 
+/** What tells in which rhythm a company settled, settles or will settle its VAT. */
+export type VatRhythm = Pick<Company, "ivaPeriodicity" | "earlierRegimes">;
+
 /** The months that a company settles together with the given one: itself, or its calendar quarter. */
-export function vatPeriodMonths(company: Pick<Company, "ivaPeriodicity">, period: string): string[] {
-  if (company.ivaPeriodicity !== "trimestrale") return [period];
+export function vatPeriodMonths(company: VatRhythm, period: string): string[] {
+  if (!settlesByQuarter(company, period)) return [period];
   const [year, month] = [period.slice(0, 4), Number(period.slice(5, 7))];
   const first = Math.floor((month - 1) / 3) * 3 + 1;
   return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
 }
 
 /** The day by which the VAT of a period is to be paid. */
-export function vatDueDate(company: Pick<Company, "ivaPeriodicity">, period: string): string {
+export function vatDueDate(company: VatRhythm, period: string): string {
   const [year, month] = vatPeriodMonths(company, period).at(-1)!.split("-").map(Number) as [number, number];
   // The last quarter is paid with the balance of the year.
-  const monthsLater = company.ivaPeriodicity !== "trimestrale" ? 1 : month === 12 ? 3 : 2;
+  const monthsLater = !settlesByQuarter(company, period) ? 1 : month === 12 ? 3 : 2;
   return taxDueDate(dateIso(year, month + monthsLater, 16));
 }
 
@@ -63,8 +67,8 @@ export function lipeDueDate(period: string): string {
 }
 
 /** "2026-05", or "2026 Q2" for a company that settles by quarters. */
-export function vatPeriodLabel({ ivaPeriodicity }: Pick<Company, "ivaPeriodicity">, period: string): string {
-  if (ivaPeriodicity !== "trimestrale") return period;
+export function vatPeriodLabel(company: VatRhythm, period: string): string {
+  if (!settlesByQuarter(company, period)) return period;
   const [year, month] = period.split("-");
   return `${year} Q${Math.ceil(Number(month) / 3)}`;
 }

@@ -1,7 +1,8 @@
+import { settlesByQuarter } from "../../shared/companies";
 import type { Company, DateRange, VatSettlement } from "../../shared/contracts";
 import { dateIso, monthsRange } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { type VatRhythm, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 
@@ -27,25 +28,23 @@ export function resolveVatPeriod(): PeriodRange {
   }
 }
 
-type Periodicity = Pick<Company, "ivaPeriodicity">;
-
 function quarterOf(period: string): number {
   return Math.ceil(Number(period.slice(5, 7)) / 3);
 }
 
 /** What a company settles at once: "2026 Q2" of a quarterly one, "04/2026" of a monthly one. */
-export function settledPeriodLabel(company: Periodicity, period: string): string {
+export function settledPeriodLabel(company: VatRhythm, period: string): string {
   const year = period.slice(0, 4);
-  return company.ivaPeriodicity === "trimestrale" ? `${year} Q${quarterOf(period)}` : `${period.slice(5, 7)}/${year}`;
+  return settlesByQuarter(company, period) ? `${year} Q${quarterOf(period)}` : `${period.slice(5, 7)}/${year}`;
 }
 
 /** The month by which the settlement that this day belongs to is known. */
-export function settledPeriodOf(company: Periodicity, date: string): string {
+export function settledPeriodOf(company: VatRhythm, date: string): string {
   return vatPeriodMonths(company, date.slice(0, 7))[0]!;
 }
 
 /** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
-export function vatPeriodDueOn(date: string, company: Periodicity): string | undefined {
+export function vatPeriodDueOn(date: string, company: VatRhythm): string | undefined {
   const [year, month] = date.split("-").map(Number) as [number, number];
   const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
   const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));

@@ -26,8 +26,11 @@ export interface Company {
   fiscalYearEnd: string;
   ivaPeriodicity: "mensile" | "trimestrale";
   accountingRegime: "ordinaria" | "semplificata" | "forfettario";
-  /** Those whose VAT rules differ from today's, oldest first, each with the day that ended it. */
-  earlierRegimes?: { accountingRegime: Company["accountingRegime"]; until: string }[];
+  /**
+   * What held before, oldest first. The three fields of the company are what it was last told: whoever asks about a
+   * document or a period finds what holds for it through `shared/companies` and `shared/vat`.
+   */
+  earlierRegimes?: EarlierRegime[];
   /** Absent, like the four fields after it, while the fiscal profile is still to be checked. */
   legalForm?: "ditta_individuale" | "professionista" | "societa_persone" | "societa_capitali" | "ente" | "altro";
   withholdingAgent?: boolean;
@@ -55,6 +58,14 @@ export interface Company {
   /** Unknown of companies that earlier versions have entered. */
   createdAt?: string;
   setupCompleted?: boolean;
+}
+
+/** Earlier versions have kept the accounting regime alone. */
+export interface EarlierRegime
+  extends Pick<Company, "accountingRegime">,
+    Partial<Pick<Company, "regimeFiscale" | "ivaPeriodicity">> {
+  /** The first day on which it held no more. */
+  until: string;
 }
 
 type FiscalProfile = Pick<
