@@ -12,6 +12,7 @@ import type {
 import { addsOnlyVat, integratesPurchase, isOwnDocument, isRejected, postingBlocker } from "./invoices";
 import { groupBy } from "./lists";
 import { cents, roundMoney, roundTogether, sumMoney } from "./money";
+import { stands } from "./reversal";
 
 export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPrice">): number {
   return roundMoney(line.quantity * line.unitPrice);
@@ -165,8 +166,9 @@ export function invoiceAccountingSign(invoice: Pick<Invoice, "type">): 1 | -1 {
   return invoice.type === "TD04" ? -1 : 1;
 }
 
-export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "cause">): boolean {
-  return movement.cause === "INCASSO_FATTURA" || movement.cause === "PAGAMENTO_FATTURA";
+/** Collects or pays an invoice, and wasn't taken back. */
+export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "cause" | "reversedBy">): boolean {
+  return stands(movement) && (movement.cause === "INCASSO_FATTURA" || movement.cause === "PAGAMENTO_FATTURA");
 }
 
 /** What lines of the journal add up to on each side. */

@@ -1,6 +1,7 @@
 import type { AccountingMovement, FixedAsset, MovementLine, Snapshot } from "./contracts";
 import { groupBy } from "./lists";
 import { roundMoney, sumMoney } from "./money";
+import { stands } from "./reversal";
 
 // What the purchase of a fixed asset changes in the journal.
 
@@ -10,8 +11,8 @@ export function isAssetAccount(code: string | undefined): boolean {
 }
 
 /** It takes a purchase off the costs, where its invoice was posted, and puts it on the account of the asset. */
-export function isAssetPurchase({ cause, fixedAssetId }: AccountingMovement): boolean {
-  return cause === "CESPITE" && fixedAssetId !== undefined;
+export function isAssetPurchase(movement: AccountingMovement): boolean {
+  return movement.cause === "CESPITE" && movement.fixedAssetId !== undefined && stands(movement);
 }
 
 type Books = Pick<Snapshot, "invoices" | "movements" | "fixedAssets" | "accounts">;

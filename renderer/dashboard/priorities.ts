@@ -5,6 +5,7 @@ import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
+import { standing } from "../../shared/reversal";
 import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
@@ -38,7 +39,8 @@ interface Records {
 }
 
 export function allRecords(): Records {
-  const { invoices, cashDocuments, dashboard } = appState;
+  const { invoices, dashboard } = appState;
+  const cashDocuments = standing(appState.cashDocuments);
   return { companies: visibleCompanies(), invoices, cashDocuments, grossMargin: dashboard?.grossMargin ?? 0 };
 }
 

@@ -10,6 +10,7 @@ import type {
 } from "../../shared/contracts";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
+import { standing } from "../../shared/reversal";
 import {
   canSeeStudioCaseAlerts,
   isProfessionalUser,
@@ -90,8 +91,9 @@ export function activeCompanyMovements(): AccountingMovement[] {
   return scopeToBooks(appState.movements);
 }
 
+/** Without those that were taken back. */
 export function activeCompanyCashDocuments(): CashLedgerDocument[] {
-  return scopeToBooks(appState.cashDocuments);
+  return standing(scopeToBooks(appState.cashDocuments));
 }
 
 export function activeCompanyManagementItems(): ManagementItem[] {

@@ -2,6 +2,7 @@ import type { BankReconciliationItem, CashLedgerDocument, Company, Invoice } fro
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
+import { standing } from "../../shared/reversal";
 import { counted } from "../../shared/text";
 import { recordsOfCompany } from "../records/active-client";
 import { invoicePartyName } from "../records/labels";
@@ -42,7 +43,7 @@ function openStatements({ id }: Company): CashLedgerDocument[] {
     const item = recordById(appState.studioBankReconciliation, `bank-cash-${document.id}`);
     return item !== undefined && !isUnreconciled(item);
   };
-  return recordsOfCompany(appState.cashDocuments, id)
+  return standing(recordsOfCompany(appState.cashDocuments, id))
     .filter((document) => document.type === "estratto_conto" && !isUsedUp(document))
     .sort(descending(({ date }) => date));
 }

@@ -6,7 +6,7 @@ import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { lipeDueDate, settlesSamePeriod, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
-import { scopeToBooks } from "../records/active-client";
+import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -57,7 +57,7 @@ export function renderVatDeadlines(company: Company): Markup {
   const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
   const { entries, toPay, earlierCredit, dueDate, isPaid, isLate, flatRate } = ofPeriod;
-  const forms = f24Forms(scopeToBooks(appState.cashDocuments));
+  const forms = f24Forms(activeCompanyCashDocuments());
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);

@@ -70,6 +70,10 @@ export interface AccountingMovement {
   installmentId?: string;
   cashDocumentId?: string;
   fixedAssetId?: string;
+  /** The movement that this one takes back. */
+  reverses?: string;
+  /** The movement that took this one back. */
+  reversedBy?: string;
   sequenceNumber: number;
   protocolNumber?: string;
   date: string;

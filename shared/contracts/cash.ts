@@ -79,6 +79,8 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   createdAt: string;
   movementId?: string;
   managementItemId?: string;
+  /** The movement that took it back: then it counts nowhere. */
+  reversedBy?: string;
 }
 
 export interface CashQueries {

@@ -40,6 +40,7 @@ import type {
   WorkProfile,
 } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
+import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { listInvoicePayments, listSettledInvoices } from "../accounting/settlement";
@@ -200,7 +201,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     professionalNotes: only(seesPrivate, () =>
       ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
     ),
-    cashDocuments: only(canUse("cash"), () => ofCompanies(data.cashLedgerDocuments)),
+    cashDocuments: only(canUse("cash"), () => standing(ofCompanies(data.cashLedgerDocuments))),
     vatRegisters: only(canUse("iva"), () => registers),
     vatLiquidations: only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
     sdiLogs: only(canUse("sdi"), () => logsOf(data.sdiLogs, invoices)),

@@ -12,6 +12,7 @@ import { isAssetAccount, isAssetPurchase, purchaseToBook } from "../../../shared
 import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { cents, differs, roundMoney, sumMoney } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatLeft } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
@@ -34,7 +35,7 @@ export function buildBalanceClosingSteps(
   const ofYear = (date: string) => date.startsWith(`${year}-`);
   const invoices = recordsOfCompany(data.invoices, companyId).filter((invoice) => ofYear(invoice.issueDate));
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter((document) => ofYear(document.date));
-  const movements = recordsOfCompany(data.movements, companyId).filter((movement) => ofYear(movement.date));
+  const movements = standing(recordsOfCompany(data.movements, companyId)).filter((movement) => ofYear(movement.date));
   const items = recordsOfCompany(data.costRevenueItems, companyId).filter((item) => ofYear(item.date));
   const registers = computeVatRegisters(data, onlyCompany(companyId));
   const entries = registers.filter((entry) => ofYear(entry.date)).length;

@@ -2,6 +2,7 @@ import { onlyMovesMoney } from "../../../shared/cash";
 import { accountingRegimeOn, isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, RegimeControl } from "../../../shared/contracts";
 import { isRejected } from "../../../shared/invoices";
+import { standing } from "../../../shared/reversal";
 import { counted } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -16,7 +17,7 @@ export function buildRegimeControls(data: Books, companyId: string, year: number
   const ofYear = (date: string) =>
     date.startsWith(`${year}-`) && isFlatRate(company, date) === (regime === "forfettario");
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(({ date }) => ofYear(date));
-  const movements = recordsOfCompany(data.movements, companyId).filter(({ date }) => ofYear(date)).length;
+  const movements = standing(recordsOfCompany(data.movements, companyId)).filter(({ date }) => ofYear(date)).length;
   const liquidations = recordsOfCompany(data.vatLiquidations, companyId).filter(({ period }) => ofYear(period)).length;
   const lines = recordsOfCompany(data.invoices, companyId).flatMap((invoice) =>
     ofYear(invoice.issueDate) && !isRejected(invoice) ? invoice.lines : [],

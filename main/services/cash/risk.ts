@@ -3,6 +3,7 @@ import type { CashLedgerPayload, FiscalCaseControl, Risk, Snapshot } from "../..
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { assessRisk } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
@@ -91,7 +92,7 @@ export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot,
 function hasTwin(payload: CashLedgerPayload, data: Snapshot, companyId: string): boolean {
   const subject = payload.subjectName.trim().toLowerCase();
   const { total } = cashLedgerAmounts(payload);
-  return reading(data.cashLedgerDocuments).some(
+  return standing(reading(data.cashLedgerDocuments)).some(
     (document) =>
       document.companyId === companyId &&
       document.date === payload.date &&

@@ -13,13 +13,14 @@ import { addsOnlyVat, documentName, isRejected } from "../../../shared/invoices"
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
+import { standing } from "../../../shared/reversal";
 import { recordsById } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import type { Check, Finding } from "./check";
 
 /** Whether the journal is sound, and in step with the invoices. */
 export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
-  const ofInvoices = movements.filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
+  const ofInvoices = standing(movements).filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
   const refused = new Set(invoices.filter(isRejected).map(({ id }) => id));
   const postings = groupBy(
     ofInvoices.filter((movement) => !isInvoiceSettlementMovement(movement) && !refused.has(movement.invoiceId!)),

@@ -9,6 +9,7 @@ import type {
 } from "../../../shared/contracts";
 import { compareItalian, concatenated } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
+import { standing } from "../../../shared/reversal";
 import { reading } from "../../storage/draft";
 import { recordsByCompany, recordsById } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "./company-scope";
@@ -83,13 +84,17 @@ const namedAccounts = remembered(
   },
 );
 
-/** What a company has in a collection: its own records, or all where companies share them. */
+/** What counts of a company in a collection: its own records, or all where companies share them. */
 function narrowed(data: Collections<CollectionKey>, key: CollectionKey): (companyId: string) => object {
   if (key === "companies") return companyOnly(data.companies);
   if (key === "accounts") {
     const companyOf = companyOnly(data.companies);
     const movementsOf = recordsByCompany(data.movements);
     return (companyId) => namedAccounts(data.accounts, companyOf(companyId), movementsOf(companyId));
+  }
+  if (key === "cashLedgerDocuments") {
+    const documentsOf = recordsByCompany(data.cashLedgerDocuments);
+    return (companyId) => standing(documentsOf(companyId));
   }
   const isOwned = (ownedCollections as readonly CollectionKey[]).includes(key);
   return isOwned ? recordsByCompany(data[key] as { companyId?: string }[]) : () => data[key];

@@ -1,6 +1,7 @@
 import type { ManagementItem } from "../../../shared/contracts";
 import { isAssetPurchase } from "../../../shared/fixed-assets";
 import { roundMoney } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { recordById } from "../../storage/draft";
 import { companyFigures, listOverCompanies } from "../common/figures";
 
@@ -12,7 +13,7 @@ export const assetCollections = ["companies", "accounts", "invoices", "movements
 export const companyAssetCosts = companyFigures(
   assetCollections,
   ({ accounts, invoices, movements, fixedAssets }): ManagementItem[] =>
-    movements.flatMap((movement) => {
+    standing(movements).flatMap((movement) => {
       if (!movement.fixedAssetId) return [];
       const { companyId, date, description } = movement;
       const asset = recordById(fixedAssets, movement.fixedAssetId);

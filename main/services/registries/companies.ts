@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { isVatNumber, withCompanyDefaults } from "../../../shared/companies";
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { standing } from "../../../shared/reversal";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -74,7 +75,7 @@ function regimeHistory(
   if ((next === "forfettario") === (accountingRegime === "forfettario")) return {};
   const dates = [
     ...recordsOfCompany(data.invoices, id).map(({ issueDate }) => issueDate),
-    ...recordsOfCompany(data.cashLedgerDocuments, id).map(({ date }) => date),
+    ...standing(recordsOfCompany(data.cashLedgerDocuments, id)).map(({ date }) => date),
   ];
   const last = dates.sort().at(-1);
   if (!last) return {};

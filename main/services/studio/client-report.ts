@@ -13,6 +13,7 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { vatLeft } from "../../../shared/vat";
@@ -97,7 +98,9 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const reviews = openReviews(companyReviews(data, companyId), data);
   const f24 = companyF24Items(data, companyId).filter(isOpenF24);
   const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");
-  const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(({ date }) => date.startsWith(period));
+  const documents = standing(recordsOfCompany(data.cashLedgerDocuments, companyId)).filter(({ date }) =>
+    date.startsWith(period),
+  );
   const openIssues = deadlines.length + reviews.length + f24.length + bank.length;
 
   const isBlocked =

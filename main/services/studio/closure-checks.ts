@@ -4,6 +4,7 @@ import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../..
 import { formatEuro } from "../../../shared/format";
 import { hasOpenExchange } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { isDocumentSettled } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatDueDate } from "../../../shared/vat";
@@ -131,7 +132,7 @@ function checkDocuments(closing: Closing): Outcome {
     );
   const invoices = invoicesOf(closing);
   const passive = invoices.filter(({ cycle }) => cycle === "passiva").length;
-  const documents = ofPeriod(closing.data.cashLedgerDocuments, closing, ({ date }) => date).length;
+  const documents = ofPeriod(standing(closing.data.cashLedgerDocuments), closing, ({ date }) => date).length;
   return inOrder(
     `${counted(passive, "passiva", "passive")}, ${counted(documents, "documento", "documenti")} prima nota e ${counted(invoices.length - passive, "attiva", "attive")} nel periodo.`,
   );

@@ -13,6 +13,7 @@ import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { stands } from "../../../shared/reversal";
 import { counted, filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
@@ -57,6 +58,7 @@ export function confirmStudioReconciliation(
   const documents = documentIds.map((id) => {
     const missing = "Uno dei movimenti selezionati non esiste piu. Ricarica i dati e riprova.";
     const document = reading(reachedRecord(draft.cashLedgerDocuments, scope, id, missing));
+    if (!stands(document)) throw new Error(missing);
     const mismatch = mismatchOf(invoice, document);
     if (mismatch) throw new Error(mismatches[mismatch]);
     return document;
@@ -169,6 +171,7 @@ function checkedShare(data: Snapshot, scope: Scope, pair: Pair, twice: boolean):
   assertNoCreditNote(invoice);
   const noDocument = "Uno dei movimenti bancari selezionati non esiste piu. Ricarica i dati e riprova.";
   const document = reading(reachedRecord(data.cashLedgerDocuments, scope, pair.cashDocumentId, noDocument));
+  if (!stands(document)) throw new Error(noDocument);
   const mismatch = mismatchOf(invoice, document);
   if (mismatch) throw new Error(batchMismatches[mismatch]);
 

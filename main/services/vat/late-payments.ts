@@ -16,6 +16,7 @@ import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
+import { stands } from "../../../shared/reversal";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { debitLine } from "../accounting/movements";
 import type { AppServices } from "../app-services";
@@ -78,7 +79,7 @@ export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: La
   const companyId = primaryCompanyId(draft, scope, request.companyId);
   const calculation = findOrAddCalculation(draft, scope, companyId, result);
   const prepared = recordById(draft.cashLedgerDocuments, calculation.linkedF24DocumentId);
-  if (prepared) return prepared;
+  if (prepared && stands(prepared)) return prepared;
 
   const document = f24Document(draft, companyId, result);
   draft.cashLedgerDocuments.unshift(document);

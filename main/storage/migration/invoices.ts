@@ -9,6 +9,7 @@ import type {
 import { integratesPurchase, isRejected } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
+import { stands } from "../../../shared/reversal";
 import { recordsById } from "../remember";
 import { emptyInvoiceLine } from "./empty-records";
 import { keepEqual, updateAll, withDefaults } from "./records";
@@ -76,7 +77,8 @@ export function completeRegistrations(
   const postings = new Map<string, AccountingMovement>();
   for (const movement of movements) {
     const { invoiceId } = movement;
-    if (invoiceId && !postings.has(invoiceId) && !isInvoiceSettlementMovement(movement)) {
+    const isPosting = stands(movement) && !isInvoiceSettlementMovement(movement);
+    if (invoiceId && !postings.has(invoiceId) && isPosting) {
       postings.set(invoiceId, movement);
     }
   }
