@@ -13,7 +13,7 @@ import { today } from "../records/state/today";
 
 type QuickFilter = typeof appState.accountingFilter;
 
-/** How many movements there are for each quick filter, whatever else is chosen. */
+/** How many of these movements there are for each quick filter. */
 export const quickFilterCounts = remembered(
   (movements: AccountingMovement[], _documents: CashLedgerDocument[]): Record<QuickFilter, number> => {
     const counts = { all: movements.length, invoices: 0, cash: 0, manual: 0, unbalanced: 0 };
@@ -131,6 +131,12 @@ const shownMovements = remembered(
 export function filteredMovements(movements: AccountingMovement[]): AccountingMovement[] {
   const { accountingFilters, accountingFilter, globalSearch } = appState;
   return shownMovements(movements, accountingFilters, accountingFilter, globalSearch, ...namedRecords());
+}
+
+/** What the journal would show without its quick filter. */
+export function movementsOfAnyKind(): AccountingMovement[] {
+  const { accountingFilters, globalSearch } = appState;
+  return shownMovements(activeCompanyMovements(), accountingFilters, "all", globalSearch, ...namedRecords());
 }
 
 export function filteredJournalMovements(): AccountingMovement[] {

@@ -2,12 +2,12 @@ import type { Counterparty } from "../../shared/contracts";
 import { alphabetical } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeCompanyCashDocuments, activeCompanyMovements, scopeToBooks } from "../records/active-client";
+import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { renderSearchFilter } from "../shell/search";
 import { field, filter, filters, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { quickFilterCounts } from "./journal-filters";
+import { movementsOfAnyKind, quickFilterCounts } from "./journal-filters";
 
 // What narrows the journal and the ledgers, in one line.
 
@@ -45,7 +45,7 @@ const partyOptions = remembered((customers: Counterparty[], chosen: string): Mar
 /** A ledger has its account already. */
 export function renderToolbar(ofLedger = false): Markup {
   const { accountingPeriodPreset, accountingFilter, accountingFilters, accountingChoices: chosen } = appState;
-  const counts = quickFilterCounts(activeCompanyMovements(), activeCompanyCashDocuments());
+  const counts = quickFilterCounts(movementsOfAnyKind(), activeCompanyCashDocuments());
   const views = Object.entries(quickFilters).map(([id, label]): [string, string] => [
     id,
     `${label} (${counts[id as keyof typeof counts]})`,

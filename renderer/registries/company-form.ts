@@ -293,8 +293,8 @@ function renderCompanyPreRegistrationForm(): Markup {
           ${field({ label: "Email referente" }, html`<input name="email" type="email" placeholder="nome@azienda.example">`)}
           ${field({ label: "Telefono referente" }, html`<input name="telefono" placeholder="+39 ...">`)}
           ${field(
-            { label: "Note interne", width: "wide" },
-            html`<input name="accountantName" placeholder="Studio/referente interno opzionale">`,
+            { label: "Commercialista/studio", width: "wide" },
+            html`<input name="accountantName" placeholder="Facoltativo: il cliente lo vede nei suoi dati">`,
           )}`,
       })}
       <ol class="numbered">${steps.map((step) => html`<li>${step}</li>`)}</ol>

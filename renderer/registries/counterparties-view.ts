@@ -15,6 +15,7 @@ import { invoiceResidual } from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
+import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, iconButton, panel, pill, table, tabs } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -89,11 +90,14 @@ function renderAccounts({ clients, suppliers }: Accounts, query: string): Markup
       clients: "Fatture emesse, crediti, incassi e insoluti",
       suppliers: "Fatture ricevute, debiti e pagamenti",
     }[tab],
-    tools:
-      canManageInvoices() &&
-      html`
-        <button type="button" class="button small" data-modal="customer" data-counterparty-kind="cliente">Nuovo cliente</button>
-        <button type="button" class="button small" data-modal="customer" data-counterparty-kind="fornitore">Nuovo fornitore</button>`,
+    tools: html`
+      ${renderSearchFilter()}
+      ${
+        canManageInvoices() &&
+        html`
+          <button type="button" class="button small" data-modal="customer" data-counterparty-kind="cliente">Nuovo cliente</button>
+          <button type="button" class="button small" data-modal="customer" data-counterparty-kind="fornitore">Nuovo fornitore</button>`
+      }`,
     content: list({
       id: `counterparties-${tab}`,
       label: title,

@@ -107,9 +107,10 @@ function dropStrayClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
-/** What narrows the lists shows their first page. */
-function narrowLists({ target }: Event): void {
-  if ((target as HTMLElement).closest(".filters, [data-global-search]")) showListsFromStart();
+/** A new choice of what to see shows the lists from their beginning, with nothing of the last one. */
+function narrowLists({ target, type }: Event): void {
+  const choices = type === "click" ? ".figures button" : ".filters, [data-global-search]";
+  if ((target as HTMLElement).closest(choices)) showListsFromStart();
 }
 
 /** Listens once on the root: what is drawn later needs no listeners of its own. */
@@ -123,8 +124,8 @@ export function listenToPage(root: HTMLElement): void {
   for (const name of Object.keys(controlEvents) as ControlEvent[]) {
     root.addEventListener(name, (event) => handleControlEvent(name, event));
   }
+  for (const name of ["click", "input", "change"]) root.addEventListener(name, narrowLists, { capture: true });
   for (const name of ["input", "change"]) {
-    root.addEventListener(name, narrowLists, { capture: true });
     root.addEventListener(name, ({ target }) => {
       const { form, name: changed } = target as HTMLInputElement;
       if (form) noteInput(form, changed);

@@ -24,10 +24,9 @@ export function navigateToView(view: string, data: Arguments = {}): void {
  * takes the place of an earlier search.
  */
 export function showPlace(view: string, data: Arguments = {}): void {
-  if (data["search"] !== undefined) {
-    appState.globalSearch = data["search"];
-    showListsFromStart();
-  }
+  const { search, filter } = data;
+  if (search !== undefined) appState.globalSearch = search;
+  if (search !== undefined || filter !== undefined) showListsFromStart();
   showView(canOpenView(view) ? view : defaultViewForSession());
   if (appState.view === view) registry.views[view]?.open?.(data);
 }

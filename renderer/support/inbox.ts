@@ -108,7 +108,7 @@ function renderTicketRow(ticket: SupportTicket, current: boolean): Item {
     key: id,
     title: bothEnds(
       html`${isOperator && html`<i class="dot ${priorityTones[priority]}" title="${priorityNames[priority]}"></i> `}${subject}`,
-      html`${unread > 0 && html`<span class="badge red">${unread}</span> `}${formatElapsedShort(lastMessageAt)}`,
+      html`${unread > 0 && html`<span class="badge red">${counted(unread, "nuovo", "nuovi")}</span> `}${formatElapsedShort(lastMessageAt)}`,
     ),
     note: bothEnds(
       isOperator ? `${code} ${supportCompanyName(companyId)} - ${requesterName}` : code,

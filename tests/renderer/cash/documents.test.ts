@@ -64,6 +64,11 @@ test("an expense is booked with its attachment, which can be had again", async (
   expect(await readFile(await (await download).path(), "utf8")).toBe("%PDF prova");
   await press(page, "Registrazione 1");
   await page.getByRole("cell", { name: "1.525,61 €", exact: true }).waitFor();
+
+  // The list held still for the row that was opened, and does so no more for a new choice of what to see.
+  while ((await page.getByRole("dialog").count()) > 0) await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Senza allegato" }).click();
+  await page.getByText("Nessun documento in questa vista.").waitFor();
 });
 
 test("whoever types a wrong date is led back to it and told why", async () => {
