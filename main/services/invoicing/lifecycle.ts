@@ -161,10 +161,11 @@ function fileOf(data: Snapshot, scope: Scope, invoiceId: string): InvoiceFile {
   return { fileName: `${name ?? ownFileName(invoice)}.xml`, content: buildXml(data, invoice) };
 }
 
+/** Who takes the file of an invoice away sends it, unless the central server does: nobody else serves a channel. */
 function isSentByHand({ sdiProviderSettings }: Snapshot, invoice: Invoice, queueIsServed: boolean): boolean {
-  if (invoice.sdiState === "in_coda") return !queueIsServed;
-  if (sendsAutomatically(sdiProviderSettings)) return false;
-  return invoice.sdiState === "inviata" || !sdiQueueBlocker(invoice);
+  const isQueued = invoice.sdiState === "in_coda";
+  if (queueIsServed && (isQueued || sendsAutomatically(sdiProviderSettings))) return false;
+  return isQueued || invoice.sdiState === "inviata" || !sdiQueueBlocker(invoice);
 }
 
 /** The file that was handed over is still the one that would be written: nothing new is sent by writing it again. */

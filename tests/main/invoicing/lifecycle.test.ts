@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { AppServices } from "../../../main/services/app-services";
 import { exportInvoiceXml, generateXml } from "../../../main/services/invoicing/lifecycle";
 import { sdiFileName } from "../../../main/services/invoicing/sdi-file-name";
@@ -236,14 +236,21 @@ test("what no channel takes to the exchange system is sent by exporting its XML,
     [{ cycle: "passiva" }, "manuale", "non_inviata"],
     [{ sdiState: "scartata" }, "manuale", "scartata"],
     [{ sdiState: "consegnata" }, "manuale", "consegnata"],
-    [{}, "pec", "non_inviata"],
-    // Nobody works on the queue of this archive.
+    // Nobody serves a channel of this archive, whatever its settings say.
+    [{}, "pec", "inviata"],
+    [{}, "api-provider", "inviata"],
     [{ sdiState: "in_coda" }, "pec", "inviata"],
   ];
   for (const [invoice, mode, sdiState] of cases) {
     const { data } = await exporting(invoice, mode);
     expect(data.invoices[0]?.sdiState, `${JSON.stringify(invoice)} ${mode}`).toBe(sdiState);
   }
+
+  const channel = { ...settings, mode: "pec", enabled: true } as const;
+  const stored = new MemoryStore({ ...office(), ...archive({ state: "emessa" }), sdiProviderSettings: channel });
+  const central = new AppServices(Object.assign(stored, { refreshSession: vi.fn() }), desktop());
+  await exportInvoiceXml(central, { ...accountant, companyIds: [companyId] }, { invoiceId: "f1" });
+  expect(stored.data.invoices[0]?.sdiState, "the central server will send it").toBe("non_inviata");
 });
 
 test("nobody reads the log of another company's invoices", async () => {
