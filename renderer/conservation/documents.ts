@@ -133,7 +133,7 @@ function renderSubmitButton(invoice: Invoice, settings: ConservationSettings): M
 export async function submitInvoice(invoiceId: string): Promise<void> {
   const { status, errorMessage } = await telvara.command("conservation.submitInvoice", { invoiceId });
   await loadAppData();
-  if (status === "scartato") {
+  if (status === "scartato" || errorMessage) {
     const reason = errorMessage ?? "controlla la configurazione del provider";
     throw new Error(closeSentence(`Invio non completato: ${reason}`));
   }

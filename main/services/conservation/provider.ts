@@ -31,13 +31,21 @@ export async function callProvider(
   const authorization = apiKey ? { Authorization: `Bearer ${apiKey}` } : undefined;
   const response = await connectTo(endpoint, {
     ...call,
+    redirect: "manual",
     headers: { ...headers, ...authorization },
     signal: AbortSignal.timeout(timeoutMs),
   });
   const { ok, status } = response;
   const text = withoutSecrets(await beginningOf(response), apiKey);
+  if ((status >= 300 && status < 400) || (ok && /^\s*<(?:!doctype|html)\b/i.test(text))) {
+    return { ok: false, status, requestId: null, text: signInPage };
+  }
   return { ok, status, requestId: response.headers.get("x-request-id"), text };
 }
+
+/** Where callers are sent to a page, nobody has taken anything. */
+const signInPage =
+  "Non risponde il servizio ma una pagina web, di solito quella di accesso: controlla endpoint e chiave API.";
 
 /** What is shown of an answer is short, however long a provider goes on. */
 const longestAnswer = 10_000;

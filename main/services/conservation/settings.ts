@@ -107,8 +107,10 @@ function testAgreement({ enabled, agreementConfirmed }: ConservationSettings): T
 
 async function testProvider(settings: ConservationSettings): Promise<TestResult> {
   try {
-    const { ok, status } = await callProvider(settings, { method: "HEAD", timeoutMs: 8000 });
-    const message = ok ? `Provider raggiunto (${status}).` : `Provider raggiunto ma ha risposto ${status}.`;
+    const { ok, status, text } = await callProvider(settings, { method: "HEAD", timeoutMs: 8000 });
+    const message = ok
+      ? `Provider raggiunto (${status}).`
+      : `Provider raggiunto ma ha risposto ${status}. ${text}`.trim();
     return { ok, message };
   } catch (error) {
     return { ok: false, message: `Provider non raggiungibile: ${failureReason(error)}` };

@@ -7,6 +7,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { formatDate } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { failureReason } from "../../failures";
@@ -101,6 +102,12 @@ async function sendToProvider(
       errorMessage: undefined,
     };
   } catch (error) {
-    return { status: "scartato", errorMessage: failureReason(error) };
+    const errorMessage = failureReason(error);
+    if (!submission.submittedAt) return { status: "scartato", errorMessage };
+    const sent = formatDate(submission.submittedAt);
+    return {
+      status: submission.status,
+      errorMessage: `Resta valido l'invio del ${sent}. L'ultimo tentativo non e riuscito: ${errorMessage}`,
+    };
   }
 }

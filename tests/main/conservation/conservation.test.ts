@@ -90,13 +90,14 @@ it.each([
 it.each<[Partial<ConservationSettings>, number, "success" | "failure", string]>([
   [{}, 204, "success", "Provider raggiunto (204)."],
   [{}, 404, "failure", "Provider raggiunto ma ha risposto 404."],
+  [{}, 302, "failure", "Provider raggiunto ma ha risposto 302. Non risponde il servizio ma una pagina web"],
   [{ endpoint: "http://127.0.0.1:2" }, 200, "failure", "ECONNREFUSED"],
   [{ apiKey: "chiave" }, 200, "failure", "https://"],
   [{ apiKey: "chia\nve", endpoint: "https://127.0.0.1:2" }, 200, "failure", "caratteri non ammessi"],
   [{ providerType: "agenzia_entrate" }, 200, "success", "Accordo dichiarato attivo."],
   [{ providerType: "agenzia_entrate", enabled: false }, 200, "failure", "Servizio non attivo"],
 ])("tests %j", async (settings, status, lastTestStatus, message) => {
-  answer = { status };
+  answer = { status, headers: status === 302 ? { location: "/accesso" } : {} };
   const app = office({ endpoint, ...settings });
   const tested = await app.command("platform", "conservation.testConnection", { companyId });
   expect(tested).toMatchObject({ lastTestStatus, lastTestMessage: expect.stringContaining(message) });
@@ -139,6 +140,25 @@ it("hands over to a provider, again after a failure, with one record for each ve
   });
   await submit();
   expect(await app.ask("platform", "conservation.submissions")).toHaveLength(2);
+});
+
+it("counts only what the provider itself has accepted, and for good", async () => {
+  const app = office({ endpoint });
+  const submit = () => app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
+  const signIn = { status: 200, headers: { "x-request-id": "R-0" }, body: "<!DOCTYPE html><title>Accedi</title>" };
+  for (const page of [{ status: 302, headers: { location: "/accesso" } }, signIn]) {
+    answer = page;
+    expect(await submit()).toMatchObject({ status: "scartato", errorMessage: expect.stringContaining("pagina web") });
+  }
+  expect(requests).toHaveLength(2);
+
+  answer = { status: 200, headers: { "x-request-id": "R-7" } };
+  const accepted = await submit();
+  answer = { status: 503, body: "manutenzione" };
+  expect(await submit()).toMatchObject({
+    ...{ status: "inviato", providerReference: "R-7", submittedAt: accepted.submittedAt },
+    errorMessage: expect.stringMatching(/^Resta valido l'invio del .*: Provider 503: manutenzione$/),
+  });
 });
 
 it("reads no more of an answer than it shows", async () => {
