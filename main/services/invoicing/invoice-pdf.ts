@@ -1,35 +1,49 @@
-import { invoicePayableAmount, vatPaidByBuyer } from "../../../shared/amounts";
+import {
+  byVatSummary,
+  invoiceLineTaxable,
+  invoicePayableAmount,
+  pensionFundLines,
+  vatPaidByBuyer,
+} from "../../../shared/amounts";
+import { isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
+import { vatNatures } from "../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../shared/format";
-import { invoiceTitle, isToItself } from "../../../shared/invoices";
+import { addsOnlyVat, invoiceTitle, isToItself } from "../../../shared/invoices";
+import { roundMoney } from "../../../shared/money";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
 
-/** The printable copy of an invoice, whatever its state; the company or the counterparty may be gone. */
+/**
+ * The printable copy of an invoice, whatever its state; the company or the counterparty may be gone. Whoever reads it can
+ * add it up: each amount that leads to another stands on it.
+ */
 export function buildInvoicePdf(invoice: Invoice, company?: Company, counterparty?: Counterparty): Buffer {
-  const own = { name: company?.ragioneSociale ?? invoice.companyId, vat: company?.partitaIva || "-" };
-  const other = {
-    name: counterparty?.denominazione ?? (invoice.supplierName || invoice.customerId),
-    vat: counterparty?.partitaIva || "-",
-  };
+  const { partitaIva, codiceFiscale } = company ?? {};
+  const own: Party = { name: company?.ragioneSociale ?? invoice.companyId, partitaIva, codiceFiscale };
+  const name = counterparty?.denominazione ?? (invoice.supplierName || invoice.customerId);
+  const other: Party = { ...counterparty, name };
   const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, isToItself(invoice) ? own : other];
   const lines = [
     "Telvara - Documento fattura",
     invoiceTitle(invoice),
     `Stato documento: ${invoice.state} - SDI: ${invoice.sdiState}`,
     `Data emissione: ${invoice.issueDate} - Scadenza: ${invoice.dueDate}`,
+    ...describeRelated(invoice),
     "",
     `Cedente: ${seller.name}`,
-    `P.IVA cedente: ${seller.vat}`,
+    describeTaxNumber("cedente", seller),
     `Cliente/Fornitore: ${buyer.name}`,
-    `P.IVA controparte: ${buyer.vat}`,
+    describeTaxNumber("controparte", buyer),
     "",
     "Righe documento:",
     ...invoice.lines.flatMap(describeLine),
+    ...describePensionFund(invoice),
     "",
     `Imponibile: ${formatEuro(invoice.imponibile)}`,
     `IVA: ${formatEuro(invoice.imposta)}`,
-    `Totale: ${formatEuro(invoice.totale)}`,
+    ...describeUntaxed(invoice),
+    ...describeTotal(invoice),
     ...describePayable(invoice),
     "",
     `Hash XML: ${invoice.xmlHash ?? "non ancora presente"}`,
@@ -38,23 +52,84 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
   return buildSimplePdf(lines, parseLogoDataUrl(company?.logoDataUrl));
 }
 
-/** What is to be paid, where it is not the total. */
-function describePayable(invoice: Invoice): string[] {
-  const vatOfBuyer = vatPaidByBuyer(invoice);
-  const { withholding } = invoice;
-  if (!withholding && !vatOfBuyer) return [];
+interface Party extends Partial<Pick<Counterparty, "partitaIva" | "codiceFiscale" | "paese">> {
+  name: string;
+}
+
+/** Private persons have no VAT number, and foreign ones bear their country. */
+function describeTaxNumber(role: string, { partitaIva, codiceFiscale, paese }: Party): string {
+  const country = paese?.toUpperCase() || "IT";
+  if (!isTaxNumber(partitaIva) && isTaxNumber(codiceFiscale)) return `Codice fiscale ${role}: ${codiceFiscale}`;
+  if (!partitaIva || !isTaxNumber(partitaIva)) return `P.IVA ${role}: -`;
+  return `P.IVA ${role}: ${country === "IT" ? partitaIva : country + withoutCountry(partitaIva, country)}`;
+}
+
+function describeRelated({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice): string[] {
+  if (!relatedInvoiceNumber) return [];
+  return [`Fattura collegata: ${relatedInvoiceNumber}${relatedInvoiceDate ? ` del ${relatedInvoiceDate}` : ""}`];
+}
+
+// Amounts
+
+function describeLine(line: InvoiceLine, index: number): string[] {
+  const { quantity, unitOfMeasure, unitPrice } = line;
+  const article = line.productCode ? `${line.productCode} - ` : "";
+  const [price, amount] = [formatEuro(unitPrice), formatEuro(invoiceLineTaxable(line))];
+  const product = `Qta ${quantity} ${unitOfMeasure || "pz"} x ${price}${amount === price ? "" : ` = ${amount}`}`;
   return [
-    ...(withholding ? [`Ritenuta: ${formatEuro(withholding.amount)}`] : []),
-    ...(vatOfBuyer ? [`IVA versata dall'acquirente: ${formatEuro(vatOfBuyer)}`] : []),
-    `Netto da pagare: ${formatEuro(invoicePayableAmount(invoice))}`,
+    `${index + 1}. ${article}${line.description}`,
+    `${product} - ${describeVat(line)} - Conto ${line.accountCode || "-"} - Centro ${line.costCenterCode || "-"}`,
   ];
 }
 
-function describeLine(line: InvoiceLine, index: number): string[] {
-  const article = line.productCode ? `${line.productCode} - ` : "";
-  const price = `Qta ${line.quantity} ${line.unitOfMeasure || "pz"} x ${formatEuro(line.unitPrice)} - IVA ${line.vatRate}%`;
+function describeVat({ vatRate, vatNature }: Pick<InvoiceLine, "vatRate" | "vatNature">): string {
+  return vatNature ? `IVA ${vatRate}% ${vatNature}` : `IVA ${vatRate}%`;
+}
+
+function describePensionFund({ pensionFund }: Invoice): string[] {
+  if (!pensionFund?.contributionAmount) return [];
+  const { fundType, rate, taxableAmount, contributionAmount } = pensionFund;
+  const share = `${rate}% di ${formatEuro(taxableAmount)} = ${formatEuro(contributionAmount)}`;
+  return [`Cassa previdenziale ${fundType}: ${share} - ${describeVat(pensionFund)}`];
+}
+
+/** Why some of it bears no VAT. */
+function describeUntaxed({ lines, pensionFund }: Invoice): string[] {
+  const reasons = byVatSummary([...lines, ...pensionFundLines(pensionFund)]).flatMap(
+    ([{ vatNature, vatNorm } = {}]) => {
+      if (!vatNature) return [];
+      const { label } = vatNatures.find(({ code }) => code === vatNature) ?? {};
+      return `${vatNature}: ${vatNorm || label || "operazione senza IVA"}`;
+    },
+  );
+  return [...new Set(reasons)];
+}
+
+function describeTotal({ imponibile, imposta, totale, bolloVirtuale, bolloAmount }: Invoice): string[] {
+  const stampDuty = bolloVirtuale ? bolloAmount : 0;
   return [
-    `${index + 1}. ${article}${line.description}`,
-    `${price} - Conto ${line.accountCode || "-"} - Centro ${line.costCenterCode || "-"}`,
+    ...describeAmount("Bollo", stampDuty),
+    ...describeAmount("Sconto o arrotondamento", roundMoney(totale - imponibile - imposta - stampDuty)),
+    `Totale: ${formatEuro(totale)}`,
   ];
+}
+
+/** What is to be paid, where it is not the total. */
+function describePayable(invoice: Invoice): string[] {
+  const { withholding, imponibile, totale } = invoice;
+  const [withheld, vatOfBuyer] = [withholding?.amount ?? 0, vatPaidByBuyer(invoice)];
+  const charged = addsOnlyVat(invoice) ? imponibile : 0;
+  const payable = invoicePayableAmount(invoice);
+  if (payable === totale) return [];
+  return [
+    ...describeAmount("Ritenuta", withheld),
+    ...describeAmount("IVA versata dall'acquirente", vatOfBuyer),
+    ...describeAmount("Gia dovuto per la fattura collegata", charged),
+    ...describeAmount("Sconto", roundMoney(totale - withheld - vatOfBuyer - charged - payable)),
+    `Netto da pagare: ${formatEuro(payable)}`,
+  ];
+}
+
+function describeAmount(name: string, amount: number): string[] {
+  return amount === 0 ? [] : [`${name}: ${formatEuro(amount)}`];
 }

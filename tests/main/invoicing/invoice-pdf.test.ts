@@ -11,7 +11,7 @@ const textsOf = (parts: Partial<Invoice>, ...parties: [Company?, Counterparty?])
   readPdf(buildInvoicePdf(invoice(parts), ...parties)).pages.flatMap((page) => page.texts);
 
 it("shows an invoice that was issued", () => {
-  expect(textsOf({ totale: 12345.6 }, company, counterparty)).toEqual([
+  expect(textsOf({}, company, counterparty)).toEqual([
     "Telvara - Documento fattura",
     "Fattura 1/2026",
     "Stato documento: inviata_sdi - SDI: inviata",
@@ -28,29 +28,95 @@ it("shows an invoice that was issued", () => {
     "",
     "Imponibile: 1.000,00 EUR",
     "IVA: 220,00 EUR",
-    "Totale: 12.345,60 EUR",
+    "Totale: 1.220,00 EUR",
     "",
     "Hash XML: non ancora presente",
     "Documento esportato da Telvara.",
   ]);
 });
 
-it("shows what is to be paid where it is not the total, and names a note as what it is", () => {
-  const withholding = { type: "RT01", taxableAmount: 1000, rate: 20, amount: 200, paymentReason: "A" };
-  const withheld = textsOf({ withholding, amountDue: 1020 }, company, counterparty);
-  const total = withheld.indexOf("Totale: 1.220,00 EUR");
-  expect(withheld.slice(total, total + 4)).toEqual([
-    "Totale: 1.220,00 EUR",
-    "Ritenuta: 200,00 EUR",
-    "Netto da pagare: 1.020,00 EUR",
-    "",
-  ]);
-  const [line] = invoice().lines;
-  const split = textsOf({ type: "TD04", lines: [{ ...line!, esigibilitaIva: "S" }], amountDue: 1000 });
-  expect(split[1]).toBe("Nota di credito 1/2026");
-  expect(split).toEqual(
-    expect.arrayContaining(["IVA versata dall'acquirente: 220,00 EUR", "Netto da pagare: 1.000,00 EUR"]),
-  );
+/** What stands between the lines of the document and its end. */
+function amountsOf(parts: Partial<Invoice>): string[] {
+  const texts = textsOf(parts, company, counterparty);
+  return texts
+    .slice(texts.indexOf("Righe documento:") + 1, texts.indexOf("Hash XML: non ancora presente"))
+    .filter(Boolean);
+}
+
+const [line] = invoice().lines;
+const expenses = { ...line!, id: "l2", description: "Diritti", unitPrice: 100, vatRate: 0, vatNature: "N1" };
+const withholding = { type: "RT01", taxableAmount: 1000, rate: 20, amount: 200, paymentReason: "A" };
+const fund = { fundType: "TC04", rate: 4, taxableAmount: 1000, contributionAmount: 40, vatRate: 22 };
+
+it.each<[string, Partial<Invoice>, string[]]>([
+  [
+    "a fund, expenses and a withholding",
+    {
+      lines: [line!, expenses],
+      pensionFund: { ...fund, withholdingApplied: false },
+      withholding,
+      ...{ imponibile: 1140, imposta: 228.8, totale: 1368.8, amountDue: 1168.8 },
+    },
+    [
+      "1. Consulenza",
+      "Qta 1 pz x 1.000,00 EUR - IVA 22% - Conto - - Centro -",
+      "2. Diritti",
+      "Qta 1 pz x 100,00 EUR - IVA 0% N1 - Conto - - Centro -",
+      "Cassa previdenziale TC04: 4% di 1.000,00 EUR = 40,00 EUR - IVA 22%",
+      "Imponibile: 1.140,00 EUR",
+      "IVA: 228,80 EUR",
+      "N1: Escluse ex art. 15",
+      "Totale: 1.368,80 EUR",
+      "Ritenuta: 200,00 EUR",
+      "Netto da pagare: 1.168,80 EUR",
+    ],
+  ],
+  [
+    "stamp duty",
+    {
+      lines: [{ ...line!, quantity: 4, unitPrice: 125, vatRate: 0, vatNature: "N2.2", vatNorm: "Regime forfettario" }],
+      ...{ bolloVirtuale: true, bolloAmount: 2, imponibile: 500, imposta: 0, totale: 502, amountDue: 502 },
+    },
+    [
+      "1. Consulenza",
+      "Qta 4 pz x 125,00 EUR = 500,00 EUR - IVA 0% N2.2 - Conto - - Centro -",
+      "Imponibile: 500,00 EUR",
+      "IVA: 0,00 EUR",
+      "N2.2: Regime forfettario",
+      "Bollo: 2,00 EUR",
+      "Totale: 502,00 EUR",
+    ],
+  ],
+  [
+    "split payment and a discount on the whole",
+    { lines: [{ ...line!, esigibilitaIva: "S" }], totale: 1210, amountDue: 990 },
+    [
+      "1. Consulenza",
+      "Qta 1 pz x 1.000,00 EUR - IVA 22% - Conto - - Centro -",
+      "Imponibile: 1.000,00 EUR",
+      "IVA: 220,00 EUR",
+      "Sconto o arrotondamento: -10,00 EUR",
+      "Totale: 1.210,00 EUR",
+      "IVA versata dall'acquirente: 220,00 EUR",
+      "Netto da pagare: 990,00 EUR",
+    ],
+  ],
+])("adds up with %s", (_, parts, texts) => {
+  expect(amountsOf(parts)).toEqual(texts);
+});
+
+it("names a note as what it is, with the invoice that it corrects", () => {
+  const note = textsOf({ type: "TD04", relatedInvoiceNumber: "7", relatedInvoiceDate: "2026-02-01" });
+  expect([note[1], note[4]]).toEqual(["Nota di credito 1/2026", "Fattura collegata: 7 del 2026-02-01"]);
+});
+
+it.each<[Partial<Counterparty>, string]>([
+  [{ partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" }, "Codice fiscale controparte: RSSMRA80A01F205X"],
+  [{ partitaIva: "00000000000", codiceFiscale: "RSSMRA80A01F205X" }, "Codice fiscale controparte: RSSMRA80A01F205X"],
+  [{ partitaIva: "DE 123456789", paese: "DE" }, "P.IVA controparte: DE123456789"],
+  [{ partitaIva: "0000000", codiceFiscale: "0000000", paese: "US" }, "P.IVA controparte: -"],
+])("knows a customer by the number that he has: %o", (numbers, text) => {
+  expect(textsOf({}, company, { ...counterparty, ...numbers })).toContain(text);
 });
 
 it("names the supplier as seller of an invoice that was received", () => {
@@ -61,7 +127,6 @@ it("names the supplier as seller of an invoice that was received", () => {
 });
 
 it("shows the totals of a long invoice", () => {
-  const [line] = invoice().lines;
   const texts = textsOf({ lines: Array.from({ length: 100 }, () => line!), xmlHash: "ab".repeat(32) }, company);
   expect(texts).toEqual(
     expect.arrayContaining(["100. Consulenza", "Totale: 1.220,00 EUR", `Hash XML: ${"ab".repeat(32)}`]),
