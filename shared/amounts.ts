@@ -22,6 +22,17 @@ export function invoiceLineVat(line: Pick<InvoiceLine, "quantity" | "unitPrice" 
   return line.vat ?? roundMoney((invoiceLineTaxable(line) * line.vatRate) / 100);
 }
 
+/**
+ * What funds and withholdings are computed on: the fee, not what the client pays back of expenses that were made in his
+ * name (article 15).
+ */
+export function feesOf(lines: readonly Pick<InvoiceLine, "quantity" | "unitPrice" | "vatNature">[]): number {
+  return sumMoney(
+    lines.filter(({ vatNature }) => vatNature !== "N1"),
+    invoiceLineTaxable,
+  );
+}
+
 type ChargedFund = Pick<InvoicePensionFund, "contributionAmount" | "vatRate" | "vatNature" | "esigibilitaIva">;
 
 /** The contribution to a pension fund, which a document charges like one more line. */
@@ -78,6 +89,18 @@ export function calculateTotals(
 /** What the parts of an invoice add up to, whatever it states itself. */
 export function totalsOfParts({ lines, bolloVirtuale, bolloAmount, pensionFund }: Invoice) {
   return calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+}
+
+/** What bears no VAT and does not escape the stamp duty either, as exports and reverse charge do. */
+const stampedNatures = ["N1", "N2.1", "N2.2", "N3.5", "N3.6", "N4"];
+
+/** The stamp duty that a company owes on an invoice of its own and has not charged. */
+export function missingStampDuty({ cycle, lines, pensionFund, bolloVirtuale }: Invoice): number {
+  if (cycle !== "attiva" || bolloVirtuale) return 0;
+  const stamped = [...lines, ...pensionFundLines(pensionFund)].filter(({ vatNature = "" }) =>
+    stampedNatures.includes(vatNature),
+  );
+  return sumMoney(stamped, invoiceLineTaxable) > 77.47 ? 2 : 0;
 }
 
 /**

@@ -1,4 +1,9 @@
-import { invoicePayableAmount, isInvoiceSettlementMovement, vatPaidByBuyer } from "../../shared/amounts";
+import {
+  invoicePayableAmount,
+  isInvoiceSettlementMovement,
+  missingStampDuty,
+  vatPaidByBuyer,
+} from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import {
@@ -73,6 +78,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
     ${renderInvoiceTimeline(invoice)}
     ${renderOutcome(invoice)}
     ${!isReplaced(invoice) && renderRisk(assessInvoiceRisk(invoice))}
+    ${!isRejected(invoice) && renderStampDuty(invoice)}
     ${facts(renderFields(invoice))}
     ${renderLinkedOriginalInvoice(invoice)}
     ${panel({
@@ -183,6 +189,19 @@ function renderOutcome(invoice: Invoice): Markup {
       <p>
         ${replacement && html`Scartata dallo SDI, al suo posto c'e la ${invoiceLink(replacement)}.`}
         ${replaced && html`Sostituisce la ${invoiceLink(replaced)} scartata dallo SDI.`}
+      </p>
+    </section>`;
+}
+
+/** Neither the editor nor the file knows it: whoever owes it confirms it where it is paid. */
+function renderStampDuty(invoice: Invoice): Markup {
+  const due = missingStampDuty(invoice);
+  if (due === 0) return nothing;
+  return html`
+    <section class="notice" data-key="stamp-duty">
+      <p>
+        <strong>Bollo dovuto: ${formatEuro(due)}</strong>
+        Telvara non lo scrive nel file: confermalo sul portale Fatture e Corrispettivi dell'Agenzia, dove si versa ogni trimestre.
       </p>
     </section>`;
 }
