@@ -1,4 +1,4 @@
-import { calculateTotals, invoiceLineTaxable, partyAmount, withVatByRate } from "../../shared/amounts";
+import { calculateTotals, feesOf, invoiceLineTaxable, partyAmount, withVatByRate } from "../../shared/amounts";
 import type {
   Counterparty,
   Invoice,
@@ -24,9 +24,10 @@ export interface InvoiceDraft
 /** What a draft comes to, as the services will count it, with the records that it was completed to. */
 export function draftFigures(draft: InvoiceDraft) {
   const taxable = sumMoney(draft.lines, invoiceLineTaxable);
-  const pensionFund = draft.pensionFund && withContribution(draft.pensionFund, taxable);
+  const fees = feesOf(draft.lines);
+  const pensionFund = draft.pensionFund && withContribution(draft.pensionFund, fees);
   const contribution = pensionFund?.withholdingApplied ? pensionFund.contributionAmount : 0;
-  const withholdingBase = roundMoney(taxable + contribution);
+  const withholdingBase = roundMoney(fees + contribution);
   const withholding = draft.withholding && withAmount(draft.withholding, withholdingBase);
 
   const lines = withVatByRate(draft.lines, pensionFund);
@@ -38,14 +39,15 @@ export function draftFigures(draft: InvoiceDraft) {
     vat: calculateTotals(lines).imposta,
     total,
     netDue,
+    fees,
     withholdingBase,
     pensionFund,
     withholding,
   };
 }
 
-function withContribution(fund: NonNullable<InvoiceDraft["pensionFund"]>, taxable: number): InvoicePensionFund {
-  const { taxableAmount = taxable } = fund;
+function withContribution(fund: NonNullable<InvoiceDraft["pensionFund"]>, fees: number): InvoicePensionFund {
+  const { taxableAmount = fees } = fund;
   return { ...fund, taxableAmount, contributionAmount: share(taxableAmount, fund.rate) };
 }
 

@@ -1,6 +1,6 @@
-import { invoiceLineTaxable } from "../../shared/amounts";
+import { feesOf } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
-import { roundMoney, sumMoney } from "../../shared/money";
+import { roundMoney } from "../../shared/money";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import { checkbox, field, options, panel, panelBody } from "../ui/components";
@@ -45,14 +45,19 @@ const fundTypes = {
   TC22: "TC22 - INPS",
 };
 
+/** What goes to the INPS belongs to the fee, and is withheld from with it; the contribution to a profession's own fund doesn't. */
+export function isWithheld(fundType: string): boolean {
+  return fundType === "TC22";
+}
+
 /** A note takes over what the invoice that it corrects has charged and kept back. */
 export function renderCharges(corrected: Invoice | undefined): Markup {
   const { lines = [], withholding, pensionFund } = corrected ?? {};
-  const taxable = sumMoney(lines, invoiceLineTaxable);
+  const fees = feesOf(lines);
   const contribution = pensionFund?.withholdingApplied ? pensionFund.contributionAmount : 0;
   return html`
-    ${renderWithholding(withholding, roundMoney(taxable + contribution))}
-    ${renderPensionFund(pensionFund, taxable)}`;
+    ${renderWithholding(withholding, roundMoney(fees + contribution))}
+    ${renderPensionFund(pensionFund, fees)}`;
 }
 
 /** An amount that does not follow from the lines. */
@@ -80,7 +85,7 @@ function renderWithholding(withholding: Invoice["withholding"], base: number): M
 }
 
 function renderPensionFund(fund: Invoice["pensionFund"], base: number): Markup {
-  const { fundType = "TC01", rate = 4, taxableAmount, withholdingApplied = true } = fund ?? {};
+  const { fundType = "TC01", rate = 4, taxableAmount, withholdingApplied = isWithheld(fundType) } = fund ?? {};
   const { vatRate, vatNature } = fund ?? usualVat();
   return panel({
     title: "Cassa previdenziale",

@@ -18,7 +18,8 @@ import { formatNumber, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
-import { draftOrigin, draftsOnlyVat } from "./editor-origin";
+import { isWithheld } from "./editor-charges";
+import { draftOrigin, draftsOnlyVat, usualVat, vatOfDraft } from "./editor-origin";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -114,6 +115,11 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   if (changed === "withholdingTaxable" || changed === "fundTaxable") {
     typedAmounts.add(requireInvoiceLineField(form, changed));
   }
+  chooseAddedParty(requireInvoiceLineField(form, "customerId") as HTMLSelectElement);
+  if (changed === "fundType") {
+    const { value } = requireInvoiceLineField(form, "fundType");
+    form.querySelector<HTMLInputElement>('[name="fundWithheld"]')!.checked = isWithheld(value);
+  }
   showSection(form, "withholdingFields", isTicked(form, "withholding"));
   showSection(form, "fundFields", isTicked(form, "fund"));
   showSection(form, "plan", !draftsOnlyVat());
@@ -122,7 +128,7 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
 
   const figures = draftFigures(readInvoiceDraft(form));
   const { lines, taxable, vat, total, netDue, withholding } = figures;
-  follow(form, "fundTaxable", taxable);
+  follow(form, "fundTaxable", figures.fees);
   follow(form, "withholdingTaxable", figures.withholdingBase);
   for (const [index, line] of entriesOf(form, "lines").entries()) showLine(line, lines[index]!);
   showBreakdown(form, lines);
@@ -138,6 +144,14 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   for (const [name, amount] of Object.entries(amounts)) showOutput(form, name, formatEuro(amount));
   showOutput(form, "lineCount", String(lines.length));
   showPlan(form, netDue, changed);
+}
+
+/** Whoever adds a customer in between writes to him. */
+function chooseAddedParty(select: HTMLSelectElement): void {
+  const { addedCounterpartyId } = appState;
+  if (![...select.options].some(({ value }) => value === addedCounterpartyId)) return;
+  select.value = addedCounterpartyId!;
+  appState.addedCounterpartyId = undefined;
 }
 
 function showOutput(form: HTMLFormElement, name: string, text: string): void {
@@ -249,6 +263,26 @@ export function applyProductToLine(line: Element, productId: string): void {
   const codes = { productCode: "", accountCode: "", costCenterCode: "", projectCode: "" };
   const values = { ...codes, ...(productId && { vatNature: "", ...articleTexts(productId) }) };
   for (const [name, value] of Object.entries(values)) requireInvoiceLineField(line, name).value = String(value ?? "");
+}
+
+/**
+ * Another type of document keeps what is in the form. Only the flat rate charges VAT on some and none on others: there
+ * what the form holds follows.
+ */
+export function chooseInvoiceType(type: string, select: HTMLElement): void {
+  const { vatRate } = usualVat();
+  appState.invoiceDraftType = type;
+  if (usualVat().vatRate === vatRate) return;
+  const form = select.closest("form")!;
+  for (const line of entriesOf(form, "lines")) followType(line, "vatRate", "vatNature");
+  followType(form, "fundVatRate", "fundVatNature");
+}
+
+function followType(fields: Element, rateName: string, natureName: string): void {
+  const [rate, nature] = [requireInvoiceLineField(fields, rateName), requireInvoiceLineField(fields, natureName)];
+  const { vatRate, vatNature = "" } = vatOfDraft({ vatRate: Number(rate.value), vatNature: nature.value });
+  rate.value = String(vatRate);
+  nature.value = vatNature;
 }
 
 // Submission

@@ -37,10 +37,22 @@ export function draftingCompanyId(): string | undefined {
   return draftingCompany()?.id;
 }
 
+type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
+
 /** The VAT that the company's own documents usually bear: none under the flat rate, which only integrations escape. */
-export function usualVat(): Pick<InvoiceLine, "vatRate" | "vatNature"> {
+export function usualVat(): Vat {
   const isExempt = isFlatRate(draftingCompany(), todayUtc()) && !isIntegration();
   return isExempt ? { vatRate: 0, vatNature: "N2.2" } : { vatRate: appState.catalogs?.vatRates[0]?.rate ?? 22 };
+}
+
+/**
+ * The VAT that something bears in the draft whatever it bears elsewhere: an integration exists for its VAT, and under the
+ * flat rate nothing else has any.
+ */
+export function vatOfDraft({ vatRate, vatNature }: Vat): Vat {
+  const usual = usualVat();
+  if (isIntegration()) return { vatRate: vatRate || usual.vatRate, vatNature: undefined };
+  return usual.vatRate === 0 ? usual : { vatRate, vatNature };
 }
 
 /** The drafting company's invoices that can be the origin of a document, the newest first. */

@@ -22,6 +22,7 @@ import {
   renderReceivedField,
   replacedInvoice,
   usualVat,
+  vatOfDraft,
 } from "./editor-origin";
 
 // The invoice that is being written. Its form keeps what is typed; the page's state holds its type and, for a note, the
@@ -138,6 +139,12 @@ function partyChoices(origin: Invoice | undefined): Counterparty[] {
   );
 }
 
+/** What was typed stays beneath. */
+function newPartyButton(look: string): Markup {
+  const kind = isIntegration() ? "fornitore" : "cliente";
+  return html`<button type="button" class="${look}" data-modal="customer" data-over data-counterparty-kind="${kind}" data-company-id="${draftingCompanyId()}">Nuovo ${kind}</button>`;
+}
+
 // Lines and instalments
 
 type EditorLine = Omit<InvoiceLine, "id" | "vatNorm"> & { productId?: string };
@@ -156,7 +163,7 @@ function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
     const product = products().find(({ code }) => code === line.productCode);
     return {
       ...line,
-      ...(isIntegration() && { vatRate: line.vatRate || defaultInvoiceLine().vatRate, vatNature: undefined }),
+      ...(isIntegration() && vatOfDraft(line)),
       productId: product?.id,
       unitOfMeasure: line.unitOfMeasure || product?.unitOfMeasure || "pz",
       accountCode: line.accountCode || product?.accountCode,
@@ -170,7 +177,7 @@ function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
 export function productLine(productId: string): Omit<EditorLine, "quantity"> | undefined {
   const product = recordById(appState.products, productId);
   if (!product) return undefined;
-  const { code, description, unitPrice, vatRate, vatNature, accountCode, costCenterCode, projectCode } = product;
+  const { code, description, unitPrice, accountCode, costCenterCode, projectCode } = product;
   const unitOfMeasure = product.unitOfMeasure || "pz";
   return {
     productId,
@@ -178,8 +185,7 @@ export function productLine(productId: string): Omit<EditorLine, "quantity"> | u
     description,
     unitOfMeasure,
     unitPrice,
-    vatRate,
-    vatNature,
+    ...vatOfDraft(product),
     accountCode,
     costCenterCode,
     projectCode,
@@ -257,12 +263,16 @@ export function renderInvoiceEditorForm(): Markup {
         html`
           <div id="invoice-no-customer" class="notice warning">
             <p>${integration ? "Prima aggiungi il fornitore dell'acquisto." : "Prima di scrivere una fattura aggiungi il cliente che la riceve."}</p>
-            <button type="button" class="button" data-modal="customer">Nuovo ${integration ? "fornitore" : "cliente"}</button>
+            ${newPartyButton("button")}
           </div>`
       }
       <div class="fields">
         ${field(
-          { label: integration ? "Fornitore" : "Cliente", hint: issuerHint(), whole: true },
+          {
+            label: integration ? "Fornitore" : "Cliente",
+            hint: parties.length > 0 && html`${newPartyButton("link-button")} ${issuerHint()}`,
+            whole: true,
+          },
           html`
             <select name="customerId" required>
               ${options(

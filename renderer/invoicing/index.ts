@@ -19,6 +19,7 @@ import {
   addInstallment,
   addInvoiceLine,
   applyProductToLine,
+  chooseInvoiceType,
   recalculateInvoiceEditor,
   submitInvoiceForm,
 } from "./editor-form";
@@ -44,7 +45,13 @@ export const invoicing: Area = {
   },
 
   modals: {
-    invoice: { title: invoiceModalTitle, body: renderInvoiceEditorForm, layout: "wide", open: startDraft },
+    invoice: {
+      title: invoiceModalTitle,
+      body: renderInvoiceEditorForm,
+      layout: "wide",
+      open: startDraft,
+      close: forgetAddedParty,
+    },
     importXml: { title: importModalTitle, body: renderImportXmlForm, open: openXmlImport },
   },
 
@@ -108,7 +115,7 @@ export const invoicing: Area = {
     "data-invoice-amount-max": { change: sets((amount) => ({ invoiceAmountMax: amount })) },
     "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order })) },
 
-    "data-invoice-type-select": { change: sets((invoiceDraftType) => ({ invoiceDraftType })) },
+    "data-invoice-type-select": { change: chooseInvoiceType },
     "data-related-invoice-select": { change: chooseOrigin },
     "data-line-product": {
       change: (productId, select) => applyProductToLine(select.closest(".entry")!, productId),
@@ -145,6 +152,10 @@ function startDraft({ invoiceType = "TD01" }: Arguments): void {
   appState.invoiceDraftType = invoiceType;
   appState.invoiceDraftReplacesId = undefined;
   appState.invoiceDraftRelatedInvoiceId = origins.find((id) => recordById(correctableInvoices(), id));
+}
+
+function forgetAddedParty(): void {
+  appState.addedCounterpartyId = undefined;
 }
 
 /** The lines of the chosen invoice take the place of those in the form. */

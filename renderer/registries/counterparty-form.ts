@@ -1,6 +1,7 @@
 import { companyDefaults, foreignRecipientCode, isVatNumber } from "../../shared/companies";
 import type { CounterpartyKind } from "../../shared/contracts";
 import { showsSeveralCompanies, visibleCompanies } from "../records/access";
+import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { closeSaved, typedTexts } from "../shell/forms";
@@ -26,13 +27,15 @@ export function counterpartyModalTitle(): string {
   return titles[appState.counterpartyDraftKind];
 }
 
-export function openCounterparty({ counterpartyKind = "" }: Arguments): void {
+export function openCounterparty({ counterpartyKind = "", companyId }: Arguments): void {
+  appState.counterpartyDraftCompanyId = companyId;
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
 }
 
 /** Whoever sees several companies is told whose customer it becomes: the first company's, as his invoices are. */
 function ownerHint(): string | false {
-  return showsSeveralCompanies() && `Nell'anagrafica di ${visibleCompanies()[0]?.ragioneSociale}`;
+  const owner = recordById(appState.companies, appState.counterpartyDraftCompanyId) ?? visibleCompanies()[0];
+  return showsSeveralCompanies() && `Nell'anagrafica di ${owner?.ragioneSociale}`;
 }
 
 export function renderCounterpartyForm(): Markup {
@@ -109,7 +112,8 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
   const code = (name: string) => text(name).toUpperCase();
   const paese = text("paese");
   const abroad = isAbroad(paese);
-  const { denominazione } = await telvara.command("customer.create", {
+  const { id, denominazione } = await telvara.command("customer.create", {
+    companyId: appState.counterpartyDraftCompanyId,
     kind: chosen(kinds, text("kind")),
     denominazione: text("denominazione"),
     partitaIva: abroad ? text("foreignVatNumber") : text("partitaIva"),
@@ -123,5 +127,6 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
     cap: abroad ? foreignPostalCode : text("cap"),
     paese,
   });
+  if (appState.upperModal) appState.addedCounterpartyId = id;
   await closeSaved(`${denominazione} salvato in anagrafica.`);
 }

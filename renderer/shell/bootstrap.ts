@@ -33,9 +33,10 @@ function refreshWhileVisible(): void {
 
 /** Closes what lies on top; tells whether there was anything. */
 function closeTopmost(): boolean {
-  const { activeModal, fullModal, legalNoticeOpen, notificationOpen, searchOpen } = appState;
+  const { upperModal, activeModal, fullModal, legalNoticeOpen, notificationOpen, searchOpen } = appState;
   // As its button does, which asks about unsaved input.
-  if (activeModal) document.querySelector<HTMLElement>("#modal [data-modal-close]")?.click();
+  const layer = upperModal ? "#upper-modal" : "#modal";
+  if (activeModal) document.querySelector<HTMLElement>(`${layer} [data-modal-close]`)?.click();
   else if (legalNoticeOpen) closeLegalNotice();
   else if (notificationOpen) appState.notificationOpen = false;
   else if (searchOpen) closeSearch();

@@ -27,7 +27,9 @@ function formsLeftBy(target: Element): HTMLFormElement[] {
   if (link?.matches(waysOut)) {
     return [...(link.dataset["view"] === appState.view ? [] : formsIn(".view")), ...formsIn(dialog)];
   }
-  if (target.matches(dialog) || link?.matches(":not([data-action])")) return formsIn(dialog);
+  const overlay = target.closest(dialog);
+  if (overlay && (target === overlay || link?.matches("[data-modal-close]"))) return formsIn(`#${overlay.id}`);
+  if (link?.matches(":not([data-action], [data-over])")) return formsIn(dialog);
   const tab = target.closest('[role="tab"]');
   const layer = tab?.closest(`.view, ${dialog}`);
   return layer ? formsIn(`#${layer.id}`).filter((form) => !form.contains(tab)) : [];

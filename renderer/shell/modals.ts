@@ -12,23 +12,24 @@ export function canOpenModal(name: ModalName): boolean {
 }
 
 /**
- * Opens a modal with what the opening element says about it, in place of one that is open. What covers the whole window
- * stays beneath.
+ * Opens a modal with what the opening element says about it, in place of one that is open, or with `data-over` on top of
+ * it. What covers the whole window stays beneath.
  */
 export function openModal(name: ModalName, data: Arguments = {}): void {
   const modal = registry.modals[name];
   if (!modal) return;
-  if (appState.activeModal) endModal();
+  const lies = data["over"] !== undefined && appState.activeModal ? "upperModal" : "activeModal";
+  while (appState.upperModal ?? (lies === "activeModal" && appState.activeModal)) endModal();
   appState.error = undefined;
   appState.notice = undefined;
   appState.notificationOpen = false;
   modal.open?.(data);
-  appState[modal.layout === "full" ? "fullModal" : "activeModal"] = name;
+  appState[modal.layout === "full" ? "fullModal" : lies] = name;
 }
 
 /** Ends the topmost modal. A user who would lose what he typed has been asked before his click came here. */
 export function endModal(): void {
-  const layer = appState.activeModal ? "activeModal" : "fullModal";
+  const layer = appState.upperModal ? "upperModal" : appState.activeModal ? "activeModal" : "fullModal";
   const name = appState[layer];
   appState[layer] = undefined;
   if (name) registry.modals[name]?.close?.();
@@ -39,10 +40,12 @@ export function endAllModals(): void {
 }
 
 export function renderModals(): Markup {
-  const { activeModal, fullModal, error } = appState;
+  const { upperModal, activeModal, fullModal, error } = appState;
+  const message = renderErrorBox("modal-error", error);
   return html`
     ${renderModal("full-modal", fullModal)}
-    ${renderModal("modal", activeModal, renderErrorBox("modal-error", error))}`;
+    ${renderModal("modal", activeModal, upperModal ? nothing : message)}
+    ${renderModal("upper-modal", upperModal, message)}`;
 }
 
 function renderModal(id: string, name: ModalName | undefined, message = nothing): Markup {

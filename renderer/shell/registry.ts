@@ -45,6 +45,7 @@
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.
  *   All other data attributes of an element with `data-view`, `data-modal` or `data-action` are arguments of the view,
  *   modal or action. A link into another area says them there and writes none of that area's state.
+ * - A `data-modal` takes the place of an open modal; with `data-over` it lies over that one, which keeps what was typed.
  *
  * What the page holds of the archive stands in `records/state/loaded.ts`: a new list is one line there, which names its
  * query and says whether the list is long and whether it belongs to one client. Its type, its loading after the sign-in

@@ -46,6 +46,8 @@ export interface ShellState {
   uiTheme: "light" | "dark";
   sidebarCollapsed: boolean;
   activeModal?: ModalName;
+  /** Lies over the active one, where what was typed waits for its end. */
+  upperModal?: ModalName;
   /** What covers the whole window beneath it. */
   fullModal?: ModalName;
   detailTitle?: string;

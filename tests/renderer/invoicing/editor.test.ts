@@ -1,17 +1,17 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Counterparty, Invoice } from "../../../shared/contracts";
+import type { Counterparty, Invoice, Product, Snapshot } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
-import { application } from "../../support/requests";
+import { application, office } from "../../support/requests";
 import { press } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
 
-async function openEditor(invoices: Invoice[] = []) {
+async function openEditor(invoices: Invoice[] = [], parts: Partial<Snapshot> = {}) {
   const customers = ["Rossi", "Verdi"].map((name) => ({ id: name, companyId, denominazione: name }) as Counterparty);
-  const app = application({ users: await people(), customers, invoices });
+  const app = application({ users: await people(), customers, invoices, ...parts });
   const page = await openPage(app);
   await signInAs(page, "platform");
   await page.getByRole("button", { name: "Fatture e documenti" }).click();
@@ -31,6 +31,10 @@ test("figures, instalments and taxable amounts follow what is typed", async () =
   expect(await choice(page, "Aliquota IVA").evaluate((control) => control === document.activeElement)).toBe(true);
   await page.getByLabel("Applica ritenuta").check();
   await page.getByLabel("Applica cassa previdenziale").check();
+  // What goes to a profession's own fund is not withheld from, unlike what goes to the INPS.
+  expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1.000,00");
+  expect(await field(page, "Importo").inputValue()).toBe("1.068,80");
+  await choice(page, "Tipo cassa").selectOption("TC22");
   expect(await field(page, "Imponibile ritenuta").inputValue()).toBe("1.040,00");
   expect(await field(page, "Importo").inputValue()).toBe("1.060,80");
 
@@ -110,4 +114,78 @@ test("a note takes over the invoice that it corrects, another type of document k
     withholding: sent.withholding,
     pensionFund: sent.pensionFund,
   });
+});
+
+test("a customer who is missing is entered in between, and nothing that was typed is lost", async () => {
+  const { app, page } = await openEditor();
+  const invoice = page.getByRole("dialog", { name: "Nuova fattura elettronica" });
+  const customer = page.getByRole("dialog", { name: "Nuovo cliente" });
+  await field(page, "Descrizione").fill("Manutenzione");
+  await press(page, "Aggiungi riga");
+  await choice(page, "Cliente").selectOption("Verdi");
+
+  await invoice.getByRole("button", { name: "Nuovo cliente" }).click();
+  await customer.getByLabel("Denominazione").fill("Ner");
+  await page.keyboard.press("Escape");
+  await press(page, "Chiudi senza salvare");
+  await customer.waitFor({ state: "detached" });
+  expect(await choice(page, "Cliente").inputValue()).toBe("Verdi");
+
+  await invoice.getByRole("button", { name: "Nuovo cliente" }).click();
+  const address = { Indirizzo: "Via Po 3", Comune: "Torino", Provincia: "TO", CAP: "10123" };
+  for (const [label, text] of Object.entries({
+    Denominazione: "Neri",
+    "Codice fiscale": "RSSMRA80A01F205X",
+    ...address,
+  })) {
+    await customer.getByLabel(label, { exact: true }).fill(text);
+  }
+  await press(page, "Salva anagrafica");
+  await customer.waitFor({ state: "detached" });
+  await expect.poll(() => choice(page, "Cliente").inputValue()).toBe(app.data.customers[0]!.id);
+  expect(app.data.customers[0]).toMatchObject({ denominazione: "Neri", kind: "cliente", companyId });
+  expect(await field(page, "Descrizione").inputValue()).toBe("Manutenzione");
+  expect(await page.getByLabel("Descrizione", { exact: true }).count()).toBe(2);
+
+  // What was typed is still asked about.
+  await invoice.getByRole("button", { name: "Chiudi" }).click();
+  await press(page, "Continua a modificare");
+  expect(await invoice.isVisible()).toBe(true);
+});
+
+test("under the flat rate only what integrates a purchase bears VAT, whichever type was chosen first", async () => {
+  const [company] = office().companies;
+  const product = {
+    id: "p",
+    companyId,
+    code: "A",
+    description: "Consulenza",
+    unitPrice: 300,
+    vatRate: 0,
+    vatNature: "N2.2",
+  };
+  const { page } = await openEditor([], {
+    companies: [{ ...company!, accountingRegime: "forfettario", regimeFiscale: "RF19" }],
+    products: [product as Product],
+  });
+  const vat = async (place = 0) => [
+    await choice(page, "Aliquota IVA").nth(place).inputValue(),
+    await choice(page, "Natura IVA").nth(place).inputValue(),
+  ];
+  expect(await vat()).toEqual(["0", "N2.2"]);
+  await choice(page, "Tipo documento").selectOption("TD17");
+  await press(page, "Aggiungi riga");
+  expect([await vat(), await vat(1)]).toEqual([
+    ["22", ""],
+    ["22", ""],
+  ]);
+  await expect.poll(() => page.locator('output[name="vat"]').textContent()).toBe("66,00\u00a0€");
+  await choice(page, "Articolo o servizio").nth(1).selectOption("p");
+  expect(await vat(1)).toEqual(["22", ""]);
+
+  await choice(page, "Tipo documento").selectOption("TD01");
+  expect([await vat(), await vat(1)]).toEqual([
+    ["0", "N2.2"],
+    ["0", "N2.2"],
+  ]);
 });
