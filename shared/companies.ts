@@ -76,7 +76,24 @@ export const companyDefaults: Defaults = {
   sdiChannel: "manuale",
 };
 
-/** Of what a company has told of its regimes over time. */
+/** The regimes of the smallest taxpayers, whose invoices bear no VAT. */
+export function chargesNoVat(taxRegime: string): boolean {
+  return taxRegime === "RF02" || taxRegime === "RF19";
+}
+
+/** Why two answers of a company can't both be right; nothing while one is missing. */
+export function regimeContradiction({
+  regimeFiscale,
+  accountingRegime,
+}: Partial<Pick<Company, "regimeFiscale" | "accountingRegime">>): string | undefined {
+  if (!regimeFiscale || !accountingRegime) return undefined;
+  if (chargesNoVat(regimeFiscale) === (accountingRegime === "forfettario")) return undefined;
+  return accountingRegime === "forfettario"
+    ? `Il regime contabile forfettario va con il regime fiscale RF19, non con ${regimeFiscale}: correggi uno dei due.`
+    : `Il regime fiscale ${regimeFiscale} va solo con il regime contabile forfettario: correggi uno dei due.`;
+}
+
+/** What a company has told of its regimes over time. */
 export type RegimeHistory = Pick<Company, "accountingRegime" | "regimeFiscale" | "ivaPeriodicity" | "earlierRegimes">;
 
 /** The regime of a day: the time before a change stays as it was. */
@@ -99,7 +116,7 @@ export function taxRegimeOn(company: RegimeHistory, date: string): string {
   if (!earlier) return company.regimeFiscale;
   if (earlier.regimeFiscale) return earlier.regimeFiscale;
   if (earlier.accountingRegime === "forfettario") return "RF19";
-  return company.regimeFiscale === "RF19" ? companyDefaults.regimeFiscale : company.regimeFiscale;
+  return chargesNoVat(company.regimeFiscale) ? companyDefaults.regimeFiscale : company.regimeFiscale;
 }
 
 /**

@@ -1,5 +1,6 @@
 // Rules about invoices that both processes apply.
 
+import { chargesNoVat, isFlatRate, type RegimeHistory, taxRegimeOn } from "./companies";
 import type { Counterparty, Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
 import { formatDate } from "./format";
 import { descending } from "./lists";
@@ -19,6 +20,29 @@ export function invoiceTitle(invoice: Pick<Invoice, "type" | "number" | "year">)
 /** A credit note (TD04) or a debit note (TD05): it corrects another invoice. */
 export function isAdjustmentNote({ type }: Pick<Invoice, "type">): boolean {
   return type === "TD04" || type === "TD05";
+}
+
+type Dated = Pick<Invoice, "type" | "issueDate"> &
+  Partial<Pick<Invoice, "cycle" | "relatedInvoiceDate" | "regimeFiscale">>;
+
+/** The day whose tax regime holds for a document: a note follows the invoice that it corrects. */
+function regimeDay(invoice: Dated): string {
+  const follows = invoice.cycle !== "passiva" && isAdjustmentNote(invoice);
+  return (follows && invoice.relatedInvoiceDate) || invoice.issueDate;
+}
+
+/** The tax regime that a company's own document names. */
+export function taxRegimeOf(company: RegimeHistory, invoice: Dated): string {
+  return invoice.regimeFiscale ?? taxRegimeOn(company, regimeDay(invoice));
+}
+
+/**
+ * Whether a document is under the flat rate. One that was issued with VAT on the very day of the change has charged it:
+ * that stays owed.
+ */
+export function isFlatRateInvoice(company: Partial<RegimeHistory> | undefined, invoice: Dated): boolean {
+  const { regimeFiscale } = invoice;
+  return isFlatRate(company, regimeDay(invoice)) && (!regimeFiscale || chargesNoVat(regimeFiscale));
 }
 
 /**

@@ -1,6 +1,5 @@
 import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
-import { isFlatRate } from "../../shared/companies";
 import type {
   CashLedgerDocument,
   Company,
@@ -11,7 +10,7 @@ import type {
   SettledInvoice,
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { documentName, isRejected } from "../../shared/invoices";
+import { documentName, isFlatRateInvoice, isRejected } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../shared/management";
 import { roundTogether, sumMoney } from "../../shared/money";
@@ -74,7 +73,7 @@ function sharedOut(amount: number, lines: InvoiceLine[]): number[] {
 }
 
 function invoiceRows(invoice: Invoice, company: Company | undefined, today: string): ManagementRow[] {
-  const flatRate = isFlatRate(company, invoice.issueDate);
+  const flatRate = isFlatRateInvoice(company, invoice);
   if (!isCounted(invoice, flatRate)) return [];
   const { id: sourceId, companyId, issueDate: date, dueDate, accountingProtocol: protocol = "-" } = invoice;
   const sale = invoice.cycle === "attiva";

@@ -121,6 +121,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   sdiFileName?: string;
   /** When the receipt came that its state follows; none for an answer that its user has entered. */
   sdiReceiptAt?: string;
+  /** The tax regime under which it was issued. Earlier versions have kept none: then that of its date holds. */
+  regimeFiscale?: string;
   /** The refused invoice in whose place it was written. */
   replacesInvoiceId?: string;
   createdAt: string;

@@ -7,7 +7,6 @@ import {
   pensionFundLines,
   vatPaidByBuyer,
 } from "../../../shared/amounts";
-import { isFlatRate } from "../../../shared/companies";
 import type {
   AccountingMovement,
   Invoice,
@@ -17,7 +16,14 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { addsOnlyVat, documentName, isAdjustmentNote, isOwnDocument, isRejected } from "../../../shared/invoices";
+import {
+  addsOnlyVat,
+  documentName,
+  isAdjustmentNote,
+  isFlatRateInvoice,
+  isOwnDocument,
+  isRejected,
+} from "../../../shared/invoices";
 import { chargeAccounts } from "../../../shared/management";
 import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
@@ -139,7 +145,7 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const { pensionFund, imposta, bolloAmount } = invoice;
   const { lineAccount, fundAccount, stampDuty } = postings[invoice.cycle];
   const company = recordById(reading(data.companies), invoice.companyId);
-  const flatRate = isFlatRate(company, invoice.issueDate);
+  const flatRate = isFlatRateInvoice(company, invoice);
   const outputVat = { accountCode: company?.defaultVatAccount || accounts.outputVat, description: "IVA a debito" };
   const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToSettle } : outputVat;
 
@@ -170,8 +176,8 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
 /** What the counterparty owes or is owed, and what he pays or has withheld for the tax office. */
 function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   if (addsOnlyVat(invoice)) return [];
-  const { companyId, customerId, issueDate, cycle, withholding: withheld } = invoice;
-  const flatRate = isFlatRate(recordById(reading(data.companies), companyId), issueDate);
+  const { companyId, customerId, cycle, withholding: withheld } = invoice;
+  const flatRate = isFlatRateInvoice(recordById(reading(data.companies), companyId), invoice);
   const { party, withholding } = postings[invoice.cycle];
   const corrected = isAdjustmentNote(invoice) && recordById(reading(data.invoices), invoice.relatedInvoiceId);
   return [

@@ -3,7 +3,7 @@ import { isFlatRate } from "../../../shared/companies";
 import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { documentName, isFlatRateInvoice } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { isUsualVatRate, vatHasChanged } from "../../../shared/vat";
@@ -15,7 +15,7 @@ import type { Check, Checked, Finding } from "./check";
 export const checkVat: Check = (data, company) => {
   const needless = data.vatLiquidations.filter(({ period }) => isFlatRate(company, `${period}-01`));
   return [
-    ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRate(company, invoice.issueDate))),
+    ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRateInvoice(company, invoice))),
     ...ifAny(needless, needlessLiquidations),
     ...data.vatLiquidations
       .filter(({ period }) => isValidPeriod(period))

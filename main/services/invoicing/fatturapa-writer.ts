@@ -7,7 +7,7 @@ import {
 } from "../../../shared/amounts";
 import { foreignRecipientCode, noVatNumber } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
-import { addsOnlyVat, integratesPurchase, isToItself } from "../../../shared/invoices";
+import { addsOnlyVat, integratesPurchase, isToItself, taxRegimeOf } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { asciiText, latinText, latinTexts } from "./fatturapa-text";
@@ -25,7 +25,12 @@ const longestProgressive = 10;
  * rules come before it, the official schema after it.
  */
 export function buildFatturaPaXml(company: Company, counterparty: Counterparty, invoice: Invoice): string {
-  const own: Party = { ...company, denominazione: company.ragioneSociale, vatCountry: "IT" };
+  const own: Party = {
+    ...company,
+    denominazione: company.ragioneSociale,
+    regimeFiscale: taxRegimeOf(company, invoice),
+    vatCountry: "IT",
+  };
   const country = countryOf(counterparty);
   const other: Party = { ...counterparty, regimeFiscale: country === "IT" ? "RF01" : "RF18", vatCountry: country };
   const [seller, buyer] = invoice.cycle === "passiva" ? [other, own] : [own, isToItself(invoice) ? own : other];

@@ -1,4 +1,5 @@
 import type {
+  Company,
   Invoice,
   InvoiceDraftPayload,
   InvoiceInstallment,
@@ -9,7 +10,14 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { acceptsNotes, isOwnDocument, numericInvoiceSequence, paymentReasonRefusal } from "../../../shared/invoices";
+import {
+  acceptsNotes,
+  integratesPurchase,
+  isFlatRateInvoice,
+  isOwnDocument,
+  numericInvoiceSequence,
+  paymentReasonRefusal,
+} from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, exceeds, isAmount, isPercentage, roundMoney, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
@@ -127,6 +135,19 @@ export function nextInvoiceNumber(data: Snapshot, companyId: string, year: numbe
     highest = Math.max(highest, numericInvoiceSequence(invoice.number, year));
   }
   return highest + 1;
+}
+
+/** Under the flat rate only integrations bear VAT. */
+export function assertVatOfRegime(
+  company: Company,
+  document: Parameters<typeof isFlatRateInvoice>[1] & Pick<InvoiceDraftPayload, "lines" | "pensionFund">,
+): void {
+  if (integratesPurchase(document) || !isFlatRateInvoice(company, document)) return;
+  const { lines, pensionFund } = document;
+  if (!pensionFund?.vatRate && lines.every(({ vatRate }) => vatRate === 0)) return;
+  throw new Error(
+    "Regime forfettario: non creare fatture con IVA ordinaria. Usa aliquota 0 con natura IVA coerente e fai verificare il testo normativo al professionista.",
+  );
 }
 
 // Credit and debit notes

@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { calculateTotals, partyAmount, withVatByRate, withVatDueOf } from "../../../shared/amounts";
-import { isFlatRate } from "../../../shared/companies";
 import type {
   Invoice,
   InvoiceDraftPayload,
@@ -29,6 +28,7 @@ import { numberedId } from "../common/numbers";
 import {
   assertAdjustmentOriginState,
   assertCreditNoteCapacity,
+  assertVatOfRegime,
   nextInvoiceNumber,
   normalizeInvoiceInstallments,
   nothingToPay,
@@ -67,16 +67,17 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   if (!party) throw new Error("Cliente non trovato per l'azienda selezionata.");
   const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);
   if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
+  const corrected = isAdjustmentNote(payload) ? origin : undefined;
   const purchase = integratesPurchase(payload);
   if (purchase && origin) assertReceivedFrom(origin, payload.customerId);
-  if (!purchase && isFlatRate(company, payload.issueDate)) assertNoOrdinaryVat(payload);
+  const regimeFiscale = corrected?.regimeFiscale;
+  assertVatOfRegime(company, { ...payload, regimeFiscale, relatedInvoiceDate: corrected?.issueDate });
   assertKnownAccountCodes(
     draft,
     payload.lines.map(({ accountCode }) => accountCode),
   );
 
   const { issueDate, type, withholding, bolloVirtuale = false } = payload;
-  const corrected = isAdjustmentNote(payload) ? origin : undefined;
   const pensionFund = payload.pensionFund && withVatDueOf(corrected, payload.pensionFund);
   const bolloAmount = (bolloVirtuale && payload.bolloAmount) || 0;
   const newLines = payload.lines.map((line) => withVatDueOf(corrected, newLine(line)));
@@ -112,6 +113,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     relatedInvoiceId: origin?.id,
     relatedInvoiceNumber: origin?.number,
     relatedInvoiceDate: origin?.issueDate,
+    regimeFiscale,
     replacesInvoiceId: refused?.id,
     bolloVirtuale,
     bolloAmount,
@@ -160,13 +162,6 @@ function assertOriginOfNote(origin: Invoice | undefined, customerId: string): vo
 function assertReceivedFrom(origin: Invoice, customerId: string): void {
   if (!isOwnDocument(origin) && origin.customerId === customerId) return;
   throw new Error("L'integrazione si collega a una fattura ricevuta dallo stesso fornitore.");
-}
-
-function assertNoOrdinaryVat({ lines, pensionFund }: InvoiceDraftPayload): void {
-  if (!pensionFund?.vatRate && lines.every(({ vatRate }) => vatRate === 0)) return;
-  throw new Error(
-    "Regime forfettario: non creare fatture con IVA ordinaria. Usa aliquota 0 con natura IVA coerente e fai verificare il testo normativo al professionista.",
-  );
 }
 
 /** Articles name the account of their sale. */

@@ -1,5 +1,11 @@
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
-import { isAdjustmentNote, isOwnDocument, sdiQueueBlocker, sendsAutomatically } from "../../../shared/invoices";
+import {
+  isAdjustmentNote,
+  isOwnDocument,
+  sdiQueueBlocker,
+  sendsAutomatically,
+  taxRegimeOf,
+} from "../../../shared/invoices";
 import { type DataStore, isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
@@ -10,7 +16,12 @@ import { writeExport } from "../common/files";
 import { validateFatturaPaBusinessRules } from "./fatturapa-rules";
 import { buildFatturaPaXml } from "./fatturapa-writer";
 import { buildInvoicePdf } from "./invoice-pdf";
-import { assertAdjustmentOriginState, assertCreditNoteCapacity, originInvoice } from "./invoice-rules";
+import {
+  assertAdjustmentOriginState,
+  assertCreditNoteCapacity,
+  assertVatOfRegime,
+  originInvoice,
+} from "./invoice-rules";
 import { giveSdiFileName, sdiFileName } from "./sdi-file-name";
 import { calculateXmlHash } from "./xml-hash";
 import { validateFatturaPaXsd } from "./xsd-validator";
@@ -25,7 +36,11 @@ export function issueInvoice(draft: Snapshot, scope: Scope, { invoiceId }: Invoi
   if (!isOwnDocument(invoice)) throw new Error("Solo le fatture attive possono essere emesse dall'app.");
   if (isAdjustmentNote(invoice)) assertNoteStillFits(draft, invoice);
   assertValid(checkBusinessRules(draft, invoice));
+  const company = partiesOf(draft, invoice).company!;
+  // It may have been drafted before the regime changed.
+  assertVatOfRegime(company, invoice);
 
+  invoice.regimeFiscale = taxRegimeOf(company, invoice);
   invoice.state = "emessa";
   invoice.updatedAt = new Date().toISOString();
   return invoice;

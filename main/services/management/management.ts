@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { invoiceAccountingSign, isEconomicallyRelevantInvoice, isVatRelevantInvoice } from "../../../shared/amounts";
-import { isFlatRate } from "../../../shared/companies";
 import type {
   Commands,
   CompanySelection,
@@ -13,6 +12,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isBookYear, isValidIsoDate, isValidPeriod, shortMonthNames } from "../../../shared/dates";
+import { isFlatRateInvoice } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { changesResult, chargedLines, isGeneralCenter, monthNameOf, resultOfLine } from "../../../shared/management";
 import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
@@ -106,7 +106,7 @@ const contributions = companyFigures(
     invoices: addedUp(
       invoices
         .filter((invoice) => isVatRelevantInvoice(invoice) && invoice.issueDate.startsWith(`${year}`))
-        .map((invoice) => ({ invoice, flatRate: isFlatRate(company, invoice.issueDate) }))
+        .map((invoice) => ({ invoice, flatRate: isFlatRateInvoice(company, invoice) }))
         .filter(({ invoice, flatRate }) => changesResult(invoice, flatRate))
         .map(({ invoice, flatRate }) => invoiceContribution(invoice, flatRate)),
     ),

@@ -1,14 +1,18 @@
 import { randomUUID } from "node:crypto";
-import { isVatNumber, withCompanyDefaults } from "../../../shared/companies";
+import {
+  isTaxNumber,
+  isVatNumber,
+  regimeContradiction,
+  startingCompany,
+  withCompanyDefaults,
+} from "../../../shared/companies";
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
-import { standing } from "../../../shared/reversal";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
-import { recordsOfCompany } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
 import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
+import { regimeHistory } from "./regimes";
 
 const longestLogo = 750_000;
 
@@ -36,6 +40,8 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
     createdAt: new Date().toISOString(),
   };
   assertIdentified(company);
+  assertOwnVatNumber(draft, company);
+  assertRegimesAgree(company);
   validateCompanyLogo(company);
   assertKnownDefaultAccounts(draft, company);
   draft.companies.unshift(company);
@@ -52,35 +58,17 @@ function updateCompany(
   const stored = existing && canAccessCompany(scope, existing.id) ? reading(existing) : undefined;
   const company = { ...stored, ...changes };
   validateCompanyPayload(company);
+  if (changes.regimeFiscale || changes.accountingRegime) assertRegimesAgree(company);
   assertKnownDefaultAccounts(draft, company);
   if (!existing) throw new Error("Solo un account autorizzato puo creare nuove aziende.");
   assertCompanyAccess(scope, existing.id);
+  if (changes.partitaIva && changes.partitaIva !== stored?.partitaIva) assertOwnVatNumber(draft, company);
   return Object.assign(
     existing,
     changes,
     stored && regimeHistory(draft, stored, changes),
     hasFiscalProfile(changes) && fiscalProfileReview(draft, scope),
   );
-}
-
-/**
- * A company that begins or gives up the flat rate keeps the VAT registers of the time before. The new regime holds from
- * the beginning of the year, or from the day after the last document that is already in the books.
- */
-function regimeHistory(
-  data: Snapshot,
-  { id, accountingRegime, earlierRegimes = [] }: Company,
-  { accountingRegime: next = accountingRegime }: Partial<Company>,
-): Partial<Company> {
-  if ((next === "forfettario") === (accountingRegime === "forfettario")) return {};
-  const dates = [
-    ...recordsOfCompany(data.invoices, id).map(({ issueDate }) => issueDate),
-    ...standing(recordsOfCompany(data.cashLedgerDocuments, id)).map(({ date }) => date),
-  ];
-  const last = dates.sort().at(-1);
-  if (!last) return {};
-  const [, until = last] = [`${todayUtc().slice(0, 4)}-01-01`, addDaysIso(last, 1)].sort();
-  return { earlierRegimes: [...earlierRegimes, { accountingRegime, until }] };
 }
 
 function normalizeCompanyPayload(payload: Partial<Company>): Omit<Company, "id"> {
@@ -147,6 +135,18 @@ function assertIdentified({ ragioneSociale, partitaIva, codiceFiscale }: Partial
   if (partitaIva && filledText(partitaIva) && !isVatNumber(partitaIva)) {
     throw new Error("Partita IVA azienda formalmente non valida.");
   }
+}
+
+/** Two companies under one number would be one taxpayer with two books. Those of earlier versions stay. */
+function assertOwnVatNumber({ companies }: Snapshot, { id, partitaIva }: Partial<Company>): void {
+  if (!isTaxNumber(partitaIva) || partitaIva === startingCompany().partitaIva) return;
+  if (!reading(companies).some((other) => other.id !== id && other.partitaIva === partitaIva)) return;
+  throw new Error(`Esiste gia un'azienda con la partita IVA ${partitaIva}: controlla il numero o usa quella.`);
+}
+
+function assertRegimesAgree(company: Partial<Company>): void {
+  const contradiction = regimeContradiction(company);
+  if (contradiction) throw new Error(contradiction);
 }
 
 function validateCompanyLogo({ logoDataUrl }: Partial<Company>): void {

@@ -20,7 +20,7 @@ import type {
   Snapshot,
   VatRegisterEntry,
 } from "../../../shared/contracts";
-import { addsOnlyVat, documentName, integratesPurchase } from "../../../shared/invoices";
+import { addsOnlyVat, documentName, integratesPurchase, isFlatRateInvoice } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
@@ -39,7 +39,7 @@ const companyRegisters = companyFigures(
   ({ companies: [company], customers, invoices, cashLedgerDocuments }): VatRegisterEntry[] => {
     const counterparties = recordsById(customers);
     const registered = invoices.filter(
-      (invoice) => isVatRelevantInvoice(invoice) && !isFlatRate(company, invoice.issueDate),
+      (invoice) => isVatRelevantInvoice(invoice) && !isFlatRateInvoice(company, invoice),
     );
     const integrated = new Set(registered.filter(addsOnlyVat).map(({ relatedInvoiceId }) => relatedInvoiceId));
     return [

@@ -86,7 +86,11 @@ test("a company keeps the registers and liquidations of the time before the flat
   const before = await app.command("accountant", "vat.generateLiquidation", march);
   const registers = await app.ask("accountant", "vat.registers");
 
-  await app.command("admin", "company.upsert", { id: companyId, accountingRegime: "forfettario" });
+  await app.command("admin", "company.upsert", {
+    id: companyId,
+    accountingRegime: "forfettario",
+    regimeFiscale: "RF19",
+  });
   await app.store.mutate((draft) => {
     draft.invoices.push(invoice({ id: "f3", companyId, issueDate: "2026-03-21" }));
   });
@@ -98,7 +102,7 @@ test("a company keeps the registers and liquidations of the time before the flat
   );
 
   // Back again, the time under the flat rate has no registers either.
-  await app.command("admin", "company.upsert", { id: companyId, accountingRegime: "ordinaria" });
+  await app.command("admin", "company.upsert", { id: companyId, accountingRegime: "ordinaria", regimeFiscale: "RF01" });
   expect(await app.ask("accountant", "vat.registers")).toEqual(registers);
 });
 

@@ -1,0 +1,81 @@
+import type { Company, EarlierRegime, Snapshot } from "../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { standing } from "../../../shared/reversal";
+import { recordsOfCompany } from "../../storage/remember";
+
+// How a company is taxed, and since when: what is changed today leaves the time before as it was.
+
+type Regimes = Pick<Company, "accountingRegime" | "regimeFiscale" | "ivaPeriodicity">;
+
+/** Today's regimes are the last: they end never. */
+const never = "9999-12-31";
+
+/** The history of a company whose regimes change; nothing where they stay as they are. */
+export function regimeHistory(data: Snapshot, company: Company, changes: Partial<Regimes>): Partial<Company> {
+  const { accountingRegime, regimeFiscale, ivaPeriodicity, earlierRegimes = [] } = company;
+  const next = { accountingRegime, regimeFiscale, ivaPeriodicity, ...changes };
+  const taxation = { accountingRegime: next.accountingRegime, regimeFiscale: next.regimeFiscale };
+  const rhythm = { ivaPeriodicity: next.ivaPeriodicity };
+  const isTaxedAnew = accountingRegime !== next.accountingRegime || regimeFiscale !== next.regimeFiscale;
+  const isSettledAnew = ivaPeriodicity !== next.ivaPeriodicity;
+  if (!isTaxedAnew && !isSettledAnew) return {};
+
+  const dates = documentDates(data, company.id);
+  let all: EarlierRegime[] = [...earlierRegimes, { accountingRegime, regimeFiscale, ivaPeriodicity, until: never }];
+  if (isTaxedAnew) all = changedFrom(taxationStart(dates), all, taxation);
+  if (isSettledAnew) all = changedFrom(rhythmStart(data, company.id), all, rhythm);
+  // What was before the first document concerns nobody.
+  return { earlierRegimes: all.filter(({ until }) => until !== never && dates.some((date) => date < until)) };
+}
+
+function documentDates({ invoices, cashLedgerDocuments }: Snapshot, companyId: string): string[] {
+  return [
+    ...recordsOfCompany(invoices, companyId).map(({ issueDate }) => issueDate),
+    ...standing(recordsOfCompany(cashLedgerDocuments, companyId)).map(({ date }) => date),
+  ];
+}
+
+/**
+ * From the beginning of the year, or from the day after the last document that is already in the books. The next one
+ * that is written has the new regime in any case.
+ */
+function taxationStart(dates: string[]): string {
+  const today = todayUtc();
+  const last = dates
+    .filter((date) => date < today)
+    .sort()
+    .at(-1);
+  return [`${today.slice(0, 4)}-01-01`, last ? addDaysIso(last, 1) : ""].sort().at(-1)!;
+}
+
+/**
+ * The law knows one rhythm for a whole year. As long as nothing of the year is settled, the change corrects it; after
+ * that it holds from the next one.
+ */
+function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, companyId: string): string {
+  const year = todayUtc().slice(0, 4);
+  const isSettled =
+    recordsOfCompany(vatLiquidations, companyId).some(
+      ({ status, period }) => status === "chiusa" && period.startsWith(year),
+    ) ||
+    standing(recordsOfCompany(cashLedgerDocuments, companyId)).some(
+      ({ paymentStatus, pays }) => paymentStatus === "pagato" && pays?.tax === "iva" && pays.period.startsWith(year),
+    );
+  return `${Number(year) + (isSettled ? 1 : 0)}-01-01`;
+}
+
+/** The history with these regimes from a day on. Neighbours that say the same are one. */
+function changedFrom(start: string, history: EarlierRegime[], regimes: Partial<Regimes>): EarlierRegime[] {
+  const changed = history.flatMap((one, place) => {
+    const begins = history[place - 1]?.until ?? "";
+    if (one.until <= start) return one;
+    const after = { ...one, ...regimes };
+    return begins >= start ? after : [{ ...one, until: start }, after];
+  });
+  return changed.filter((one, place) => {
+    const following = changed[place + 1];
+    return !following || fields.some((field) => one[field] !== following[field]);
+  });
+}
+
+const fields = ["accountingRegime", "regimeFiscale", "ivaPeriodicity"] as const;
