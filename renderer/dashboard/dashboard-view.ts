@@ -194,7 +194,7 @@ function renderRoleShortcutsPanel(): Markup {
 const byMonth = ascending<ManagementSeriesPoint>(({ month }) => shortMonthNames.indexOf(month));
 
 function renderMonthlyChart(): Markup {
-  const { managementSeries: series } = appState;
+  const { dashboardSeries: series } = appState;
   if (series.length === 0 && !canOpenView("management")) return nothing;
   return panel({
     title: "Ricavi, costi e budget",
@@ -257,7 +257,7 @@ function renderManagementInsightsPanel(): Markup {
   const { revenues, costs } = managementTotals(appState.managementItems);
   const margin = roundMoney(revenues - costs);
   const marginPercent = revenues > 0 ? (margin / revenues) * 100 : 0;
-  const budgetGap = sumMoney(appState.managementSeries, (point) => point.margin - point.budget);
+  const budgetGap = sumMoney(appState.dashboardSeries, (point) => point.margin - point.budget);
   const alerts = managementAlerts(revenues, costs, marginPercent, budgetGap);
   const opens = canOpenView("management") && html`data-view="management"`;
   const categories = (type: "costo" | "ricavo", title: string, none: string) => html`

@@ -64,6 +64,8 @@ const lists = {
     client: "books",
     about: ({ managementYear: year }: ManagementState) => ({ year }),
   }),
+  /** All companies in one, where the dashboard counts several. */
+  dashboardSeries: from("management.series", { client: "optional" }),
   managementItems: from("management.items", longOfClient),
   assetCosts: from("management.assetCosts", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
