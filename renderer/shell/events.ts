@@ -93,6 +93,17 @@ function clickOnEnter({ key, target }: KeyboardEvent): void {
   if (!target.matches("a, button, input, select, textarea, summary")) target.click();
 }
 
+/** The arrow keys open the tabs beside the current one. */
+function turnTabs(event: KeyboardEvent): void {
+  const { key, target } = event;
+  const tab = (target as Element).closest<HTMLElement>('[role="tab"]');
+  const next = { ArrowLeft: tab?.previousElementSibling, ArrowRight: tab?.nextElementSibling }[key];
+  if (!(next instanceof HTMLElement)) return;
+  event.preventDefault();
+  next.focus();
+  next.click();
+}
+
 /** What got the first click of a quick series, and what it did then. */
 let firstClicked: { target?: EventTarget | null; does?: string } = {};
 
@@ -136,5 +147,6 @@ export function listenToPage(root: HTMLElement): void {
     void submitForm(event.target as HTMLFormElement);
   });
   root.addEventListener("keydown", clickOnEnter);
+  root.addEventListener("keydown", turnTabs);
   root.addEventListener("keydown", actOnEnter);
 }

@@ -3,6 +3,7 @@ import { appState, fieldsRead, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { icon } from "../ui/icons";
+import { isNimbraEdition } from "./bridge";
 import { prepareButtons } from "./events";
 import { moveFocus, prepareLayers } from "./focus";
 import { prepareForms, settleForms } from "./forms";
@@ -86,9 +87,20 @@ export function preparePage(next: HTMLElement): void {
   prepareLayers(next);
 }
 
+/** The window's title names the view. A new one is read from its heading, unless something in it has the focus. */
+function enterView(root: HTMLElement): void {
+  const heading = root.querySelector<HTMLElement>("#topbar h1");
+  const product = isNimbraEdition() ? "Telvara Nimbra" : "Telvara";
+  const title = heading ? `${heading.textContent} - ${product}` : product;
+  if (title === document.title) return;
+  document.title = title;
+  if (!document.activeElement?.closest('.view, [aria-modal="true"]')) heading?.focus();
+}
+
 export function settlePage(root: HTMLElement): void {
   settleForms();
   restoreScrolling();
   moveFocus(root);
+  enterView(root);
   for (const settle of Object.values(registry.drawn)) ifLoaded(settle);
 }

@@ -99,7 +99,7 @@ export function renderTopbar(): Markup {
       ${iconButton("arrow-left", "Torna alla pagina precedente", html`data-action="navigate-back" ${!hasHistory && "disabled"}`)}
       <nav class="breadcrumb" aria-label="Percorso">
         <span>${viewGroup(view)}</span><span aria-hidden="true">›</span>
-        <h1 aria-current="page" title="${viewDescription(view)}">${viewTitle(view)}</h1>
+        <h1 aria-current="page" tabindex="-1" title="${viewDescription(view)}">${viewTitle(view)}</h1>
       </nav>
       ${(isStudioOnlyUser() || (showsSeveralCompanies() && isOneCompanyView(view))) && registry.places.clientSelector?.()}
       ${renderGlobalSearch()}

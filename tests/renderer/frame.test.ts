@@ -264,6 +264,9 @@ test("the search finds a document from the keyboard and opens it selected", asyn
   await page.keyboard.press("Enter");
   expect(await page.locator("#selected").textContent()).toBe("passive f13");
   expect(await page.locator(".search-hit").count()).toBe(0);
+  // The view that it opened is read from its heading.
+  const heading = await page.evaluate(() => document.activeElement?.textContent);
+  expect([heading, await page.title()]).toEqual(["Fatture e documenti", "Fatture e documenti - Telvara Nimbra"]);
 });
 
 test("a first load that fails offers to try again, not to enter everything anew", async () => {

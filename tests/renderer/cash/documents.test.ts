@@ -148,7 +148,8 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   expect(unpaid?.paidAt).toBeUndefined();
 
   // A document that was found by its total is shown, whatever was filtered and whichever tab was open.
-  await page.getByRole("tab", { name: "Ravvedimento operoso" }).click();
+  await page.getByRole("tab", { selected: true }).press("ArrowRight");
+  await page.getByRole("tab", { name: "Partite aperte", selected: true }).waitFor();
   await page.getByLabel("Ricerca globale").fill("300");
   await page.locator(".search-hit", { hasText: "F24 - Agenzia delle Entrate" }).click();
   await page.getByRole("cell", { name: "-300,00 €" }).waitFor();
