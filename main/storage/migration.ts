@@ -12,7 +12,9 @@ import {
   type SdiLogEntry,
   type Snapshot,
   type UserAccount,
+  type VatLiquidation,
 } from "../../shared/contracts";
+import { descending, groupBy } from "../../shared/lists";
 import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
@@ -68,6 +70,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
+  data.vatLiquidations = oneForEachPeriod(data.vatLiquidations);
   const accessGrant = { status: "non_richiesto" as const, scopes: [] };
   data.supportTickets = updateAll(data.supportTickets, (ticket) => withDefaults(ticket, { accessGrant }));
   data.kanbanCards = updateAll(data.kanbanCards, completeKanbanCard);
@@ -116,6 +119,17 @@ function withoutDemonstrations(entries: SdiLogEntry[]): SdiLogEntry[] {
     ({ id, message }) => !id?.startsWith("sdi-demo-") && !message?.toLowerCase().includes("simulata"),
   );
   return real.length < entries.length ? real : entries;
+}
+
+/** Older versions could settle a month twice: what was closed counts, else what was calculated last. */
+function oneForEachPeriod(liquidations: VatLiquidation[]): VatLiquidation[] {
+  const periods = groupBy(liquidations, ({ companyId, period }) => `${companyId}:${period}`);
+  if (periods.size === liquidations.length) return liquidations;
+  const whatCounts = descending<VatLiquidation>(
+    ({ status }) => (status === "chiusa" ? 1 : 0),
+    ({ generatedAt }) => generatedAt ?? "",
+  );
+  return [...periods.values()].map((same) => same.toSorted(whatCounts)[0]!);
 }
 
 function completeUser(stored: UserAccount, companyIds: string[]): UserAccount {

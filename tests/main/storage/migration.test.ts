@@ -140,6 +140,19 @@ test("simulated deliveries leave the log", () => {
   expect(migrated({ sdiLogs }).sdiLogs.map(({ id }) => id)).toEqual(["l2"]);
 });
 
+test("a month that was settled twice has one liquidation: the closed one, else the last", () => {
+  const settled = (id: string, period: string, status: string, day: string) => ({
+    ...{ id, companyId: "c1", period, status, generatedAt: `2026-06-${day}T09:00:00.000Z` },
+  });
+  const vatLiquidations = [
+    settled("newer", "2026-05", "calcolata", "12"),
+    settled("closed", "2026-05", "chiusa", "10"),
+    settled("first", "2026-04", "calcolata", "01"),
+    settled("last", "2026-04", "calcolata", "02"),
+  ];
+  expect(migrated({ vatLiquidations }).vatLiquidations.map(({ id }) => id)).toEqual(["closed", "last"]);
+});
+
 test.each([
   { stored: [], due: 102, expected: [102] },
   { stored: [33.33, 33.33, 33.33], due: 100, expected: [33.33, 33.33, 33.34] },
