@@ -8,6 +8,7 @@ import {
   collectionKeys,
   type FixedAsset,
   type KanbanCard,
+  type ProfessionalNote,
   type RavvedimentoCalculation,
   type SdiLogEntry,
   type Snapshot,
@@ -15,6 +16,7 @@ import {
   type VatLiquidation,
 } from "../../shared/contracts";
 import { descending, groupBy } from "../../shared/lists";
+import { noteMarker } from "../../shared/studio";
 import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
@@ -74,6 +76,10 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   const accessGrant = { status: "non_richiesto" as const, scopes: [] };
   data.supportTickets = updateAll(data.supportTickets, (ticket) => withDefaults(ticket, { accessGrant }));
   data.kanbanCards = updateAll(data.kanbanCards, completeKanbanCard);
+  const ownMarkers = data.studioDocumentRequests
+    .filter(({ visibility }) => visibility === "solo_studio")
+    .map(({ id }) => noteMarker("studio-request", id));
+  data.professionalNotes = updateAll(data.professionalNotes, (note) => keptPrivate(note, ownMarkers));
 
   const complete = updateRecords(data, (record, key) => withDefaults(record, emptyRecords[key]));
   const isCurrent = Object.entries(complete).every(([key, value]) => value === document[key as keyof Snapshot]);
@@ -203,6 +209,12 @@ function completeKanbanCard(card: KanbanCard): KanbanCard {
     completedAt: card.status === "done" ? card.updatedAt : undefined,
     archivedAt: card.status === "archived" ? card.updatedAt : undefined,
   });
+}
+
+/** Earlier versions told the client of every document that was rejected, also of one that the firm asked itself for. */
+function keptPrivate(note: ProfessionalNote, ownMarkers: string[]): ProfessionalNote {
+  const isOwn = note.visibility === "cliente" && ownMarkers.some((marker) => note.content?.includes(marker));
+  return isOwn ? { ...note, visibility: "studio" } : note;
 }
 
 /** For example "ATT-2025-0042" for the card "card-0042". */

@@ -31,6 +31,8 @@ export interface SecurityEvent {
   occurredAt: string;
   entityType?: string;
   entityId?: string;
+  /** Tells of what the firm kept to itself at that time, under a title that its client may not read. */
+  studioOnly?: true;
 }
 
 export interface SecurityQueries {

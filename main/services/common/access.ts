@@ -59,6 +59,6 @@ export function canSeeStudioWork(
   return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
 }
 
-export function canSeeProfessionalNote(scope: Scope, note: ProfessionalNote): boolean {
-  return note.visibility === "cliente" || canSeeStudioPrivate(scope);
+export function canSeeProfessionalNote(scope: Scope, { visibility }: Pick<ProfessionalNote, "visibility">): boolean {
+  return visibility === "cliente" || canSeeStudioPrivate(scope);
 }

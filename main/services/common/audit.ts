@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import type { Scope, SdiLogEntry, SecurityEvent, Snapshot } from "../../../shared/contracts";
+import type {
+  KanbanCard,
+  ProfessionalNote,
+  Scope,
+  SdiLogEntry,
+  SecurityEvent,
+  Snapshot,
+  StudioDocumentRequest,
+} from "../../../shared/contracts";
 import { withSecurityEvent } from "../../storage/changes";
 import type { NewSecurityEvent } from "../../storage/data-store";
 import { recordById } from "../../storage/draft";
@@ -28,6 +36,30 @@ export function appendOperationalAudit(
     companyIds: [companyId],
     status: "success",
     message,
+  });
+}
+
+/** What the firm works on, and may keep to itself. */
+type StudioWork = Pick<KanbanCard | StudioDocumentRequest | ProfessionalNote, "id" | "companyId" | "visibility">;
+
+/** Records what happened to a piece of the firm's work, for those who see it. */
+export function appendStudioAudit(
+  draft: Snapshot,
+  scope: Scope,
+  action: string,
+  entityType: "kanbanCard" | "studioDocumentRequest" | "professionalNote",
+  { id, companyId, visibility }: StudioWork,
+  message: string,
+): void {
+  appendAuditEvent(draft, {
+    action,
+    entityType,
+    entityId: id,
+    userId: scope.id,
+    companyIds: [companyId],
+    status: "success",
+    message,
+    ...((visibility === "solo_studio" || visibility === "studio") && { studioOnly: true }),
   });
 }
 

@@ -2,7 +2,7 @@ import type { KanbanCard, Scope, Snapshot, StudioDocumentRequest } from "../../.
 import { isDocumentSettled } from "../../../shared/studio";
 import { recordById } from "../../storage/draft";
 import { canSeeStudioWork } from "../common/access";
-import { appendOperationalAudit } from "../common/audit";
+import { appendStudioAudit } from "../common/audit";
 
 /** A file that comes on the card of a requested document is that document: the firm finds it where it has asked for it. */
 export function handInDocument(draft: Snapshot, scope: Scope, card: KanbanCard, before?: KanbanCard): void {
@@ -22,13 +22,12 @@ export function handInDocument(draft: Snapshot, scope: Scope, card: KanbanCard, 
     uploadedAt: card.updatedAt,
     updatedAt: card.updatedAt,
   } satisfies Partial<StudioDocumentRequest>);
-  appendOperationalAudit(
+  appendStudioAudit(
     draft,
     scope,
     "studio.documentRequestUpdated",
-    request.companyId,
     "studioDocumentRequest",
-    request.id,
+    request,
     `${request.title}: documento ricevuto con la scheda ${card.code}.`,
   );
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { KanbanCard, KanbanHistoryEntry, KanbanStatus, Scope, Snapshot } from "../../../shared/contracts";
-import { appendOperationalAudit, userName } from "../common/audit";
+import { appendStudioAudit, userName } from "../common/audit";
 
 // What every change of a card leaves on it.
 
@@ -33,12 +33,6 @@ export function closingTimes(
   };
 }
 
-export function auditCard(
-  draft: Snapshot,
-  scope: Scope,
-  action: string,
-  { id, companyId }: KanbanCard,
-  message: string,
-): void {
-  appendOperationalAudit(draft, scope, `kanban.${action}`, companyId, "kanbanCard", id, message);
+export function auditCard(draft: Snapshot, scope: Scope, action: string, card: KanbanCard, message: string): void {
+  appendStudioAudit(draft, scope, `kanban.${action}`, "kanbanCard", card, message);
 }

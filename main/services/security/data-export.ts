@@ -1,3 +1,4 @@
+import { canSeeStudioPrivate } from "../../../shared/authorization";
 import {
   type CollectionKey,
   collectionKeys,
@@ -42,8 +43,11 @@ function withoutCredentials(data: Snapshot): Snapshot {
   };
 }
 
-/** The records of the user's companies; with "shared" also those that serve all companies; or what queries answer. */
-type Rule = "company" | "shared" | ((ask: Asked, data: Snapshot) => object[]);
+/**
+ * The records of the user's companies; with "firm" only for whoever keeps their books; with "shared" also those that
+ * serve all companies; or what queries answer.
+ */
+type Rule = "company" | "firm" | "shared" | ((ask: Asked, data: Snapshot) => object[]);
 type Asked = <Name extends QueryName>(name: Name, payload?: Queries[Name]["payload"]) => Queries[Name]["result"];
 
 /**
@@ -90,7 +94,7 @@ const rules: Record<CollectionKey, Rule> = {
   studioDocumentRequests: (ask) => ask("studio.documentRequests"),
   studioClosureTasks: (ask) => ask("studio.closureTasks"),
   studioClientReports: (ask) => ask("studio.clientReports"),
-  studioWorkflowRecords: "company",
+  studioWorkflowRecords: "firm",
   studioSettlements: "company",
   securityEvents: (ask) => ask("security.events"),
 };
@@ -105,7 +109,8 @@ function seenBy(data: Snapshot, scope: Scope, ask: Ask): SnapshotCollections {
   const seen = collectionKeys.map((key) => {
     const rule = rules[key];
     const records = data[key] as { companyId?: string }[];
-    if (rule === "company") return [key, scopedByCompany(data, records, scope)];
+    if (rule === "firm" && !canSeeStudioPrivate(scope)) return [key, []];
+    if (rule === "company" || rule === "firm") return [key, scopedByCompany(data, records, scope)];
     if (rule === "shared") return [key, records.filter(({ companyId }) => canAccessCompany(scope, companyId))];
     return [key, rule(asked, data)];
   });

@@ -1,16 +1,49 @@
 import { join, resolve, sep } from "node:path";
+import { canSeeStudioPrivate } from "../../../shared/authorization";
 import type { Scope, SecurityEvent, SecuritySettings, SecurityStatus, Snapshot } from "../../../shared/contracts";
 import { messageOf } from "../../../shared/text";
+import { recordsById, remembered } from "../../storage/remember";
 import type { AppServices } from "../app-services";
+import { canSeeProfessionalNote, canSeeStudioWork } from "../common/access";
 import { exportDirectory, timestampForFile, writeWhole } from "../common/files";
 
-/** The platform sees every event, a user his own and those of his companies. */
+/** The platform sees every event, a user his own and those of his companies, as far as he sees what they tell of. */
 export function listSecurityEvents(data: Snapshot, scope: Scope): SecurityEvent[] {
   if (scope.scope === "platform") return data.securityEvents;
-  return data.securityEvents.filter(
-    (event) => event.userId === scope.id || event.companyIds?.some((companyId) => scope.companyIds.includes(companyId)),
-  );
+  const seesPrivate = canSeeStudioPrivate(scope);
+  return data.securityEvents
+    .filter((event) => event.userId === scope.id || event.companyIds?.some((id) => scope.companyIds.includes(id)))
+    .filter((event) => seesPrivate || isShownToClients(data, scope, event))
+    .map((event) => (mayQuoteOthers(event, scope) ? withoutReason(event) : event));
 }
+
+/** What the firm does for itself: its clients have no list of it. */
+const ownWorkOfFirm = ["studioWorkspace", "managementFilters", "normativeRadar", "studioClosure", "studioClosureTask"];
+
+/** An event names its record by the title: it is shown to whom the record is shown, and of one that is gone to nobody. */
+function isShownToClients(data: Snapshot, scope: Scope, { entityType = "", entityId, studioOnly }: SecurityEvent) {
+  if (studioOnly || ownWorkOfFirm.includes(entityType)) return false;
+  const isSeen = <Item extends { id: string }>(records: Item[], canSee: (scope: Scope, record: Item) => boolean) => {
+    const record = recordsById(records).get(entityId);
+    return record !== undefined && canSee(scope, record);
+  };
+  if (entityType === "kanbanCard") return isSeen(data.kanbanCards, canSeeStudioWork);
+  if (entityType === "studioDocumentRequest") return isSeen(data.studioDocumentRequests, canSeeStudioWork);
+  if (entityType === "professionalNote") return isSeen(data.professionalNotes, canSeeProfessionalNote);
+  return true;
+}
+
+/** Why a request of somebody with more companies was refused may lie in the data of one that the reader doesn't know. */
+function mayQuoteOthers({ status, userId, companyIds = [] }: SecurityEvent, scope: Scope): boolean {
+  return status === "failure" && userId !== scope.id && companyIds.some((id) => !scope.companyIds.includes(id));
+}
+
+const withoutReason = remembered(
+  (event: SecurityEvent): SecurityEvent => ({
+    ...event,
+    message: "Operazione non riuscita.",
+  }),
+);
 
 export function getSecurityStatus(data: Snapshot, { store, desktop }: AppServices): SecurityStatus {
   const { securitySettings } = data;

@@ -15,7 +15,7 @@ import { filledText } from "../../../shared/text";
 import { putRecord, reading } from "../../storage/draft";
 import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioWork } from "../common/access";
 import { assertAttachmentSize, contentSize, hasAttachment } from "../common/attachments";
-import { appendOperationalAudit, userName } from "../common/audit";
+import { appendStudioAudit, userName } from "../common/audit";
 import {
   assertCanBeAssigned,
   existingRecord,
@@ -112,13 +112,12 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
     completedAt: isDocumentSettled(status) ? (existing?.completedAt ?? now) : undefined,
     archivedAt: existing?.archivedAt ?? (status === "archiviata" ? now : undefined),
   });
-  appendOperationalAudit(
+  appendStudioAudit(
     draft,
     scope,
     existing ? "studio.documentRequestUpdated" : "studio.documentRequestCreated",
-    companyId,
     "studioDocumentRequest",
-    request.id,
+    request,
     `${title}: stato ${status}, assegnato ${request.assignedUserId ?? "non assegnato"}.`,
   );
   return request;
@@ -145,20 +144,19 @@ export function updateStudioDocumentRequestStatus(
     archivedAt: status === "archiviata" ? now : request.archivedAt,
   } satisfies Partial<StudioDocumentRequest>);
   noteJudgement(draft, scope, request);
-  appendOperationalAudit(
+  appendStudioAudit(
     draft,
     scope,
     "studio.documentRequestStatusChanged",
-    request.companyId,
     "studioDocumentRequest",
-    request.id,
+    request,
     `${request.title}: ${previous} -> ${status}.`,
   );
   return request;
 }
 
 function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentRequest): void {
-  const { id, companyId, title, status, responseNote = "" } = request;
+  const { id, companyId, title, status, visibility, responseNote = "" } = request;
   const ending = `${responseNote} ${noteMarker("studio-request", id)}`;
   if (status === "verificata") {
     leaveClosedNote(draft, scope, {
@@ -172,7 +170,7 @@ function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentReq
     leaveNote(draft, scope, {
       companyId,
       category: "documentale",
-      visibility: "cliente",
+      visibility: visibility === "solo_studio" ? "studio" : "cliente",
       status: "aperta",
       title: `Documento respinto: ${title}`,
       content: `Documento da correggere o integrare. ${ending}`,

@@ -12,7 +12,7 @@ import { descending } from "../../../shared/lists";
 import { unfinishedWork } from "../../../shared/studio";
 import { putRecord } from "../../storage/draft";
 import { canSeeProfessionalNote } from "../common/access";
-import { appendOperationalAudit, userName } from "../common/audit";
+import { appendStudioAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecords } from "../common/company-scope";
 
 export function listProfessionalNotes(
@@ -56,13 +56,12 @@ export function upsertProfessionalNote(
     createdAt: existing?.createdAt ?? now,
     updatedAt: existing && now,
   });
-  appendOperationalAudit(
+  appendStudioAudit(
     draft,
     scope,
     existing ? "studio.noteUpdated" : "studio.noteCreated",
-    companyId,
     "professionalNote",
-    note.id,
+    note,
     `${title}: stato ${note.status}, visibilita ${note.visibility}.`,
   );
   return note;

@@ -9,6 +9,7 @@ import type {
   PecMailboxSettings,
   ProfessionalNote,
   SdiLogEntry,
+  SecurityEvent,
   Snapshot,
   SupportMessage,
   SupportTicket,
@@ -83,6 +84,49 @@ test("users see the events of their own and of their companies", async () => {
 
   expect(await app.ask("admin", "security.events")).toHaveLength(1);
   expect(await app.ask("platform", "security.events")).toHaveLength(2);
+});
+
+test("a client reads no title that the firm keeps to itself, nor what was refused it about others", async () => {
+  const secret = "Cliente moroso";
+  const event = (parts: Partial<SecurityEvent>): SecurityEvent => ({
+    ...{ id: JSON.stringify(parts), action: "", occurredAt: "2026-01-01", status: "success", userId: "studio" },
+    ...{ companyIds: ["company-initial"], message: secret },
+    ...parts,
+  });
+  const app = application({
+    kanbanCards: [{ id: "old", companyId: "company-initial", visibility: "solo_studio", title: secret } as KanbanCard],
+    securityEvents: [
+      event({ entityType: "kanbanCard", entityId: "old" }),
+      event({ entityType: "kanbanCard", entityId: "deleted" }),
+      event({ entityType: "professionalNote", entityId: "deleted" }),
+      event({ status: "failure", companyIds: ["company-initial", "company-other"] }),
+    ],
+  });
+  const card = { status: "todo", priority: "low", assignee: "commercialista" } as const;
+  const note = { category: "fiscale", status: "aperta", content: "Sospendere la pratica" } as const;
+  const request = { description: "", category: "altro", priority: "low" } as const;
+  for (const isPrivate of [true, false]) {
+    const title = isPrivate ? secret : "Delega";
+    const visibility = isPrivate ? "solo_studio" : "cliente_studio";
+    // Each is shown to the client later, under another title.
+    await app.command("studio", "kanban.upsertCard", { ...card, id: "c", title, visibility });
+    await app.command("studio", "studio.upsertNote", {
+      ...{ ...note, id: "n", title },
+      visibility: isPrivate ? "studio" : "cliente",
+    });
+    await app.command("studio", "studio.upsertDocumentRequest", { ...request, id: "r", title, visibility });
+    const judgement = { requestId: "r", status: "respinta", responseNote: "Illeggibile" } as const;
+    await app.command("studio", "studio.updateDocumentRequestStatus", judgement);
+  }
+
+  const { path } = await app.command("admin", "security.exportData");
+  expect(readFileSync(path, "utf8")).not.toContain(secret);
+  const shown = await app.ask("admin", "security.events");
+  expect(JSON.stringify(shown)).not.toContain(secret);
+  for (const type of ["kanbanCard", "professionalNote", "studioDocumentRequest"]) {
+    expect(shown.find(({ entityType }) => entityType === type)?.message).toContain("Delega");
+  }
+  expect(JSON.stringify(await app.ask("platform", "security.events")).split(secret)).toHaveLength(9);
 });
 
 test("only files below the exports folder are opened", async () => {
