@@ -33,7 +33,9 @@ export function openAccountForm({ companyId }: Arguments): void {
 }
 
 export function renderAccountForm(): Markup {
-  const { companies, newAccountCompanyId = companies[0]?.id } = appState;
+  const { companies, newAccountCompanyId } = appState;
+  // Of several companies only the administrator knows whose data the account is to open.
+  const companyId = newAccountCompanyId ?? (companies.length === 1 ? companies[0]!.id : undefined);
   return html`
     <form id="platform-user" class="form" data-form="platform-user" autocomplete="off">
       <div class="fields">
@@ -46,7 +48,7 @@ export function renderAccountForm(): Markup {
         ${field({ label: "Ruolo", whole: true }, html`<select name="roleId">${options(roleChoices(), undefined)}</select>`)}
       </div>
       <dl class="codes">${Object.entries(roleNotes).map(([role, note]) => html`<dt>${role}</dt><dd>${note}</dd>`)}</dl>
-      ${renderCompanyChoice("platform-user", newAccountCompanyId ? [newAccountCompanyId] : [])}
+      ${renderCompanyChoice("platform-user", companyId ? [companyId] : [])}
       ${formFoot("Crea account azienda", closeButton("Annulla"))}
     </form>`;
 }

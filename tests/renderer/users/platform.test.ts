@@ -71,6 +71,22 @@ test("a client company gets its first user, who is then looked after", async () 
   await page.getByText("account disattivato").waitFor();
 });
 
+test("a new account opens no company that nobody has chosen", async () => {
+  const app = application({ users: await people() });
+  const page = await openPage(app);
+  await signInAs(page, "platform");
+  await page.getByRole("tab", { name: "Account" }).click();
+  await page.getByRole("button", { name: "Nuovo account", exact: true }).click();
+  await fill(page, { Nome: "Gina Neri", Email: "gina@altra.example", Password: "Benvenuto-1" });
+  const save = () => page.getByRole("button", { name: "Crea account azienda" }).click();
+  await save();
+  await page.getByText("Seleziona almeno una azienda da collegare all'utente.").waitFor();
+  await page.getByLabel("Altra azienda S.r.l.").check();
+  await save();
+  await page.getByText("Account di Gina Neri creato.").waitFor();
+  expect(app.data.users[0]!.companyIds).toEqual(["company-other"]);
+});
+
 test("a correction sends what was corrected, and an address belongs to one account", async () => {
   const users = await people({ operator: { roleIds: ["role-operator", "role-accountant"] } });
   const sent: unknown[] = [];
