@@ -7,7 +7,7 @@ import { readArchive } from "./archive-reader";
 import { ChangeLog } from "./change-log";
 import { freeze } from "./changes";
 import { changedDocument, documentChange } from "./document-change";
-import { nameLog, namesLog } from "./log-note";
+import { nameNewLog, noteLog, readLogNote } from "./log-note";
 import { newNonce } from "./seal";
 import { sequence } from "./sequence";
 import { serializeSnapshot } from "./snapshot-file";
@@ -29,8 +29,10 @@ export class ArchiveFile {
   private stored!: Snapshot;
   private latest!: Snapshot;
   private waiting?: Promise<void>;
+  /** What the file can be told by from every other that was written. */
+  private nonce = "";
   /** The file says that there is more in the log: whoever copies it alone is told so when he opens it. */
-  private isLogNamed = false;
+  private isLogNoted = false;
 
   constructor(
     private readonly path: string,
@@ -45,14 +47,16 @@ export class ArchiveFile {
    */
   async open(complete: (stored?: Snapshot) => Snapshot): Promise<{ document: Snapshot; putAside?: string }> {
     const archive = await readArchive(this.path, this.encryption);
-    const { changes, hasOthers, isMissing } = await this.log.read(archive?.nonce ?? "");
+    this.nonce = archive?.nonce ?? "";
+    const note = this.nonce ? await readLogNote(this.path) : undefined;
+    const { changes, hasOthers, isMissing } = await this.log.read(this.nonce + (note?.name ?? ""));
     if (hasOthers && !archive) {
       throw new Error(
         `Il file dell'archivio manca, ma accanto ci sono ancora le ultime modifiche: ${this.log.path}. Rimettilo al suo posto. Per iniziare un archivio nuovo sposta altrove anche quel file.`,
       );
     }
-    this.isLogNamed = Boolean(archive?.nonce) && (await namesLog(this.path));
-    if (this.isLogNamed && isMissing) {
+    this.isLogNoted = note?.isNeeded ?? false;
+    if (this.isLogNoted && isMissing) {
       throw new Error(
         `Le ultime modifiche mancano: erano nel file ${this.log.path}, che va copiato insieme all'archivio. Rimettilo al suo posto e riavvia. Per continuare senza quelle modifiche crea al suo posto un file vuoto con lo stesso nome.`,
       );
@@ -60,15 +64,15 @@ export class ArchiveFile {
     const putAside = hasOthers ? await this.log.putOthersAside() : undefined;
 
     if (archive?.nonce) {
-      await this.nameLog(changes.length > 0);
+      await this.noteLog(changes.length > 0);
       this.stored = freeze(changes.reduce(changedDocument, archive.document));
       await this.limitLog();
       return { document: complete(this.stored), putAside };
     }
     const document = complete(archive?.document);
-    const nonce = newNonce();
-    await replaceFile(this.path, serializeSnapshot(document, this.encryption, nonce));
-    await this.log.restart(nonce);
+    this.nonce = newNonce();
+    await replaceFile(this.path, serializeSnapshot(document, this.encryption, this.nonce));
+    await this.log.restart(this.nonce);
     this.stored = document;
     return { document, putAside };
   }
@@ -95,10 +99,22 @@ export class ArchiveFile {
   private async logLatest(): Promise<void> {
     const latest = this.latest;
     if (latest === this.stored) return;
+    if (this.log.length === 0) await this.beginLog();
     await this.log.append(documentChange(this.stored, latest));
     this.stored = latest;
-    await this.nameLog(true);
+    await this.noteLog(true);
     if (this.log.length > this.longestLog) void this.wholeWrites(() => this.shortenLog());
+  }
+
+  /** A copy of the archive that is put back one day must not be continued by what came after it was made. */
+  private async beginLog(): Promise<void> {
+    try {
+      this.log.follow(this.nonce + (await nameNewLog(this.path)));
+    } catch (error) {
+      const { name } = await readLogNote(this.path);
+      this.log.follow(this.nonce + name);
+      console.warn("Il registro non ha un nome suo nell'archivio:", error);
+    }
   }
 
   private async shortenLog(): Promise<void> {
@@ -125,18 +141,19 @@ export class ArchiveFile {
     }));
     await replaceFile(this.path, serializeSnapshot(document, this.encryption, nonce));
     await this.inTurn(async () => {
+      this.nonce = nonce;
       await this.log.cut(checkpoint);
-      this.isLogNamed = false;
-      await this.nameLog(this.log.length > 0);
+      this.isLogNoted = false;
+      await this.noteLog(this.log.length > 0);
     });
   }
 
   /** Only once the log is there: a process that ends in between must not leave a file that misses it. */
-  private async nameLog(isNamed: boolean): Promise<void> {
-    if (this.isLogNamed === isNamed) return;
+  private async noteLog(isNeeded: boolean): Promise<void> {
+    if (this.isLogNoted === isNeeded) return;
     try {
-      await nameLog(this.path, isNamed);
-      this.isLogNamed = isNamed;
+      await noteLog(this.path, isNeeded);
+      this.isLogNoted = isNeeded;
     } catch (error) {
       console.warn("Nell'archivio non e annotato se ha un registro:", error);
     }

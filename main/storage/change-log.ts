@@ -6,7 +6,7 @@ import { flushFolder, readStoredBytes, replaceFile } from "../stored-files";
 import type { DocumentChange } from "./document-change";
 import { readSealed, sealedText } from "./sealed-text";
 
-/** Says that the archive with this nonce holds everything before, and that what follows continues it. */
+/** Says that the archive of this name holds everything before, and that what follows continues it. */
 interface Mark {
   archive: string;
 }
@@ -31,7 +31,7 @@ interface Checkpoint extends Mark {
 export class ChangeLog {
   private file?: FileHandle;
   private size = 0;
-  /** The archive that the log continues, by its nonce, and how much of the log that one holds already. */
+  /** The archive that the log continues, by its name, and how much of the log that one holds already. */
   private archive = "";
   private archived = 0;
 
@@ -76,9 +76,14 @@ export class ChangeLog {
     return copy;
   }
 
+  /** What comes next continues the archive of this name. */
+  follow(archive: string): void {
+    this.archive = archive;
+  }
+
   /** Finishes when the change is on disk. */
   async append(change: DocumentChange): Promise<void> {
-    await this.write(this.size > 0 ? [change] : [{ archive: this.archive }, change]);
+    await this.write(this.length > 0 ? [change] : [{ archive: this.archive }, change]);
   }
 
   /** Announces an archive that will hold everything up to here. */

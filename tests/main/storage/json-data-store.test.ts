@@ -161,8 +161,10 @@ describe("changes", () => {
     await addProduct(store, "c1");
     await store.appendSecurityEvent(event);
     await store.save();
-    // All that it notes is that a log belongs to it.
-    expect(await readFile(path, "latin1")).toBe(`${before.toString("latin1")} `);
+    // All that it notes is which log belongs to it.
+    const noted = await readFile(path, "latin1");
+    expect(noted.startsWith(before.toString("latin1"))).toBe(true);
+    expect(noted.slice(before.length).trim()).toBe("");
     const [, change, end] = (await readFile(`${path}.log`, "latin1")).split("\n");
     expect(end).toBe("");
     expect(change!.length).toBeLessThan(before.length / 10);
@@ -340,6 +342,29 @@ describe("when something is wrong", () => {
     const next = newStore();
     await next.load();
     expect(next.putAside).toBeUndefined();
+  });
+
+  test("an archive that is put back, however often, holds what it held, and nothing that came later is gone", async () => {
+    await writeFile(path, stringified(start));
+    // The second copy is one of an archive that has had a log before.
+    for (const kept of [[], ["c1"]]) {
+      const copy = await readFile(path);
+      await addAndCrash("c2");
+      for (const id of ["c3", "c4"]) {
+        await writeFile(path, copy);
+        const changes = await readFile(log());
+        const store = newStore();
+        expect(idsOf(await store.load())).toEqual(kept);
+        expect(await readFile(store.putAside!)).toEqual(changes);
+        await addAndCrash(id);
+        expect(idsOf(await found())).toEqual([...kept, id]);
+      }
+      await writeFile(path, copy);
+      await rm(log());
+      const store = newStore();
+      await addProduct(store, "c1");
+      await store.close();
+    }
   });
 
   async function damageSecondChange(): Promise<void> {
