@@ -26,6 +26,21 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    // Before the others, too: a session that has ended as well is no reason to make the change again.
+    code: "SYNC_UNCONFIRMED",
+    words: [["non ha confermato il salvataggio", "non aveva dato conferma"]],
+    title: "Salvataggio da controllare",
+    action: "Premi Ricarica dati e cerca quello che hai salvato: ripeti l'operazione solo se manca.",
+    severity: "warning",
+  },
+  {
+    // The sign-in page says so, where there is nothing to leave.
+    code: "AUTH_ENDED",
+    words: [["il server ha chiuso la sessione"]],
+    title: "Accesso da rinnovare",
+    action: "Accedi di nuovo. Se non riesci, chiedi all'amministratore se il tuo account e attivo.",
+  },
+  {
     code: "WORK_TAKEN",
     words: [["presa in carico da"]],
     title: "Se ne occupa gia un collega",

@@ -30,10 +30,25 @@ export function isRefusal(error: unknown, status: number): boolean {
   return error instanceof RemoteApiRequestError && error.status === status;
 }
 
-/** Whether nobody knows what became of a request: no answer came, or a gateway says that it got none. */
+/** Whether nobody knows what became of a request: no answer came, a gateway got none, or the server failed over it. */
 export function isUnanswered(error: unknown): boolean {
-  return !(error instanceof RemoteApiRequestError) || [502, 504].includes(error.status);
+  if (error instanceof RemoteApiRequestError) return [500, 502, 504].includes(error.status);
+  return !failedToConnect(error);
 }
+
+/** Whether a request was never on its way. */
+function failedToConnect(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  if ("syscall" in error) return error.syscall === "connect" || error.syscall === "getaddrinfo";
+  return error instanceof AggregateError ? error.errors.every(failedToConnect) : failedToConnect(error.cause);
+}
+
+/** Whether the server may still be at work on a request. */
+export function isTimeout(error: unknown): boolean {
+  return error instanceof TimeoutError || isRefusal(error, 504);
+}
+
+class TimeoutError extends Error {}
 
 /** Sends one request to the central server and gives the JSON of its answer, for an empty one an empty object. */
 export async function requestApi<Answer>(config: ApiConfig, request: ApiRequest): Promise<Answer> {
@@ -52,7 +67,7 @@ async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) 
   const body = JSON.stringify(request.body);
   const patience = new AbortController();
   const timer = setTimeout(
-    () => patience.abort(new Error("API Telvara non raggiungibile: timeout connessione.")),
+    () => patience.abort(new TimeoutError("API Telvara non raggiungibile: timeout connessione.")),
     (request.timeoutMs ?? timeoutMs) + (body?.length ?? 0) / sentBytesPerMs,
   );
   try {

@@ -1,15 +1,18 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Snapshot } from "../../shared/contracts";
-import { type ApiConfig, type ApiRequest, isRefusal, isUnanswered, requestApi } from "./api-client";
+import { type ApiConfig, type ApiRequest, isRefusal, isTimeout, isUnanswered, requestApi } from "./api-client";
 import { applyChange } from "./changes";
 import type { CentralSession } from "./data-store";
 import {
+  addsAlike,
   type ChangeAnswer,
   canRunAgain,
   confirmDocument,
+  type Fate,
+  fateOfChange,
   type HeldDocument,
-  isStored,
+  holdsLasting,
   receiveDocument,
   replacesCreated,
   type SnapshotAnswer,
@@ -23,6 +26,10 @@ export const snapshotPath = "/api/core-gateway/snapshot";
 const legalAcceptancePaths = ["/api/core-gateway/auth/legal-acceptance", "/api/auth/legal-acceptance"];
 const refreshIntervalMs = 2000;
 const attemptsPerChange = 3;
+
+/** A line that was cut is often there again after a moment, and a server may still be storing what it got before. */
+const pausesBetweenLooks = [0, 500, 1500];
+const timeoutOfLookMs = 3000;
 
 /** What the server gives to whoever proves who he is. */
 export interface Credentials {
@@ -40,12 +47,21 @@ export class CentralSignIn {
   private refreshing: Promise<void> | undefined;
   /** Whatever replaces the document or the credentials waits for its turn, so that none undoes the other. */
   private readonly inTurn = sequence();
+  /** The last change that may be on its way to the server, and whose it is. He may have to sign in again meanwhile. */
+  private doubtful: { delta: SnapshotDelta; userId: string } | undefined;
 
   /** Without credentials, before a sign-in and after its end, everything that needs the server is refused. */
   constructor(
     private readonly config: ApiConfig,
     private credentials?: Credentials,
-  ) {}
+    former?: CentralSignIn,
+  ) {
+    this.doubtful = former?.doubtful;
+  }
+
+  get isOpen(): boolean {
+    return this.credentials !== undefined;
+  }
 
   get revision(): number | undefined {
     return this.held?.revision;
@@ -168,6 +184,12 @@ export class CentralSignIn {
     return this.hold(receiveDocument(answer, this.held));
   }
 
+  private async fetchRevision(timeoutMs?: number): Promise<unknown> {
+    const path = "/api/core-gateway/revision";
+    const { revision } = await this.request<{ revision?: unknown }>({ method: "GET", path, timeoutMs });
+    return revision;
+  }
+
   /** The revision moves with every change, also with one of somebody's rights. */
   private async fetchNews(): Promise<void> {
     const { held } = this;
@@ -175,9 +197,7 @@ export class CentralSignIn {
       await this.fetchDocument();
       return;
     }
-    const path = "/api/core-gateway/revision";
-    const { revision } = await this.request<{ revision?: unknown }>({ method: "GET", path });
-    if (revision === held.revision) this.hold({ ...held, confirmedAt: performance.now() });
+    if ((await this.fetchRevision()) === held.revision) this.hold({ ...held, confirmedAt: performance.now() });
     else await this.fetchDocument();
   }
 
@@ -191,30 +211,70 @@ export class CentralSignIn {
     const delta = createSnapshotDelta(held.snapshot, next, held.revision ?? 0, randomUUID());
     if (snapshotDeltaSize(delta) === 0) return result;
     if (refused && replacesCreated(delta, refused.delta)) throw refused.error;
+    const repeated = this.doubtfulBefore(delta);
+    if (repeated && fateOfChange(repeated, held) === "stored") {
+      this.doubtful = undefined;
+      throw new Error(
+        "La modifica di cui il server non aveva dato conferma risulta salvata: non ripeterla. Se questa e un'altra, salva di nuovo.",
+      );
+    }
     try {
-      const answer = await this.sendPackage(delta);
+      const answer = await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta });
       this.hold(confirmDocument(held, next, answer));
+      if (repeated) this.doubtful = undefined;
       return result;
     } catch (error) {
       // Nobody knows what the server has made of it. Until it is reached again, its document as it was can be read.
       this.hold({ ...held, revision: undefined, isServed: false });
+      if (isUnanswered(error)) {
+        await this.findStored(delta, held, error);
+        return result;
+      }
       if (!isRefusal(error, 409)) throw error;
       const newer = await this.fetchDocument();
-      if (isStored(delta, newer)) return result;
+      if (fateOfChange(delta, newer) === "stored") return result;
       if (attempts === 1 || !canRunAgain(delta, held, newer)) throw error;
       return this.sendChange(change, attempts - 1, { delta, error });
     }
   }
 
-  /** Sends a package once more when nobody knows what became of it: the server takes it only once. */
-  private async sendPackage(delta: SnapshotDelta): Promise<ChangeAnswer> {
-    const request: ApiRequest = { method: "PATCH", path: snapshotPath, body: delta };
-    try {
-      return await this.request(request);
-    } catch (error) {
-      if (!isUnanswered(error)) throw error;
-      return this.request(request);
+  /**
+   * Looks whether the server has stored a change to which no answer came, and fails unless it has. It is not sent again:
+   * whoever made it decides that, once he knows.
+   */
+  private async findStored(delta: SnapshotDelta, held: HeldDocument, failure: unknown): Promise<void> {
+    if (!holdsLasting(delta)) throw failure;
+    this.doubtful = { delta, userId: this.session.id };
+    let isMissing = false;
+    for (const waitMs of pausesBetweenLooks) {
+      await pause(waitMs);
+      const fate = await this.fateOf(delta, held).catch(() => "unclear");
+      if (fate === "stored") {
+        this.doubtful = undefined;
+        return;
+      }
+      isMissing = fate === "missing";
     }
+    if (isMissing && !isTimeout(failure)) throw failure;
+    throw new Error(
+      "Il server non ha confermato il salvataggio: la modifica potrebbe essere gia registrata. Controlla prima di ripeterla.",
+      { cause: failure },
+    );
+  }
+
+  private async fateOf(delta: SnapshotDelta, { revision: known }: HeldDocument): Promise<Fate> {
+    const revision = await this.fetchRevision(timeoutOfLookMs);
+    if (known !== undefined && revision === known) return "missing";
+    return fateOfChange(delta, await this.fetchDocument());
+  }
+
+  /**
+   * The change that this one seems to repeat because its user was told that it may be missing. When it has arrived after
+   * all, it must not be made a second time.
+   */
+  private doubtfulBefore(delta: SnapshotDelta): SnapshotDelta | undefined {
+    const { doubtful } = this;
+    return doubtful?.userId === this.session.id && addsAlike(delta, doubtful.delta) ? doubtful.delta : undefined;
   }
 
   /** A conflict here is only a bad moment: the server was storing something else. */

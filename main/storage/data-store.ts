@@ -53,6 +53,8 @@ export interface CentralStore extends DataStore {
   ): Promise<CentralSession>;
   /** Forgets the user at once, also when the server can't be reached. */
   logout(): Promise<void>;
+  /** The server may have ended the session of its own accord. */
+  isSignedIn(): boolean;
   /** The session as the server has it now, and with it the newest document. Fails when the user has signed out. */
   refreshSession(force?: boolean): Promise<CentralSession>;
   /** The revision of the held document, when one is held and the server numbers them. */

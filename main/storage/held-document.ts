@@ -119,11 +119,32 @@ function createdRecords({ records }: SnapshotDelta): Set<string> {
   return new Set(created.map(({ collection, id }) => `${collection}/${id}`));
 }
 
-/** Whether the server holds what a package brings: then only the answer to it was lost. */
-export function isStored(delta: SnapshotDelta, { snapshot }: HeldDocument): boolean {
-  const records = delta.records.filter(({ collection }) => !recomputedCollections.includes(collection));
-  const lasting = { ...delta, records };
-  return snapshotDeltaSize(lasting) > 0 && snapshotDeltaConflicts(snapshot, followingDelta(lasting)).length === 0;
+/** What a newer document says of a change: others may have changed the same since, and then nobody can tell. */
+export type Fate = "stored" | "missing" | "unclear";
+
+export function fateOfChange(delta: SnapshotDelta, { snapshot }: HeldDocument): Fate {
+  const lasting = lastingChanges(delta);
+  if (holdsLasting(delta) && snapshotDeltaConflicts(snapshot, followingDelta(lasting)).length === 0) return "stored";
+  return snapshotDeltaConflicts(snapshot, lasting).length === 0 ? "missing" : "unclear";
+}
+
+/** Whether a package brings more than what is made anew with every change. */
+export function holdsLasting(delta: SnapshotDelta): boolean {
+  return snapshotDeltaSize(lastingChanges(delta)) > 0;
+}
+
+function lastingChanges(delta: SnapshotDelta): SnapshotDelta {
+  return { ...delta, records: delta.records.filter(({ collection }) => !recomputedCollections.includes(collection)) };
+}
+
+/** Whether both packages add records to the same list, as a change does that is made once more. */
+export function addsAlike(delta: SnapshotDelta, other: SnapshotDelta): boolean {
+  const collections = [...createdRecords(other)].map(collectionOf);
+  return [...createdRecords(delta)].some((place) => collections.includes(collectionOf(place)));
+}
+
+function collectionOf(place: string): string {
+  return place.slice(0, place.indexOf("/"));
 }
 
 function wholeNumber(value: unknown): number | undefined {

@@ -38,7 +38,7 @@ export class RemoteSnapshotDataStore implements CentralStore {
       path: "/api/core-gateway/auth/login",
       body: { email, password },
     });
-    const signIn = new CentralSignIn(this.config, credentials);
+    const signIn = new CentralSignIn(this.config, credentials, this.signIn);
     this.signIn = signIn;
     await signIn.load();
     return signIn.session;
@@ -58,8 +58,12 @@ export class RemoteSnapshotDataStore implements CentralStore {
 
   async logout(): Promise<void> {
     const ended = this.signIn;
-    this.signIn = new CentralSignIn(this.config);
+    this.signIn = new CentralSignIn(this.config, undefined, ended);
     await ended.close();
+  }
+
+  isSignedIn(): boolean {
+    return this.signIn.isOpen;
   }
 
   refreshSession(force = false): Promise<CentralSession> {

@@ -17,9 +17,11 @@ interface CentralRequest {
   body: any;
 }
 
-interface Answer {
+export interface Answer {
   status?: number;
   body?: unknown;
+  /** The line is cut in place of an answer. */
+  isCut?: boolean;
 }
 
 type Handler = (request: CentralRequest) => Answer | Promise<Answer> | undefined;
@@ -49,7 +51,12 @@ export class CentralServer {
   private readonly server = createServer(async (incoming, response) => {
     const request = await received(incoming);
     this.requests.push(request);
-    const { status = 200, body } = (await this.orders.get(request.route)?.shift()?.(request)) ?? this.answer(request);
+    const {
+      status = 200,
+      body,
+      isCut,
+    } = (await this.orders.get(request.route)?.shift()?.(request)) ?? this.answer(request);
+    if (isCut) return void incoming.socket.destroy();
     response.writeHead(status, { "content-type": "application/json" });
     response.end(typeof body === "string" ? body : JSON.stringify(body));
   });
@@ -118,6 +125,11 @@ export class CentralServer {
     this.revision += 1;
   }
 
+  /** Nobody is signed in any more. */
+  endSessions(): void {
+    this.userIds.clear();
+  }
+
   async close(): Promise<void> {
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
@@ -126,7 +138,7 @@ export class CentralServer {
   answer(request: CentralRequest): Answer {
     const anybody = this.forAnybody[request.route];
     if (anybody) return anybody(request);
-    const user = this.snapshot.users.find(({ id }) => id === this.userIds.get(request.token ?? ""));
+    const user = this.snapshot.users.find(({ id, active }) => active && id === this.userIds.get(request.token ?? ""));
     if (!user) return { status: 401, body: { error: "Token scaduto." } };
     return this.forUsers[request.route]?.(user, request) ?? { status: 404, body: "<html>Not found</html>" };
   }

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { setTimeout as delay } from "node:timers/promises";
@@ -7,9 +8,15 @@ import { requestApi } from "../../../main/storage/api-client";
 import { putRecord } from "../../../main/storage/draft";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { parseStoredSnapshot } from "../../../main/storage/snapshot-file";
-import type { Company, ManagementSeriesPoint, PecMailboxSettings, Product, Snapshot } from "../../../shared/contracts";
+import type {
+  Company,
+  Counterparty,
+  ManagementSeriesPoint,
+  PecMailboxSettings,
+  Snapshot,
+} from "../../../shared/contracts";
 import { fullSecurityLog } from "../../support/archive";
-import { CentralServer, centralHash, centralPassword, routes } from "../../support/central-server";
+import { type Answer, CentralServer, centralHash, centralPassword, routes } from "../../support/central-server";
 import { office } from "../../support/requests";
 
 const encryption = { algorithm: "test", name: "Chiave di prova", key: new Uint8Array(32) };
@@ -357,21 +364,112 @@ describe("session", () => {
 });
 
 describe("a change without an answer", () => {
-  test.each([
-    ["by its number", false],
-    ["by its records, where the server forgets numbers", true],
-  ])("is sent once more and known %s", async (_, forgets) => {
-    const store = await workstation();
+  const customer = (id: string) => (draft: Snapshot) =>
+    void draft.customers.unshift({ id, companyId: "company-initial", rea: randomUUID() } as object as Counterparty);
+  const stored = () => server.snapshot.customers.map(({ id }) => id).filter((id) => id.length === 1);
+  const sent = () => server.count(routes.change)[0];
+  const cut = () => ({ isCut: true });
+  const unconfirmed = "non ha confermato il salvataggio";
+
+  /** Takes a change, and then does something else than to say so. */
+  const take = (then: () => Answer | Promise<Answer>) =>
     server.next(routes.change, (request) => {
       server.answer(request);
-      return { status: 504, body: "<html>" };
+      return then();
     });
-    if (forgets) server.next(routes.change, () => ({ status: 409, body: { error: "Conflitto." } }));
-    await store.mutate((draft) => draft.products.push({ id: "p1", companyId: "company-initial" } as Product));
-    expect(server.snapshot.products.map(({ id }) => id)).toEqual(["p1"]);
-    expect((await store.load()).products).toHaveLength(1);
-    const [first, second] = server.requests.filter(({ route }) => route === routes.change);
-    expect(second!.body).toEqual(first!.body);
+  const editCustomer = () =>
+    server.edit(({ customers }) => {
+      customers.find(({ id }) => id === "a")!.denominazione = "Del collega";
+    });
+
+  test.each<[string, () => Answer | Promise<Answer>]>([
+    ["the line is cut", cut],
+    ["a gateway gives up", () => ({ status: 504, body: "<html>" })],
+    ["the server fails over something else", () => ({ status: 500, body: { error: "Disco pieno." } })],
+    ["the answer never comes", hang],
+    [
+      "a colleague changes something else",
+      () => {
+        server.edit((snapshot) => rename("Del collega")(snapshot));
+        return cut();
+      },
+    ],
+    [
+      "the server starts anew",
+      async () => {
+        server.close().then(() => server.open());
+        return cut();
+      },
+    ],
+  ])("counts as made when the server has it, although %s", async (_, then) => {
+    const store = newStore(300);
+    await store.authenticate("platform@telvara.test", centralPassword);
+    take(then);
+    await store.mutate(customer("a"));
+    expect([stored(), sent()]).toEqual([["a"], 1]);
+    expect((await store.load()).customers.filter(({ id }) => id === "a")).toHaveLength(1);
+    await store.mutate(customer("b"));
+    expect(stored()).toEqual(["a", "b"]);
+  });
+
+  test("has failed when the server has answered that it is not there, and can be made again", async () => {
+    const store = await workstation();
+    server.next(routes.change, cut);
+    await expect(store.mutate(customer("a"))).rejects.toThrow("Server non raggiungibile");
+    expect([stored(), sent()]).toEqual([[], 1]);
+    await store.mutate(customer("a"));
+    expect(stored()).toEqual(["a"]);
+  });
+
+  test("may be made as long as nobody can tell", async () => {
+    const store = newStore(300);
+    await store.authenticate("platform@telvara.test", centralPassword);
+    server.next(routes.change, hang);
+    await expect(store.mutate(customer("a"))).rejects.toThrow(unconfirmed);
+    take(() => {
+      editCustomer();
+      return cut();
+    });
+    await expect(store.mutate(customer("a"))).rejects.toThrow(unconfirmed);
+    take(() => {
+      server.endSessions();
+      return cut();
+    });
+    await expect(store.mutate(customer("b"))).rejects.toThrow(unconfirmed);
+    expect([stored(), sent()]).toEqual([["a", "b"], 3]);
+  });
+
+  test("is not made twice when it arrives after its user was told that it may be missing", async () => {
+    const store = newStore(300);
+    await store.authenticate("platform@telvara.test", centralPassword);
+    const next = (draft: Snapshot) =>
+      customer(String(draft.customers.filter(({ id }) => Number(id)).length + 1))(draft);
+    let arrive = () => {};
+    server.next(routes.change, (request) => {
+      arrive = () => void server.answer(request);
+      return hang();
+    });
+    await expect(store.mutate(next)).rejects.toThrow(unconfirmed);
+    await store.mutate(rename("Nuova S.r.l."));
+    server.next(routes.change, () => {
+      arrive();
+      return undefined;
+    });
+    await expect(store.mutate(next)).rejects.toThrow("risulta salvata");
+    expect(stored()).toEqual(["1"]);
+    await store.mutate(next);
+    expect(stored()).toEqual(["1", "2"]);
+  });
+
+  test("has failed at once where nobody could be reached", async () => {
+    const store = await workstation();
+    await server.close();
+    // As before every command.
+    await store.refreshSession(true).catch(() => {});
+    await expect(store.mutate(customer("a"))).rejects.toThrow("connessione rifiutata");
+    await server.open();
+    await store.mutate(customer("a"));
+    expect(stored()).toEqual(["a"]);
   });
 });
 
