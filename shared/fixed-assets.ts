@@ -1,4 +1,5 @@
 import type { AccountingMovement, FixedAsset, MovementLine, Snapshot } from "./contracts";
+import { todayUtc } from "./dates";
 import { groupBy } from "./lists";
 import { roundMoney, sumMoney } from "./money";
 import { stands } from "./reversal";
@@ -13,6 +14,11 @@ export function isAssetAccount(code: string | undefined): boolean {
 /** It takes a purchase off the costs, where its invoice was posted, and puts it on the account of the asset. */
 export function isAssetPurchase(movement: AccountingMovement): boolean {
   return movement.cause === "CESPITE" && movement.fixedAssetId !== undefined && stands(movement);
+}
+
+/** Depreciation is a cost of years that have begun. */
+export function hasBegun(year: number): boolean {
+  return year <= Number(todayUtc().slice(0, 4));
 }
 
 type Books = Pick<Snapshot, "invoices" | "movements" | "fixedAssets" | "accounts">;

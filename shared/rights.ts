@@ -97,6 +97,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "invoice.postAccounting": { area: "contabilita", permission: "accounting:manage" },
   "accounting.createMovement": { area: "contabilita", permission: "accounting:manage" },
   "accounting.updateMovement": { area: "contabilita", permission: "accounting:manage" },
+  "accounting.reverseMovement": { area: "contabilita", permission: "accounting:manage" },
   "accounting.settleInvoice": { area: "contabilita", permission: "accounting:manage" },
   "accounting.exportJournal": { area: "contabilita", permission: "accounting:manage" },
   "accounting.exportJournalPdf": { area: "contabilita", permission: "accounting:manage" },
@@ -110,6 +111,7 @@ export const rights: Record<GuardedRequest, Right> = {
   // Cash
   "cash.documents": { area: "cash" },
   "cash.createDocument": { area: "cash", permission: "cash:manage" },
+  "cash.reverseDocument": { area: "cash", permission: "cash:manage" },
 
   // Management
   "management.series": { area: "controllo" },

@@ -182,6 +182,8 @@ export interface AccountingCommands {
   "invoice.postAccounting": Request<InvoiceReference, AccountingMovement>;
   "accounting.createMovement": Request<MovementPayload & CompanySelection, AccountingMovement>;
   "accounting.updateMovement": Request<MovementPayload & { movementId: string }, AccountingMovement>;
+  /** Answers with the movement that takes the other one back. */
+  "accounting.reverseMovement": Request<{ movementId: string }, AccountingMovement>;
   "accounting.settleInvoice": Request<Settlement, AccountingMovement>;
   "accounting.exportJournal": Request<(CompanySelection & DateRange) | undefined, ExportedFile>;
   "accounting.exportJournalPdf": Request<(CompanySelection & DateRange) | undefined, ExportedFile>;

@@ -79,7 +79,7 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   createdAt: string;
   movementId?: string;
   managementItemId?: string;
-  /** The movement that took it back: then it counts nowhere. */
+  /** The movement that took it back, its own id where it had none to take back: then it counts nowhere. */
   reversedBy?: string;
 }
 
@@ -89,4 +89,5 @@ export interface CashQueries {
 
 export interface CashCommands {
   "cash.createDocument": Request<CashLedgerPayload & CompanySelection, CashLedgerDocument>;
+  "cash.reverseDocument": Request<{ documentId: string }, CashLedgerDocument>;
 }

@@ -321,6 +321,8 @@ export interface StudioSettlement {
   status: "confermata";
   method: "manuale";
   accountingMovementId?: string;
+  /** The movement that took it back. */
+  reversedBy?: string;
   note?: string;
   actorUserId?: string;
   actorName: string;

@@ -11,10 +11,11 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { isAssetPurchase, purchaseToBook } from "../../../shared/fixed-assets";
+import { hasBegun, isAssetPurchase, purchaseToBook } from "../../../shared/fixed-assets";
 import { documentName } from "../../../shared/invoices";
 import { ascending, descending } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { stands } from "../../../shared/reversal";
 import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { accountCodes } from "../common/accounts";
@@ -120,6 +121,11 @@ export function bookPurchasesOf(draft: Snapshot, scope: Scope, invoiceId: string
   for (const asset of bought) bookPurchase(draft, scope, asset);
 }
 
+/** One that was never bought leaves the register. */
+export function removeAsset(draft: Snapshot, assetId: string | undefined): void {
+  draft.fixedAssets = reading(draft.fixedAssets).filter(({ id }) => id !== assetId);
+}
+
 /** The chosen supplier, else that of the invoice which bought the asset. */
 function assetSupplier(data: Snapshot, companyId: string, { invoiceId, supplierId }: AssetPayload): Counterparty {
   const invoice = reading(data.invoices).find(
@@ -156,7 +162,7 @@ function assertAssetAccounts(data: Snapshot, payload: AssetPayload): void {
 /** The years that are in the journal. The plan may have lost some of them, or name other amounts. */
 function postedYears(data: Snapshot, { id, plan }: FixedAsset): DepreciationPlanItem[] {
   const inJournal = reading(data.movements)
-    .filter((movement) => movement.fixedAssetId === id && !isAssetPurchase(movement))
+    .filter((movement) => movement.fixedAssetId === id && stands(movement) && !isAssetPurchase(movement))
     .map((movement) => ({
       year: Number(movement.date.slice(0, 4)),
       amount: accountingMovementAmount(movement),
@@ -198,6 +204,9 @@ export function postDepreciation(
   const share = asset.plan.find((item) => item.year === year);
   if (!share) throw new Error("Anno non presente nel piano di ammortamento.");
   if (share.status === "registrata") throw new Error("La quota di questo anno risulta gia registrata.");
+  if (!hasBegun(year)) {
+    throw new Error(`Il ${year} non e ancora iniziato: la sua quota di ammortamento si registra da gennaio ${year}.`);
+  }
 
   const now = new Date().toISOString();
   const { companyId, description, depreciationAccountCode, fundAccountCode } = asset;
@@ -224,6 +233,20 @@ export function postDepreciation(
   asset.updatedAt = now;
   auditAsset(draft, scope, "accounting.postDepreciation", asset, `Quota ammortamento ${year} registrata.`);
   return storeMovement(draft, scope, movement);
+}
+
+/** The year of a share that was taken back is planned again, beside those that stay posted. */
+export function withdrawDepreciation(draft: Snapshot, movement: AccountingMovement): void {
+  const asset = recordById(draft.fixedAssets, movement.fixedAssetId);
+  const share = asset?.plan.find(({ movementId }) => movementId === movement.id);
+  if (!asset || !share) return;
+  const { historicalCost, depreciationRate, depreciationStartDate } = asset;
+  const posted = reading(asset.plan).filter(
+    ({ status, movementId }) => status === "registrata" && movementId !== movement.id,
+  );
+  asset.accumulatedDepreciation = roundMoney(asset.accumulatedDepreciation - share.amount);
+  asset.plan = buildDepreciationPlan(historicalCost, depreciationRate, depreciationStartDate, posted);
+  asset.updatedAt = new Date().toISOString();
 }
 
 function auditAsset(draft: Snapshot, scope: Scope, action: string, asset: FixedAsset, message: string): void {

@@ -11,6 +11,7 @@ import type {
 import { isValidIsoDate } from "../../../shared/dates";
 import { isAmount, isPositiveAmount, roundTogether } from "../../../shared/money";
 import { accountingProtocol } from "../../../shared/registration";
+import { stands } from "../../../shared/reversal";
 import { appendOperationalAudit } from "../common/audit";
 import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { assertKnownAccounts, nextMovementIdentity, storeMovement } from "./movements";
@@ -50,6 +51,7 @@ export function updateAccountingMovement(
 ): AccountingMovement {
   validateAccountingMovementPayload(payload);
   const movement = reachedRecord(draft.movements, scope, payload.movementId, "Registrazione contabile non trovata.");
+  if (!stands(movement)) throw new Error("Registrazione stornata: inserisci quella corretta come nuova.");
   if (movement.origin !== "manuale" || movement.status === "validata") {
     throw new Error("Registrazione validata. Per modificarla e necessario riaprirla o creare una rettifica.");
   }

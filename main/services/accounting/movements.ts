@@ -95,6 +95,11 @@ export function automaticMovement(
 export function storeMovement(draft: Snapshot, scope: Scope, movement: AccountingMovement): AccountingMovement {
   assertKnownAccounts(draft, movement);
   assertBalanced(movement);
+  return enterMovement(draft, scope, movement);
+}
+
+/** Without a look at it: the opposite of a movement has the faults of that. */
+export function enterMovement(draft: Snapshot, scope: Scope, movement: AccountingMovement): AccountingMovement {
   const createdByName = userName(draft, scope.id);
   const signed = { ...movement, createdByUserId: scope.id, createdByName };
   if (movement.status === "validata") signed.validatedByName = createdByName;

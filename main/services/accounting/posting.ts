@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import {
   invoiceAccountingSign,
@@ -32,6 +31,7 @@ import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { bookPurchasesOf } from "./fixed-assets";
 import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
+import { takeBack } from "./reversals";
 
 /** The accounts of an invoice's parts and how their lines read. */
 const postings = {
@@ -70,31 +70,11 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
   return stored;
 }
 
-/**
- * Takes an invoice out of the books that turned out never to be issued. The journal keeps what was entered and gets the
- * opposite on the same day, so that no period holds anything of it.
- */
+/** Takes an invoice out of the books that turned out never to be issued, whatever was collected on it. */
 export function reversePosting(draft: Snapshot, scope: Scope, invoice: Invoice): void {
   const posted = recordById(reading(draft.movements), invoice.accountingMovementId);
+  if (posted) takeBack(draft, scope, posted, `Storno fattura ${documentName(invoice)} scartata dallo SDI`);
   for (const field of registrationFields) delete invoice[field];
-  if (!posted) return;
-
-  const { companyId, date, lines } = posted;
-  const movement = automaticMovement(
-    draft,
-    {
-      companyId,
-      invoiceId: invoice.id,
-      date,
-      cause: "STORNO_FATTURA",
-      description: `Storno fattura ${documentName(invoice)} scartata dallo SDI`,
-      origin: "rettifica",
-      lines: lines.map((line) => ({ ...line, id: randomUUID(), debit: line.credit, credit: line.debit })),
-    },
-    new Date().toISOString(),
-  );
-  const protocolNumber = accountingProtocol(date, movement.sequenceNumber, "GEN");
-  storeMovement(draft, scope, { ...movement, protocolNumber });
 }
 
 function assertCanBePosted(invoice: Invoice): void {

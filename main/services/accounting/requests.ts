@@ -11,6 +11,7 @@ import {
   upsertDeductibilityRule,
 } from "./master-data";
 import { postAccounting } from "./posting";
+import { reverseMovement } from "./reversals";
 import { listSettledInvoices, settleInvoice } from "./settlement";
 
 export const accountingRequests = {
@@ -26,6 +27,7 @@ export const accountingRequests = {
     "invoice.postAccounting": postAccounting,
     "accounting.createMovement": createAccountingMovement,
     "accounting.updateMovement": updateAccountingMovement,
+    "accounting.reverseMovement": reverseMovement,
     "accounting.settleInvoice": settleInvoice,
     "accounting.upsertCause": upsertAccountingCause,
     "accounting.upsertCostCenter": upsertCostCenter,

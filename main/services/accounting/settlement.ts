@@ -23,6 +23,7 @@ import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { reading, recordById } from "../../storage/draft";
 import { remembered } from "../../storage/remember";
 import { requireInvoice } from "../common/company-scope";
@@ -39,7 +40,7 @@ const settlementMovements = remembered((movements: AccountingMovement[]) =>
 );
 
 const confirmedSettlements = remembered((settlements: StudioSettlement[]) =>
-  settlements.filter(({ status }) => status === "confermata"),
+  standing(settlements).filter(({ status }) => status === "confermata"),
 );
 
 const settlementsByInvoice = remembered((settlements: StudioSettlement[]) =>

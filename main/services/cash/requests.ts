@@ -1,3 +1,4 @@
+import { reverseCashDocument } from "../accounting/reversals";
 import type { AreaRequests } from "../requests";
 import { createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
 
@@ -7,5 +8,6 @@ export const cashRequests = {
   },
   changes: {
     "cash.createDocument": createCashLedgerDocument,
+    "cash.reverseDocument": reverseCashDocument,
   },
 } satisfies AreaRequests;

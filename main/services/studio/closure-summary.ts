@@ -18,9 +18,9 @@ import { sha256 } from "../../sha256";
 import { currentPeriod } from "../common/activity";
 import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
+import { activeStudioWorkflow } from "../common/workflows";
 import { deadlineCollections } from "./deadlines";
 import { companyRadar } from "./radar";
-import { activeStudioWorkflow } from "./workflows";
 
 // Fingerprint
 

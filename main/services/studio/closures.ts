@@ -19,10 +19,10 @@ import { currentPeriod } from "../common/activity";
 import { appendOperationalAudit } from "../common/audit";
 import { primaryCompany, reachedRecord } from "../common/company-scope";
 import { listOverCompanies } from "../common/figures";
+import { activeStudioWorkflow, annulStudioWorkflows, recordStudioWorkflow } from "../common/workflows";
 import { closureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
 import { leaveClosedNote } from "./notes";
-import { activeStudioWorkflow, annulStudioWorkflows, recordStudioWorkflow } from "./workflows";
 
 // Every month the firm closes the books of each client: it works through a checklist, and records that all was in order.
 

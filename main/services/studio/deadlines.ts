@@ -15,10 +15,11 @@ import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
-import { putRecord, reading, recordById } from "../../storage/draft";
+import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
+import { activeStudioWorkflow, annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { entriesForVatPeriod } from "../vat/registers";
 import { deductedCredit, vatSettlementOf } from "../vat/settlements";
 import {
@@ -26,7 +27,6 @@ import {
   type ComputedDeadline,
   fiscalCalendarDeadlinesForCompany,
 } from "./fiscal-calendar";
-import { activeStudioWorkflow, annulStudioWorkflows } from "./workflows";
 
 /** All that deadlines are computed from, and what is computed from them in turn. */
 export const deadlineCollections = [
@@ -88,17 +88,12 @@ export function f24ItemId(deadlineId: string): string {
 /** Notes and confirmations that have settled a deadline stay, but settle it no more. */
 function unresolveDeadline(draft: Snapshot, scope: Scope, deadlineId: string): void {
   const payment = f24ItemId(deadlineId);
-  const markers = [
+  unmarkWork(draft, [
     noteMarker("studio-deadline", deadlineId),
     noteMarker("f24-confirmed", deadlineId),
     noteMarker("f24-confirmed", payment),
     noteMarker("case", `deadline:${deadlineId}`),
-  ];
-  const notes = reading(draft.professionalNotes).filter(({ content }) => markers.some((one) => content.includes(one)));
-  for (const { id, content } of notes) {
-    const rest = markers.reduce((text, marker) => text.replaceAll(marker, ""), content);
-    recordById(draft.professionalNotes, id)!.content = rest.trimEnd();
-  }
+  ]);
   annulStudioWorkflows(draft, scope, "deadline_resolution", deadlineId);
   annulStudioWorkflows(draft, scope, "f24_confirmation", payment);
 }

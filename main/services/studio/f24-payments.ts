@@ -8,10 +8,10 @@ import { storeMovement } from "../accounting/movements";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
+import { recordStudioWorkflow } from "../common/workflows";
 import { buildF24PaymentMovement } from "../vat/late-payments";
 import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveClosedNote } from "./notes";
-import { recordStudioWorkflow } from "./workflows";
 
 /** Confirms that an F24 is paid: its document proves it, the bank account moves, and its deadline is done. */
 export function confirmStudioF24Payment(

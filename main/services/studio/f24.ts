@@ -14,9 +14,9 @@ import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../..
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
+import { activeStudioWorkflow } from "../common/workflows";
 import { deadlinesPaidBy } from "../vat/f24-forms";
 import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
-import { activeStudioWorkflow } from "./workflows";
 
 const urgency: Record<F24WorkflowStatus, number> = {
   bloccato: 0,

@@ -27,8 +27,8 @@ import {
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
+import { recordStudioWorkflow } from "../common/workflows";
 import { directionOf } from "./reconciliation";
-import { recordStudioWorkflow } from "./workflows";
 
 // Collections and payments that a professional reads off bank statements.
 

@@ -13,6 +13,7 @@ import { formatEuro } from "../../../shared/format";
 import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
+import { standing } from "../../../shared/reversal";
 import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
@@ -75,7 +76,9 @@ type Item = Omit<BankReconciliationItem, "companyId" | "companyName">;
 
 /** The first confirmed settlement that names each document. */
 function settlementsByDocument(settlements: StudioSettlement[]): Map<string, StudioSettlement> {
-  const confirmed = settlements.filter(({ status }) => status === "confermata").reverse();
+  const confirmed = standing(settlements)
+    .filter(({ status }) => status === "confermata")
+    .reverse();
   return new Map(confirmed.flatMap((settlement) => settlement.cashDocumentIds.map((id) => [id, settlement] as const)));
 }
 

@@ -16,7 +16,8 @@ const originsByWord: [words: string[], origin: MovementOrigin][] = [
   [["AUTO", "SYSTEM"], "sistema"],
 ];
 
-export function completeMovements(movements: AccountingMovement[], invoices: Invoice[]): AccountingMovement[] {
+export function completeMovements(stored: AccountingMovement[], invoices: Invoice[]): AccountingMovement[] {
+  const movements = withReversals(stored);
   const numbers = missingSequenceNumbers(movements);
   const invoicesById = recordsById(invoices);
 
@@ -36,6 +37,22 @@ export function completeMovements(movements: AccountingMovement[], invoices: Inv
       status: cause.includes("MANUAL") ? "bozza" : "validata",
       createdByName: origin === "sistema" ? "Sistema / Autopilota" : "Utente Telvara",
     });
+  });
+}
+
+/** Older versions took back the postings of refused invoices without naming them. */
+function withReversals(movements: AccountingMovement[]): AccountingMovement[] {
+  const unnamed = movements.filter(({ cause, reverses }) => cause === "STORNO_FATTURA" && !reverses);
+  if (unnamed.length === 0) return movements;
+  const reversals = new Map(unnamed.map((reversal) => [reversal.invoiceId, reversal]));
+  const isTakenBack = ({ origin, invoiceId, reversedBy }: AccountingMovement) =>
+    origin === "fattura" && !reversedBy && reversals.has(invoiceId);
+  const postings = new Map(movements.filter(isTakenBack).map((posting) => [posting.invoiceId, posting]));
+  return updateAll(movements, (movement) => {
+    const [reversal, posting] = [reversals.get(movement.invoiceId), postings.get(movement.invoiceId)];
+    if (!reversal || !posting) return movement;
+    if (movement === posting) return { ...movement, reversedBy: reversal.id };
+    return movement === reversal ? { ...movement, reverses: posting.id } : movement;
   });
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { Random } from "../../../bench/random";
 import {
   buildDepreciationPlan,
@@ -28,6 +28,10 @@ const asset: Commands["accounting.upsertFixedAsset"]["payload"] = {
   status: "attivo",
 };
 
+const setClock = (now: string) => vi.useFakeTimers({ toFake: ["Date"], now: new Date(now) });
+
+afterEach(() => vi.useRealTimers());
+
 test("a plan spreads the cost over its years and leaves no cent over", () => {
   const cases: [cost: number, rate: number, years: number, first: number, last: number][] = [
     [1000, 30, 4, 300, 100],
@@ -46,7 +50,8 @@ test("a plan spreads the cost over its years and leaves no cent over", () => {
   expect(buildDepreciationPlan(1, 100, "")[0]!.year).toBe(new Date().getFullYear());
 });
 
-test("a posted year stays posted when the plan changes", () => {
+test("a year that has begun is posted once, and stays so when the plan changes", () => {
+  setClock("2026-12-23");
   const ledger = keeping(books());
   const { id } = ledger.change(upsertFixedAsset, asset);
   const movement = ledger.change(postDepreciation, { assetId: id, year: 2026 });
@@ -60,6 +65,7 @@ test("a posted year stays posted when the plan changes", () => {
     ],
   });
   expect(() => ledger.change(postDepreciation, { assetId: id, year: 2026 })).toThrow("gia registrata");
+  expect(() => ledger.change(postDepreciation, { assetId: id, year: 2027 })).toThrow("Il 2027 non e ancora iniziato");
   expect(() => ledger.change(postDepreciation, { assetId: id, year: 2030 })).toThrow("Anno non presente");
 
   const change = (parts: Partial<typeof asset>) => ledger.change(upsertFixedAsset, { ...asset, id, ...parts });
@@ -80,6 +86,7 @@ test("a posted year stays posted when the plan changes", () => {
 });
 
 test("no change of rate, cost or start depreciates more than the cost", () => {
+  setClock("2200-01-01");
   const random = new Random(14);
   for (let round = 0; round < 200; round += 1) {
     const ledger = keeping(books());

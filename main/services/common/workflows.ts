@@ -1,8 +1,8 @@
 import type { Scope, Snapshot, StudioWorkflowRecord } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
 import { reading, recordById } from "../../storage/draft";
-import { userName } from "../common/audit";
-import { numberedId } from "../common/numbers";
+import { userName } from "./audit";
+import { numberedId } from "./numbers";
 
 // The versioned evidence of what professionals have confirmed.
 
@@ -50,6 +50,15 @@ export function annulStudioWorkflows(
   const confirmations = activeStudioWorkflows(draft, kind, entityId);
   for (const { id } of confirmations) Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
   return confirmations;
+}
+
+/** Notes that have marked work as done stay, but mark it no more. */
+export function unmarkWork(draft: Snapshot, markers: string[]): void {
+  const notes = reading(draft.professionalNotes).filter(({ content }) => markers.some((one) => content.includes(one)));
+  for (const { id, content } of notes) {
+    const rest = markers.reduce((text, marker) => text.replaceAll(marker, ""), content);
+    recordById(draft.professionalNotes, id)!.content = rest.trimEnd();
+  }
 }
 
 type Confirmation = Pick<

@@ -1,0 +1,251 @@
+import { randomUUID } from "node:crypto";
+import { accountingMovementAmount, isInvoiceSettlementMovement } from "../../../shared/amounts";
+import type {
+  AccountingMovement,
+  CashLedgerDocument,
+  Commands,
+  Scope,
+  Snapshot,
+  StudioSettlement,
+} from "../../../shared/contracts";
+import { isAssetPurchase } from "../../../shared/fixed-assets";
+import { formatDate, formatEuro } from "../../../shared/format";
+import { documentName } from "../../../shared/invoices";
+import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
+import { standing, stands } from "../../../shared/reversal";
+import { noteMarker } from "../../../shared/studio";
+import { findRecord, reading, recordById } from "../../storage/draft";
+import { appendOperationalAudit } from "../common/audit";
+import { reachedRecord } from "../common/company-scope";
+import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
+import { refreshManagementSeries } from "../management/management";
+import { removeAsset, withdrawDepreciation } from "./fixed-assets";
+import { automaticMovement, enterMovement } from "./movements";
+
+// The way back from what was entered by mistake.
+
+/** Takes a movement back at the request of its reader. A reversal is none that could be taken back in turn. */
+export function reverseMovement(
+  draft: Snapshot,
+  scope: Scope,
+  { movementId }: Commands["accounting.reverseMovement"]["payload"],
+): AccountingMovement {
+  const movement = reading(reachedRecord(draft.movements, scope, movementId, "Registrazione contabile non trovata."));
+  if (movement.reverses) {
+    throw new Error("Uno storno non si storna: registra di nuovo l'operazione che avevi stornato.");
+  }
+  if (!stands(movement)) throw new Error("Registrazione gia stornata.");
+  assertNothingRestsOn(draft, movement);
+
+  const opposite = takeBack(draft, scope, movement);
+  const name = `Registrazione ${movement.sequenceNumber}`;
+  const message = `${name} stornata con la registrazione ${opposite.sequenceNumber}.`;
+  appendOperationalAudit(
+    draft,
+    scope,
+    "accounting.reverseMovement",
+    movement.companyId,
+    "accountingMovement",
+    movement.id,
+    message,
+  );
+  return opposite;
+}
+
+/** What was entered on top of a movement has to go first, or it would hang in the air. */
+function assertNothingRestsOn(data: Snapshot, movement: AccountingMovement): void {
+  const [movements, invoices] = [standing(reading(data.movements)), reading(data.invoices)];
+  const invoice = invoices.find(({ accountingMovementId }) => accountingMovementId === movement.id);
+  if (invoice) {
+    const payments = movements.filter((one) => one.invoiceId === invoice.id && isInvoiceSettlementMovement(one));
+    const kind = invoice.cycle === "attiva" ? "incassi" : "pagamenti";
+    assertNone(payments, `Sulla fattura ${documentName(invoice)} risultano ${kind}`);
+  }
+  if (isAssetPurchase(movement)) {
+    const shares = movements.filter(
+      (one) => one.fixedAssetId === movement.fixedAssetId && one.cause === "AMMORTAMENTO",
+    );
+    assertNone(shares, "Sul cespite risultano quote di ammortamento");
+  }
+}
+
+function assertNone(movements: AccountingMovement[], found: string): void {
+  if (movements.length === 0) return;
+  const names = movements.map(
+    (one) => `n. ${one.sequenceNumber} del ${formatDate(one.date)} (${formatEuro(accountingMovementAmount(one))})`,
+  );
+  throw new Error(`${found}: storna prima la registrazione ${names.join(", ")}, poi riprova.`);
+}
+
+/**
+ * The journal keeps a movement and gets its opposite on the same day, so that no period holds anything of it. What
+ * followed from it is as it was before.
+ */
+export function takeBack(
+  draft: Snapshot,
+  scope: Scope,
+  movement: AccountingMovement,
+  description = `Storno registrazione ${movement.sequenceNumber}: ${movement.description}`,
+): AccountingMovement {
+  const opposite = enterOpposite(draft, scope, movement, description);
+  reopenInvoice(draft, scope, movement);
+  const settled = reading(draft.studioSettlements).filter(
+    ({ accountingMovementId }) => accountingMovementId === movement.id,
+  );
+  for (const settlement of settled) withdrawSettlement(draft, scope, settlement, opposite.id);
+  withdrawCashDocument(draft, scope, movement, opposite);
+  if (movement.cause === "AMMORTAMENTO") withdrawDepreciation(draft, movement);
+  if (isAssetPurchase(movement)) {
+    takeBackPurchases(draft, scope, movement.fixedAssetId);
+    removeAsset(draft, movement.fixedAssetId);
+  }
+  return opposite;
+}
+
+function enterOpposite(
+  draft: Snapshot,
+  scope: Scope,
+  movement: AccountingMovement,
+  description: string,
+): AccountingMovement {
+  const { id, companyId, invoiceId, cashDocumentId, fixedAssetId, date, lines } = movement;
+  const opposite = automaticMovement(
+    draft,
+    {
+      companyId,
+      invoiceId,
+      cashDocumentId,
+      fixedAssetId,
+      reverses: id,
+      date,
+      cause: movement.origin === "fattura" ? "STORNO_FATTURA" : "STORNO",
+      description,
+      origin: "rettifica",
+      lines: lines.map((line) => ({ ...line, id: randomUUID(), debit: line.credit, credit: line.debit })),
+    },
+    new Date().toISOString(),
+  );
+  const protocolNumber = accountingProtocol(date, opposite.sequenceNumber, "GEN");
+  recordById(draft.movements, id)!.reversedBy = opposite.id;
+  return enterMovement(draft, scope, { ...opposite, protocolNumber });
+}
+
+// Invoices
+
+/** An invoice that leaves the books can be posted anew, and so can the assets that it bought. */
+function reopenInvoice(draft: Snapshot, scope: Scope, { id, invoiceId }: AccountingMovement): void {
+  const invoice = findRecord(draft.invoices, ({ accountingMovementId }) => accountingMovementId === id);
+  if (!invoice) return;
+  for (const field of registrationFields) delete invoice[field];
+  invoice.updatedAt = new Date().toISOString();
+  // Older versions could post an invoice twice: then the other posting is left.
+  const other = standing(reading(draft.movements)).find(
+    (one) => one.invoiceId === invoice.id && !isInvoiceSettlementMovement(one),
+  );
+  if (other) {
+    const country = recordById(draft.customers, invoice.customerId)?.paese;
+    Object.assign(invoice, invoiceRegistration(invoice, other, country));
+    return;
+  }
+  const bought = reading(draft.fixedAssets).filter((asset) => asset.invoiceId === invoiceId);
+  for (const asset of bought) takeBackPurchases(draft, scope, asset.id);
+}
+
+/** An asset that was changed has several. */
+function takeBackPurchases(draft: Snapshot, scope: Scope, assetId: string | undefined): void {
+  const purchases = reading(draft.movements).filter((one) => isAssetPurchase(one) && one.fixedAssetId === assetId);
+  for (const one of purchases) {
+    enterOpposite(draft, scope, one, `Storno registrazione ${one.sequenceNumber}: ${one.description}`);
+  }
+}
+
+// Bank movements
+
+/** What a bank movement has given to an invoice it can give again. */
+function withdrawSettlement(
+  draft: Snapshot,
+  scope: Scope,
+  { id, cashDocumentIds }: StudioSettlement,
+  reversedBy: string,
+): void {
+  recordById(draft.studioSettlements, id)!.reversedBy = reversedBy;
+  annulStudioWorkflows(draft, scope, "reconciliation", id);
+  for (const documentId of cashDocumentIds) delete recordById(draft.cashLedgerDocuments, documentId)?.movementId;
+}
+
+// Cash documents
+
+function withdrawCashDocument(
+  draft: Snapshot,
+  scope: Scope,
+  { id, createdAt }: AccountingMovement,
+  opposite: AccountingMovement,
+): void {
+  const document = findRecord(draft.cashLedgerDocuments, ({ movementId }) => movementId === id);
+  if (!document) return;
+  // One that was entered as paid has its movement since then. What came later was the confirmation of its payment.
+  const wasConfirmed = document.type === "f24" && document.createdAt !== createdAt;
+  if (wasConfirmed) reopenPayment(draft, scope, document);
+  else withdrawDocument(draft, scope, document, opposite.id);
+}
+
+function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocument): void {
+  document.paymentStatus = "non_pagato";
+  delete document.paidAt;
+  delete document.movementId;
+  withdrawConfirmation(draft, scope, document);
+}
+
+/** Takes a document out of costs, VAT and deadlines. */
+function withdrawDocument(draft: Snapshot, scope: Scope, document: CashLedgerDocument, reversedBy: string): void {
+  const { companyId, managementItemId } = document;
+  document.reversedBy = reversedBy;
+  withdrawConfirmation(draft, scope, document);
+  if (!managementItemId) return;
+  delete document.managementItemId;
+  draft.costRevenueItems = reading(draft.costRevenueItems).filter((item) => item.id !== managementItemId);
+  refreshManagementSeries(draft, companyId);
+}
+
+/** The firm has confirmed an F24 that isn't paid. */
+function withdrawConfirmation(draft: Snapshot, scope: Scope, { id }: CashLedgerDocument): void {
+  const confirmations = reading(draft.studioWorkflowRecords).filter(
+    ({ kind, status, relatedEntityIds }) =>
+      kind === "f24_confirmation" && status === "attivo" && relatedEntityIds.includes(id),
+  );
+  for (const { entityId, relatedEntityIds } of confirmations) {
+    annulStudioWorkflows(draft, scope, "f24_confirmation", entityId);
+    const deadlines = relatedEntityIds.filter((one) => one !== id);
+    unmarkWork(draft, [
+      noteMarker("f24-confirmed", entityId),
+      ...deadlines.map((deadlineId) => noteMarker("studio-deadline", deadlineId)),
+    ]);
+  }
+}
+
+/**
+ * Takes back a document that was entered by mistake, with its movement if it has one. Whoever enters documents may do
+ * so, even if he doesn't see the journal.
+ */
+export function reverseCashDocument(
+  draft: Snapshot,
+  scope: Scope,
+  { documentId }: Commands["cash.reverseDocument"]["payload"],
+): CashLedgerDocument {
+  const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento non trovato.");
+  if (!stands(document)) throw new Error("Documento gia stornato.");
+  const settled = reading(draft.studioSettlements).filter(
+    (settlement) => stands(settlement) && settlement.cashDocumentIds.includes(documentId),
+  );
+  const payments = reading(draft.movements).filter((movement) =>
+    settled.some(({ accountingMovementId }) => accountingMovementId === movement.id),
+  );
+  assertNone(payments, "Il movimento bancario e gia abbinato a fatture");
+  for (const settlement of settled) withdrawSettlement(draft, scope, settlement, documentId);
+
+  const { movementId } = document;
+  if (movementId) reverseMovement(draft, scope, { movementId });
+  // The payment of an F24 may have gone alone, and what has no movement is taken back by itself.
+  if (stands(document)) withdrawDocument(draft, scope, document, movementId ?? document.id);
+  return document;
+}

@@ -1,0 +1,341 @@
+import { expect, test, vi } from "vitest";
+import { postDepreciation, upsertFixedAsset } from "../../../main/services/accounting/fixed-assets";
+import { createAccountingMovement, updateAccountingMovement } from "../../../main/services/accounting/journal";
+import { postAccounting } from "../../../main/services/accounting/posting";
+import { reverseCashDocument, reverseMovement } from "../../../main/services/accounting/reversals";
+import { listSettledInvoices, settleInvoice } from "../../../main/services/accounting/settlement";
+import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
+import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
+import { companyIssues } from "../../../main/services/checks/report";
+import { onlyCompany } from "../../../main/services/common/company-scope";
+import { companyAssetCosts } from "../../../main/services/management/asset-costs";
+import { computeManagementSeries } from "../../../main/services/management/management";
+import { companyDeadlines } from "../../../main/services/studio/deadlines";
+import { companyF24Items } from "../../../main/services/studio/f24";
+import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
+import { companyReconciliation } from "../../../main/services/studio/reconciliation";
+import { confirmStudioReconciliation } from "../../../main/services/studio/reconciliation-settlements";
+import { computeVatRegisters } from "../../../main/services/vat/registers";
+import { companyVatSettlements } from "../../../main/services/vat/settlements";
+import { migrateSnapshot } from "../../../main/storage/migration";
+import type { CashLedgerDocument, CashLedgerPayload, Invoice, Scope, Snapshot } from "../../../shared/contracts";
+import { standing } from "../../../shared/reversal";
+import { keeping } from "../../support/books";
+import { firmOn, partner, unpaid } from "../../support/firm";
+
+const day = "2026-07-15";
+
+/** The archive of the firm, in which each step takes a minute. */
+function archiveOf(start: Snapshot) {
+  const archive = keeping(start);
+  const change = <Payload, Result>(
+    service: (draft: Snapshot, scope: Scope, payload: Payload) => Result,
+    payload: Payload,
+  ) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    return archive.change(service, payload, partner);
+  };
+  return { ...archive, change, read: () => archive.data };
+}
+
+type Archive = ReturnType<typeof archiveOf>;
+
+function postedInvoices({ invoices }: Snapshot): string[] {
+  return invoices.flatMap(({ id, accountingMovementId }) => (accountingMovementId ? id : []));
+}
+
+/** All that is said of Alfa, without what tells one record from another. */
+function figuresOf(data: Snapshot) {
+  const alfa = onlyCompany("alfa");
+  const { closingSteps, regimeControls, assets, liabilities, profitAndLoss } = computeBalanceFromMovements(
+    data,
+    alfa,
+    2026,
+  );
+  return {
+    balance: { assets, liabilities, profitAndLoss },
+    closing: [...closingSteps, ...regimeControls],
+    vat: computeVatRegisters(data, alfa).map(({ date, registerType, taxable, vat }) => [
+      date,
+      registerType,
+      taxable,
+      vat,
+    ]),
+    settlements: companyVatSettlements(data, "alfa"),
+    open: listSettledInvoices(data, alfa),
+    posted: postedInvoices(data),
+    costs: [...data.costRevenueItems, ...companyAssetCosts(data, "alfa")].map(({ category, amount }) => [
+      category,
+      amount,
+    ]),
+    series: computeManagementSeries(data, alfa, 2026),
+    assets: data.fixedAssets.map(({ description, accumulatedDepreciation, plan }) => [
+      description,
+      accumulatedDepreciation,
+      ...plan.map(({ year, amount, status }) => [year, amount, status]),
+    ]),
+    documents: standing(data.cashLedgerDocuments).map(({ total, paymentStatus, movementId }) => [
+      total,
+      paymentStatus,
+      movementId !== undefined,
+    ]),
+    f24: companyF24Items(data, "alfa").map(({ title, amount, status, paidAt }) => [title, amount, status, paidAt]),
+    deadlines: companyDeadlines(data, "alfa").map(({ id, amount, status }) => [id, amount, status]),
+    bank: companyReconciliation(data, "alfa").map(({ type, amount, status, matchedAmount }) => [
+      type,
+      amount,
+      status,
+      matchedAmount,
+    ]),
+    issues: companyIssues(data, "alfa").map(({ title, detail }) => [title, detail]),
+  };
+}
+
+const receipt: CashLedgerPayload = {
+  date: "2026-07-03",
+  type: "ricevuta",
+  direction: "uscita",
+  subjectName: "Cartoleria",
+  category: "Cancelleria",
+  description: "Carta",
+  amount: 50,
+  vatRate: 22,
+  paymentStatus: "pagato",
+  accountCode: "610.001",
+  deductible: "si",
+};
+
+const form: CashLedgerPayload = {
+  ...receipt,
+  date: "2026-07-10",
+  type: "f24",
+  subjectName: "Agenzia delle Entrate",
+  category: "F24 ritenute",
+  description: "Ritenute di giugno",
+  amount: 300,
+  vatRate: 0,
+  accountCode: "260.010",
+  deductible: "no",
+  attachmentName: "quietanza.pdf",
+  f24DocumentType: "quietanza_addebito",
+  f24Protocol: "P1",
+  f24PaymentOutcome: "positivo",
+};
+
+const statement = {
+  id: "s1",
+  companyId: "alfa",
+  date: "2026-07-10",
+  type: "estratto_conto",
+  direction: "entrata",
+  subjectName: "Banca",
+  amount: 1220,
+  vatRate: 0,
+  total: 1220,
+  accountCode: "100.001",
+  attachmentName: "conto.pdf",
+  paymentStatus: "pagato",
+  risk: { level: "verde", message: "", reasons: [] },
+} as unknown as CashLedgerDocument;
+
+const server = {
+  description: "Server",
+  category: "hardware",
+  purchaseDate: "2026-06-20",
+  invoiceId: "alfa-passiva-6",
+  historicalCost: 400,
+  depreciationRate: 25,
+  depreciationStartDate: "2026-06-20",
+  assetAccountCode: "150.230",
+  depreciationAccountCode: "660.001",
+  fundAccountCode: "250.900",
+  status: "attivo",
+} as const;
+
+const collection = { date: day, amount: 1220, accountCode: "100.001" };
+const manual = (amount: number) => ({
+  date: day,
+  cause: "GIRO",
+  description: "Giroconto",
+  lines: [
+    { accountCode: "100.001", description: "", debit: amount, credit: 0 },
+    { accountCode: "610.001", description: "", debit: 0, credit: amount },
+  ],
+});
+
+/** The sales of June and July are not collected, the purchases of June not paid and not posted. */
+function start(): Snapshot {
+  const archive = unpaid(firmOn(day), "alfa-attiva-6", "alfa-attiva-7", "alfa-passiva-6");
+  const installments = [
+    { id: "r1", dueDate: "2026-07-10", amount: 600 },
+    { id: "r2", dueDate: "2026-08-10", amount: 620 },
+  ];
+  const posting = archive.invoices.find(({ id }) => id === "alfa-passiva-6")!.accountingMovementId;
+  return {
+    ...archive,
+    cashLedgerDocuments: [statement],
+    movements: archive.movements.filter(({ id }) => id !== posting),
+    invoices: archive.invoices.map((invoice): Invoice => {
+      if (invoice.id === "alfa-attiva-6") return { ...invoice, installments };
+      if (invoice.id !== "alfa-passiva-6") return invoice;
+      const { accountingMovementId: _, ...unposted } = invoice;
+      return unposted;
+    }),
+  };
+}
+
+const classify = (accountCode: string) => (draft: Snapshot) => {
+  draft.invoices.find(({ id }) => id === "alfa-passiva-6")!.lines[0]!.accountCode = accountCode;
+};
+const postPurchase = (archive: Archive) => archive.change(postAccounting, { invoiceId: "alfa-passiva-6" });
+const itemId = "f24-deadline-ritenute-alfa-2026-07";
+
+interface Mistake {
+  before?: (archive: Archive) => void;
+  /** Answers with the movement that is to be taken back. */
+  wrong: (archive: Archive) => { id?: string; movementId?: string };
+  right?: (archive: Archive) => void;
+}
+
+const mistakes: Record<string, Mistake> = {
+  "a purchase on the wrong account": {
+    wrong: (archive) => {
+      archive.change(classify("640.001"), undefined);
+      return postPurchase(archive);
+    },
+    right: (archive) => {
+      archive.change(classify("610.001"), undefined);
+      postPurchase(archive);
+    },
+  },
+  "the posting of a purchase from which an asset was booked": {
+    before: (archive) => archive.change(upsertFixedAsset, server),
+    wrong: postPurchase,
+    right: postPurchase,
+  },
+  "a collection on the wrong invoice": {
+    wrong: (archive) => archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-7" }),
+    right: (archive) => archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-6" }),
+  },
+  "a collection on the wrong instalment": {
+    wrong: (archive) =>
+      archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-6", installmentId: "r2", amount: 600 }),
+    right: (archive) =>
+      archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-6", installmentId: "r1", amount: 600 }),
+  },
+  "a bank movement on the wrong invoice": {
+    wrong: (archive) => {
+      const request = { invoiceId: "alfa-attiva-7", cashDocumentIds: ["s1"], amount: 1220 };
+      return { id: archive.change(confirmStudioReconciliation, request).accountingMovementId };
+    },
+    right: (archive) => {
+      const request = { invoiceId: "alfa-attiva-6", cashDocumentIds: ["s1"], amount: 1220 };
+      archive.change(confirmStudioReconciliation, request);
+    },
+  },
+  "5,000 for 50 on a receipt": {
+    wrong: (archive) => archive.change(createCashLedgerDocument, { ...receipt, amount: 5000 }),
+    right: (archive) => archive.change(createCashLedgerDocument, receipt),
+  },
+  "an F24 that was entered as paid": {
+    wrong: (archive) => archive.change(createCashLedgerDocument, { ...form, amount: 3000 }),
+    right: (archive) => archive.change(createCashLedgerDocument, form),
+  },
+  "the confirmed payment of an F24": {
+    before: (archive) =>
+      archive.change(createCashLedgerDocument, { ...form, paymentStatus: "non_pagato", dueDate: "2026-07-16" }),
+    wrong: (archive) => {
+      archive.change(confirmStudioF24Payment, { itemId, paidAt: "2026-07-11" });
+      return archive.read().movements[0]!;
+    },
+    right: (archive) => archive.change(confirmStudioF24Payment, { itemId, paidAt: "2026-07-12" }),
+  },
+  "a share of depreciation": {
+    before: (archive) => {
+      postPurchase(archive);
+      archive.change(upsertFixedAsset, server);
+    },
+    wrong: (archive) => archive.change(postDepreciation, { assetId: archive.read().fixedAssets[0]!.id, year: 2026 }),
+  },
+  "an asset that is none": {
+    before: postPurchase,
+    wrong: (archive) => {
+      archive.change(upsertFixedAsset, server);
+      const { id } = archive.read().fixedAssets[0]!;
+      archive.change(upsertFixedAsset, { ...server, id, historicalCost: 300 });
+      return archive.read().movements[0]!;
+    },
+  },
+  "an entry by hand": {
+    wrong: (archive) => archive.change(createAccountingMovement, { ...manual(5000), companyId: "alfa" }),
+    right: (archive) => archive.change(createAccountingMovement, { ...manual(50), companyId: "alfa" }),
+  },
+};
+
+test.each(Object.entries(mistakes))("%s is as if it had never been", (_name, { before, wrong, right }) => {
+  const archive = archiveOf(start());
+  before?.(archive);
+  const clean = archiveOf(archive.read());
+  const untouched = figuresOf(archive.read());
+
+  const made = wrong(archive);
+  const movementId = made.movementId ?? made.id!;
+  expect(figuresOf(archive.read())).not.toEqual(untouched);
+  const opposite = archive.change(reverseMovement, { movementId });
+  expect(opposite).toMatchObject({
+    reverses: movementId,
+    date: archive.read().movements.find(({ id }) => id === movementId)!.date,
+  });
+  // Opened the next day, the archive says the same.
+  expect(postedInvoices(migrateSnapshot(archive.read()))).toEqual(postedInvoices(archive.read()));
+
+  if (right) right(archive);
+  right?.(clean);
+  expect(figuresOf(archive.read())).toEqual(figuresOf(clean.read()));
+
+  expect(() => archive.change(reverseMovement, { movementId })).toThrow("gia stornata");
+  expect(() => archive.change(reverseMovement, { movementId: opposite.id })).toThrow("Uno storno non si storna");
+});
+
+test("what others rest on is named, and goes after them", () => {
+  const archive = archiveOf(start());
+  const posting = postPurchase(archive);
+  const payment = { ...collection, invoiceId: "alfa-passiva-6", amount: 100 };
+  const settled = archive.change(settleInvoice, payment);
+  const named = `n. ${settled.sequenceNumber} del 15/7/2026 (100,00\u00a0€)`;
+  expect(() => archive.change(reverseMovement, { movementId: posting.id })).toThrow(
+    `Sulla fattura 6/2026 risultano pagamenti: storna prima la registrazione ${named}, poi riprova.`,
+  );
+  archive.change(reverseMovement, { movementId: settled.id });
+  archive.change(reverseMovement, { movementId: posting.id });
+
+  const { id: assetId } = archive.change(upsertFixedAsset, server);
+  postPurchase(archive);
+  const purchase = archive.read().movements[0]!;
+  const share = archive.change(postDepreciation, { assetId, year: 2026 });
+  expect(() => archive.change(reverseMovement, { movementId: purchase.id })).toThrow("quote di ammortamento");
+  archive.change(reverseMovement, { movementId: share.id });
+  archive.change(reverseMovement, { movementId: purchase.id });
+  expect(archive.read().fixedAssets).toEqual([]);
+
+  const entry = archive.change(createAccountingMovement, { ...manual(50), companyId: "alfa" });
+  archive.change(reverseMovement, { movementId: entry.id });
+  expect(() => archive.change(updateAccountingMovement, { ...manual(60), movementId: entry.id })).toThrow("stornata");
+});
+
+test("a document is taken back by whoever enters documents, with or without a movement", () => {
+  const archive = archiveOf(start());
+  const untouched = figuresOf(archive.read());
+  const documents = [
+    archive.change(createCashLedgerDocument, receipt),
+    archive.change(createCashLedgerDocument, { ...form, paymentStatus: "non_pagato", dueDate: "2026-07-16" }),
+    archive.change(createCashLedgerDocument, { ...form, type: "estratto_conto", amount: 80 }),
+  ];
+  for (const { id: documentId } of documents) archive.change(reverseCashDocument, { documentId });
+  expect(figuresOf(archive.read())).toEqual(untouched);
+  expect(() => archive.change(reverseCashDocument, { documentId: documents[0]!.id })).toThrow("gia stornato");
+
+  const request = { invoiceId: "alfa-attiva-7", cashDocumentIds: ["s1"], amount: 20 };
+  archive.change(confirmStudioReconciliation, request);
+  expect(() => archive.change(reverseCashDocument, { documentId: "s1" })).toThrow("gia abbinato a fatture");
+});
