@@ -119,14 +119,16 @@ export function taxRegimeOn(company: RegimeHistory, date: string): string {
   return chargesNoVat(company.regimeFiscale) ? companyDefaults.regimeFiscale : company.regimeFiscale;
 }
 
+/** What tells in which rhythm a company settled, settles or will settle its VAT. */
+export type VatRhythm = Pick<Company, "ivaPeriodicity" | "earlierRegimes"> & Partial<Pick<Company, "accountingRegime">>;
+
 /**
  * Whether the VAT of a year, or of the year of a period or day, is settled by quarters. It is one rhythm for the whole
- * year: the one that holds at its end.
+ * year: the one that holds at its end. What is owed under the flat rate is paid month by month.
  */
-export function settlesByQuarter(
-  { ivaPeriodicity, earlierRegimes = [] }: Pick<Company, "ivaPeriodicity" | "earlierRegimes">,
-  time: string,
-): boolean {
+export function settlesByQuarter(company: VatRhythm, time: string): boolean {
+  if (isFlatRate(company, `${time}-01-01`.slice(0, 10))) return false;
+  const { ivaPeriodicity, earlierRegimes = [] } = company;
   const lastDay = `${time.slice(0, 4)}-12-31`;
   const earlier = earlierRegimes.find((one) => lastDay < one.until && one.ivaPeriodicity);
   return (earlier?.ivaPeriodicity ?? ivaPeriodicity) === "trimestrale";

@@ -208,6 +208,7 @@ function normalizedInput(request: RavvedimentoInput): RavvedimentoResult["input"
     hasTaxCollectionAct: Boolean(request.hasTaxCollectionAct),
     hasPaymentNotice: Boolean(request.hasPaymentNotice),
     notes: cleanText(request.notes),
+    ...(request.pays && { pays: request.pays }),
   };
 }
 

@@ -112,6 +112,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "cash.documents": { area: "cash" },
   "cash.createDocument": { area: "cash", permission: "cash:manage" },
   "cash.reverseDocument": { area: "cash", permission: "cash:manage" },
+  "cash.completeF24": { area: "cash", permission: "cash:manage" },
 
   // Management
   "management.series": { area: "controllo" },
@@ -157,6 +158,8 @@ export const rights: Record<GuardedRequest, Right> = {
   "studio.aging": { area: "studio" },
   "studio.bankReconciliation": { area: "studio" },
   "studio.f24Workflows": { area: "studio" },
+  // The form of an F24 asks for them.
+  "studio.openTaxes": { area: "cash" },
   "studio.teamWorkload": { area: "studio" },
   "studio.clientReports": { area: "studio" },
   "studio.cases": { area: "studio" },

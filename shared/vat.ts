@@ -1,4 +1,4 @@
-import { settlesByQuarter } from "./companies";
+import { settlesByQuarter, type VatRhythm } from "./companies";
 import type { Company, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
 import { dateIso, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
@@ -40,9 +40,6 @@ export function vatLeft({ toPay, remainingCredit }: Pick<VatSettlement, "toPay" 
   return toPay > 0 ? toPay : 0 - remainingCredit;
 }
 
-/** What tells in which rhythm a company settled, settles or will settle its VAT. */
-export type VatRhythm = Pick<Company, "ivaPeriodicity" | "earlierRegimes">;
-
 /** The months that a company settles together with the given one: itself, or its calendar quarter. */
 export function vatPeriodMonths(company: VatRhythm, period: string): string[] {
   if (!settlesByQuarter(company, period)) return [period];
@@ -71,6 +68,12 @@ export function vatPeriodLabel(company: VatRhythm, period: string): string {
   if (!settlesByQuarter(company, period)) return period;
   const [year, month] = period.split("-");
   return `${year} Q${Math.ceil(Number(month) / 3)}`;
+}
+
+/** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */
+export function vatPeriodNamedIn(text: string): string | undefined {
+  const [, year, month, quarter] = /^(\d{4})(?:-(0[1-9]|1[0-2])(?![\d-])|[ -]Q([1-4])\b)/.exec(text.trim()) ?? [];
+  return year && `${year}-${month ?? String(Number(quarter) * 3).padStart(2, "0")}`;
 }
 
 /** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */

@@ -16,7 +16,9 @@ import {
   type VatLiquidation,
 } from "../../shared/contracts";
 import { descending, groupBy } from "../../shared/lists";
+import { roundMoney } from "../../shared/money";
 import { noteMarker } from "../../shared/studio";
+import { vatPeriodNamedIn } from "../../shared/vat";
 import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
@@ -70,6 +72,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   const registered = completeRegistrations(invoices, data.movements, data.customers);
   data.invoices = updateAll(registered, completeIntegration);
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
+  data.cashLedgerDocuments = completeLatePayments(data);
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
   data.vatLiquidations = oneForEachPeriod(data.vatLiquidations);
@@ -182,6 +185,19 @@ function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument 
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,
     risk: { level: "giallo", message: "Documento da controllare.", reasons: [] },
+  });
+}
+
+/** What a form for a late payment pays, and how much of it is penalty and interest, once stood in its calculation alone. */
+function completeLatePayments({ cashLedgerDocuments, ravvedimentoCalculations }: Snapshot): CashLedgerDocument[] {
+  const late = new Map(ravvedimentoCalculations.map((one) => [one.linkedF24DocumentId, one]));
+  return updateAll(cashLedgerDocuments, (form) => {
+    const calculation = form.type === "f24" && !form.pays && late.get(form.id);
+    if (!calculation) return form;
+    const { taxType, period, taxAmount } = calculation;
+    const vatPeriod = taxType === "iva_periodica" && vatPeriodNamedIn(period);
+    const pays = vatPeriod ? { tax: "iva", period: vatPeriod } : { tax: taxType, period };
+    return withDefaults(form, { pays, surcharge: roundMoney(Math.max(0, form.total - taxAmount)) });
   });
 }
 

@@ -1,8 +1,8 @@
-import { settlesByQuarter } from "../../shared/companies";
+import { settlesByQuarter, type VatRhythm } from "../../shared/companies";
 import type { Company, DateRange, VatSettlement } from "../../shared/contracts";
 import { dateIso, monthsRange } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { type VatRhythm, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 

@@ -1,4 +1,5 @@
 import type { CompanySelection, FileAttachment, Request } from "./request";
+import type { RavvedimentoTaxType } from "./vat";
 
 export interface FiscalCaseControl {
   id: string;
@@ -27,6 +28,22 @@ export interface PaidTax {
   tax: string;
   /** As the deadline has it; of VAT the last month of its period. */
   period: string;
+}
+
+/** A tax that a company has still to pay, with what the form of its F24 proposes. */
+export interface OpenTax {
+  companyId: string;
+  pays: PaidTax;
+  taxType: RavvedimentoTaxType;
+  title: string;
+  dueDate: string;
+  /** What is left to pay, where the system knows it. */
+  amount?: number;
+  /** How much of that is no tax but interest. */
+  surcharge: number;
+  /** The VAT credit of earlier periods that is taken off already. */
+  earlierCredit?: number;
+  accountCode: string;
 }
 
 /** What the cash document form sends. */
@@ -63,6 +80,8 @@ export interface CashLedgerPayload extends FileAttachment {
   foreignDocument?: boolean;
   /** On F24 forms only. */
   pays?: PaidTax;
+  /** Of an F24 form: what of its amount is no tax but a cost, such as penalty and interest of a late payment. */
+  surcharge?: number;
   f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
   f24Protocol?: string;
   f24PaymentOutcome?: "da_verificare" | "positivo" | "negativo";
@@ -90,4 +109,6 @@ export interface CashQueries {
 export interface CashCommands {
   "cash.createDocument": Request<CashLedgerPayload & CompanySelection, CashLedgerDocument>;
   "cash.reverseDocument": Request<{ documentId: string }, CashLedgerDocument>;
+  /** Changes an F24 form that was prepared. Once its payment stands in the journal, only what proves it. */
+  "cash.completeF24": Request<CashLedgerPayload & { documentId: string }, CashLedgerDocument>;
 }

@@ -1,3 +1,4 @@
+import type { OpenTax } from "./cash";
 import type { InvoiceCycle } from "./invoicing";
 import type {
   CompanyItem,
@@ -515,6 +516,7 @@ export interface StudioQueries {
   "studio.aging": Request<CompanySelection | undefined, CompanyAging[]>;
   "studio.bankReconciliation": Request<CompanySelection | undefined, BankReconciliationItem[]>;
   "studio.f24Workflows": Request<CompanySelection | undefined, F24OperationalItem[]>;
+  "studio.openTaxes": Request<CompanySelection | undefined, OpenTax[]>;
   "studio.teamWorkload": Request<CompanySelection | undefined, TeamWorkloadRow[]>;
   "studio.clientReports": Request<CompanySelection | undefined, StudioClientReport[]>;
   "studio.cases": Request<CompanySelection | undefined, ProfessionalCase[]>;

@@ -1,4 +1,4 @@
-import type { CashLedgerDocument } from "./cash";
+import type { CashLedgerDocument, PaidTax } from "./cash";
 import type { CompanySelection, DateRange, ExportedFile, PeriodSelection, Request } from "./request";
 
 export type VatSectional =
@@ -60,6 +60,8 @@ export interface VatSettlement {
   paid: number;
   /** What is left to pay now. Never below zero. */
   toPay: number;
+  /** How much of that is interest: the tax is paid first. */
+  interestToPay: number;
   /** What is left for the next period, payments in excess among it. */
   remainingCredit: number;
   /** Whether something was owed, and nothing of it is left. */
@@ -82,6 +84,8 @@ export interface RavvedimentoInput {
   hasTaxCollectionAct?: boolean;
   hasPaymentNotice?: boolean;
   notes?: string;
+  /** The tax, where it was chosen among those that the company has open. */
+  pays?: PaidTax;
 }
 
 export interface RavvedimentoInterestPeriod {
@@ -104,7 +108,8 @@ export interface RavvedimentoF24Row {
 
 export interface RavvedimentoResult {
   /** The normalised input: computing it again gives this same result. */
-  input: Required<Omit<RavvedimentoInput, "legalInterestRate">> & Pick<RavvedimentoInput, "legalInterestRate">;
+  input: Required<Omit<RavvedimentoInput, "legalInterestRate" | "pays">> &
+    Pick<RavvedimentoInput, "legalInterestRate" | "pays">;
   taxAmount: number;
   dueDate: string;
   paymentDate: string;

@@ -3,17 +3,19 @@ import { cashLedgerAmounts, counterpartyOperationalKind, onlyMovesMoney } from "
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
+  Commands,
   CompanySelection,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { isValidIsoDate } from "../../../shared/dates";
-import { isPercentage, isPositiveAmount } from "../../../shared/money";
+import { isValidIsoDate, isValidPeriod } from "../../../shared/dates";
+import { isAmount, isPercentage, isPositiveAmount, roundMoney } from "../../../shared/money";
+import { stands } from "../../../shared/reversal";
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import { assertAttachmentSize, sentAttachment } from "../common/attachments";
-import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
@@ -47,12 +49,61 @@ export function createCashLedgerDocument(
   }
   // Before the journal changes: figures are quicker to compute from collections that are still whole.
   refreshManagementSeries(draft, companyId);
-  const isPaidF24 = document.type === "f24" && document.paymentStatus === "pagato";
-  if (!onlyMovesMoney(document) || isPaidF24) {
+  if (!onlyMovesMoney(document) || isPaidF24(document)) {
     document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, createdAt)).id;
   }
   draft.cashLedgerDocuments.unshift(document);
   return document;
+}
+
+function isPaidF24({ type, paymentStatus }: CashLedgerDocument): boolean {
+  return type === "f24" && paymentStatus === "pagato";
+}
+
+/** Completes a prepared F24 form. A file that was attached stays until another one takes its place. */
+export function completeF24(
+  draft: Snapshot,
+  scope: Scope,
+  { documentId, ...payload }: Commands["cash.completeF24"]["payload"],
+): CashLedgerDocument {
+  const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento F24 non trovato.");
+  if (document.type !== "f24" || payload.type !== "f24" || !stands(document)) {
+    throw new Error("Solo un F24 gia preparato e non stornato si puo completare.");
+  }
+  validateCashLedgerPayload(payload);
+  const { id, companyId, createdAt, risk, movementId } = document;
+  assertSubject(draft, companyId, payload);
+
+  const { attachmentName, attachmentMimeType, attachmentSize, attachmentDataUrl } = document;
+  const file = payload.attachmentDataUrl
+    ? {}
+    : {
+        attachmentName: filledText(payload.attachmentName) ?? attachmentName,
+        attachmentMimeType,
+        attachmentSize,
+        attachmentDataUrl,
+      };
+  const completed = { ...newDocument(draft, companyId, payload, createdAt), ...file, id, risk, movementId };
+  if (movementId) assertJournalStays(document, completed);
+  else if (isPaidF24(completed)) {
+    const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
+    completed.movementId = storeMovement(draft, scope, movement).id;
+  }
+  return Object.assign(document, completed);
+}
+
+/** What the journal says of a payment is corrected there. A form that names no tax yet may still be given one. */
+function assertJournalStays(before: CashLedgerDocument, after: CashLedgerDocument): void {
+  const booked = ["date", "direction", "total", "surcharge", "accountCode", "paymentStatus", "paidAt"] as const;
+  const known = before.pays && before.pays.tax !== "altro";
+  if (
+    booked.every((field) => (before[field] || "") === (after[field] || "")) &&
+    (!known || after.pays?.tax === before.pays?.tax)
+  )
+    return;
+  throw new Error(
+    "Il pagamento di questo F24 e gia in prima nota: importo, date, conto e tributo non si cambiano piu. Per correggerli storna la registrazione.",
+  );
 }
 
 function newDocument(
@@ -99,6 +150,8 @@ function newDocument(
     foreignDocument: Boolean(payload.foreignDocument),
     professionalControls: buildFiscalCaseControls(payload),
     ...sentAttachment(payload),
+    pays: f24 && payload.pays ? { tax: payload.pays.tax, period: payload.pays.period } : undefined,
+    surcharge: (f24 && roundMoney(payload.surcharge ?? 0)) || undefined,
     f24DocumentType: f24 ? payload.f24DocumentType : undefined,
     f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
     f24PaymentOutcome: f24 ? payload.f24PaymentOutcome : undefined,
@@ -145,7 +198,20 @@ function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   if (dueDate && dueDate < date) throw new Error("La scadenza non puo precedere la data del documento.");
   if (paidAt && !isValidIsoDate(paidAt)) throw new Error("Data pagamento non valida. Usa il formato AAAA-MM-GG.");
   if (paidAt && paidAt < date) throw new Error("La data di pagamento non puo precedere la data del documento.");
+  if (payload.type === "f24") validateF24(payload);
   assertAttachmentSize(payload);
+}
+
+function validateF24({ pays, surcharge = 0, amount }: CashLedgerPayload): void {
+  if (pays && (typeof pays.tax !== "string" || typeof pays.period !== "string" || !pays.tax)) {
+    throw new Error("Indica il tributo che l'F24 paga.");
+  }
+  if (pays?.tax === "iva" && !isValidPeriod(pays.period)) {
+    throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
+  }
+  if (!isAmount(surcharge) || surcharge > amount) {
+    throw new Error("Sanzioni e interessi non possono superare l'importo dell'F24.");
+  }
 }
 
 function assertPercentage(label: string, percentage: number | undefined): void {

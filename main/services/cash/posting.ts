@@ -28,7 +28,9 @@ export function buildCashLedgerMovement(
   document: CashLedgerDocument,
   createdAt: string,
 ): AccountingMovement {
-  const { id, companyId, date, type, subjectName, description } = document;
+  const { id, companyId, type, subjectName, description } = document;
+  // A form may have been made long before the money moves.
+  const date = type === "f24" ? document.paidAt || document.date : document.date;
   const company = withCompanyDefaults(recordById(reading(data.companies), companyId) ?? {});
   const flatRate = isFlatRate(company, date);
   const linesOf = document.direction === "entrata" ? takingLines : expenseLines;
@@ -50,9 +52,9 @@ export function buildCashLedgerMovement(
 
 type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" | "defaultSupplierAccount">;
 
-/** VAT that is not recovered is part of the cost. */
+/** VAT that is not recovered is part of the cost. Of a tax that is paid penalty and interest are a cost. */
 function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
-  const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
+  const { accountCode, description, costCenterCode, projectCode, subjectName, surcharge = 0 } = document;
   const { amount } = cashLedgerAmounts(document);
   const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
   const paid = document.paymentStatus === "pagato";
@@ -61,10 +63,11 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
     debitLine({
       accountCode: document.asset && !accountCode.startsWith("1") ? accounts.assets : accountCode,
       description,
-      amount: amount + charged + owed - recovered,
+      amount: amount + charged + owed - recovered - surcharge,
       costCenterCode,
       projectCode,
     }),
+    debitLine({ accountCode: accounts.nonDeductibleCosts, description: "Sanzioni e interessi", amount: surcharge }),
     debitLine({
       accountCode: accounts.inputVat,
       description: isSelfCharged(document) ? "IVA a credito reverse/estero" : "IVA a credito da prima nota cassa",

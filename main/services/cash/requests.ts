@@ -1,6 +1,6 @@
 import { reverseCashDocument } from "../accounting/reversals";
 import type { AreaRequests } from "../requests";
-import { createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
+import { completeF24, createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
 
 export const cashRequests = {
   queries: {
@@ -9,5 +9,6 @@ export const cashRequests = {
   changes: {
     "cash.createDocument": createCashLedgerDocument,
     "cash.reverseDocument": reverseCashDocument,
+    "cash.completeF24": completeF24,
   },
 } satisfies AreaRequests;

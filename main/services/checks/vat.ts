@@ -6,8 +6,8 @@ import { formatEuro } from "../../../shared/format";
 import { documentName, isFlatRateInvoice } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
-import { isUsualVatRate, vatHasChanged } from "../../../shared/vat";
-import { paysVatOf } from "../vat/f24-forms";
+import { isUsualVatRate, vatHasChanged, vatPeriodMonths } from "../../../shared/vat";
+import { isForVatOf, isPaidForm } from "../vat/f24-forms";
 import { vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
@@ -113,7 +113,9 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
       ...entity,
     });
   }
-  if (settlement.toPay > 0 && !data.cashLedgerDocuments.some((document) => paysVatOf(document, company, period))) {
+  const months = vatPeriodMonths(company, period);
+  const isPrepared = data.cashLedgerDocuments.some((form) => !isPaidForm(form) && isForVatOf(months, form));
+  if (settlement.toPay > 0 && !isPrepared) {
     findings.push({
       severity: status === "chiusa" ? "critical" : "warning",
       title: "F24 IVA non collegato",

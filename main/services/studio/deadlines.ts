@@ -4,10 +4,11 @@ import type {
   Company,
   FiscalDeadline,
   ManualFiscalDeadline,
+  PaidTax,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { addDaysIso, isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
+import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
@@ -62,8 +63,24 @@ export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[
 
 /** What doesn't concern the company is done, too. */
 function judged(data: Sources, deadline: FiscalDeadline): FiscalDeadline {
-  const isDone = deadline.applicability === "non_applicabile" || isStudioDeadlineResolved(data, deadline.id);
+  const isDone = deadline.applicability === "non_applicabile" || isResolved(data, deadline);
   return isDone ? { ...deadline, status: "ok" } : deadline;
+}
+
+/** Once forms are known that pay the VAT of a period, they alone tell what is left of it. */
+function isResolved(data: Sources, deadline: ComputedDeadline): boolean {
+  const [company] = data.companies;
+  const isPaidInPart = isVatPayment(deadline) && company && vatSettlementOf(data, company, deadline.period).paid > 0;
+  return !isPaidInPart && isStudioDeadlineResolved(data, deadline.id);
+}
+
+export function isVatPayment({ type, source }: Pick<FiscalDeadline, "type" | "source">): boolean {
+  return type === "f24" && source === "calcolata";
+}
+
+/** The tax that a deadline asks for, as an F24 form names it. */
+export function taxOf({ id, companyId, period, ...deadline }: FiscalDeadline): PaidTax {
+  return { tax: isVatPayment(deadline) ? "iva" : id.replace(`-${companyId}-${period}`, ""), period };
 }
 
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
@@ -153,14 +170,11 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
 /** Of what is overdue the payment is asked for until it is made. */
 function vatDeadlines(data: Sources, company: Company): ComputedDeadline[] {
   const current = currentVatPeriods(data, company);
-  // After a year the annual return has taken up what was not paid.
-  const aYearAgo = addDaysIso(todayUtc(), -365);
   return vatPeriods(data, company).flatMap((period) => {
     if (current.includes(period)) return deadlinesOfVatPeriod(data, company, period);
-    const dueDate = vatDueDate(company, period);
-    if (dueDate < aYearAgo || vatSettlementOf(data, company, period).isPaid) return [];
+    if (vatSettlementOf(data, company, period).toPay === 0) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
-      ({ id, type }) => type === "f24" && !isStudioDeadlineResolved(data, id),
+      (deadline) => isVatPayment(deadline) && !isResolved(data, deadline),
     );
   });
 }

@@ -5,11 +5,11 @@ import { noteMarker } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
+import { buildCashLedgerMovement } from "../cash/posting";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { recordStudioWorkflow } from "../common/workflows";
-import { buildF24PaymentMovement } from "../vat/late-payments";
 import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveClosedNote } from "./notes";
 
@@ -42,7 +42,7 @@ export function confirmStudioF24Payment(
     notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
   } satisfies Partial<CashLedgerDocument>);
   if (!document.movementId) {
-    const movement = buildF24PaymentMovement(draft, document, new Date().toISOString());
+    const movement = buildCashLedgerMovement(draft, document, new Date().toISOString());
     document.movementId = storeMovement(draft, scope, movement).id;
   }
   recordConfirmation(draft, scope, item, document, note);

@@ -1,22 +1,26 @@
 import type {
   CashLedgerDocument,
+  Company,
   F24OperationalItem,
   F24WorkflowStatus,
   FiscalDeadline,
   FiscalDeadlineType,
+  PaidTax,
+  RavvedimentoTaxType,
   Snapshot,
 } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
+import { vatPeriodMonths } from "../../../shared/vat";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { activeStudioWorkflow } from "../common/workflows";
-import { deadlinesPaidBy } from "../vat/f24-forms";
-import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
+import { debtAccount, isPaidForm, taxNamedBy } from "../vat/f24-forms";
+import { companyDeadlines, deadlineCollections, f24ItemId, isVatPayment, taxOf } from "./deadlines";
 
 const urgency: Record<F24WorkflowStatus, number> = {
   bloccato: 0,
@@ -37,35 +41,78 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
   const [company] = data.companies;
   if (!company) return [];
   const documents = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
-  // A late payment is no payment of what falls due in its own month.
-  const late = new Set(data.ravvedimentoCalculations.map(({ linkedF24DocumentId }) => linkedF24DocumentId));
-  const inTime = documents.filter(({ id }) => !late.has(id));
   const asked = companyDeadlines(data, companyId).filter(asksForPayment);
-  const paidWith = new Map(
-    inTime
-      .toReversed()
-      .flatMap((document) => deadlinesPaidBy(document, company, asked).map(({ id }) => [id, document])),
-  );
-  const explained = new Set(paidWith.values());
+  const formOf = formsByDeadline(company, documents, asked);
+  const explained = new Set(formOf.values());
   const proven = new Set(
     data.studioWorkflowRecords
       .filter(({ kind, status }) => kind === "f24_confirmation" && status === "attivo")
       .flatMap(({ relatedEntityIds }) => relatedEntityIds),
   );
   const items = [
-    ...asked.map((deadline) => deadlineItem(deadline, paidWith.get(deadline.id))),
+    ...asked.map((deadline) => {
+      const item = deadlineItem(deadline, formOf.get(deadline.id));
+      // What was confirmed of VAT is paid and taken off: this is the rest.
+      return !isVatPayment(deadline) && isF24Confirmed(data, item.id) ? confirmed(item) : item;
+    }),
     ...documents
       .filter((document) => !explained.has(document))
-      .map((document) => documentItem(document, proven.has(document.id))),
+      .map(documentItem)
+      .map((item) => (proven.has(item.cashDocumentId!) || isF24Confirmed(data, item.id) ? confirmed(item) : item)),
   ];
-  return items
-    .map((item) => ({
-      ...companyItem(data, companyId),
-      ...item,
-      status: isF24Confirmed(data, item.id) ? "confermato" : item.status,
-    }))
-    .sort(inOrderOfUrgency);
+  return items.map((item) => ({ ...companyItem(data, companyId), ...item })).sort(inOrderOfUrgency);
 });
+
+function confirmed(item: Item): Item {
+  return { ...item, status: "confermato" };
+}
+
+/** The form with which each deadline is paid: of several the one that is still to be paid. */
+function formsByDeadline(
+  company: Company,
+  forms: CashLedgerDocument[],
+  deadlines: FiscalDeadline[],
+): Map<string, CashLedgerDocument> {
+  const found = new Map<string, CashLedgerDocument>();
+  for (const form of forms) {
+    const named = taxNamedBy(form);
+    const ofForm = named ? deadlines.filter((one) => isFor(named, one, company)) : fitting(form, company, deadlines);
+    for (const deadline of ofForm) {
+      const other = found.get(deadline.id);
+      // The account of VAT has taken off what is paid: only what is prepared is left.
+      if (isPaidForm(form) && (other || isVatPayment(deadline))) continue;
+      if (!other || isPaidForm(other)) found.set(deadline.id, form);
+    }
+  }
+  return found;
+}
+
+function isFor({ tax, period }: PaidTax, deadline: FiscalDeadline, company: Company): boolean {
+  const asked = taxOf(deadline);
+  if (tax !== asked.tax) return false;
+  return tax === "iva" ? vatPeriodMonths(company, asked.period).includes(period) : period === asked.period;
+}
+
+/**
+ * What a form of an older archive was made for: the deadline whose title and day it bears, or the debt on whose account
+ * it is booked, next to its day; else the one deadline of its very amount.
+ */
+function fitting(form: CashLedgerDocument, company: Company, deadlines: FiscalDeadline[]): FiscalDeadline[] {
+  const made = deadlines.filter(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
+  if (made.length > 0) return made;
+  const day = form.dueDate || form.paidAt || form.date;
+  const booked = deadlines.filter(
+    ({ type, dueDate, amount }) =>
+      amount === undefined &&
+      dueDate.slice(0, 7) === day.slice(0, 7) &&
+      debtAccount(company, paidTaxes[type]!, dueDate) === form.accountCode,
+  );
+  const distance = ({ dueDate }: FiscalDeadline) => Math.abs(daysBetween(day, dueDate));
+  const nearest = Math.min(...booked.map(distance));
+  if (booked.length > 0) return booked.filter((deadline) => distance(deadline) === nearest);
+  const ofAmount = deadlines.filter(({ amount }) => amount !== undefined && !differs(amount, form.total));
+  return ofAmount.length === 1 ? ofAmount : [];
+}
 
 export const computeF24OperationalItems = listOverCompanies(companyF24Items, inOrderOfUrgency);
 
@@ -78,32 +125,22 @@ function isF24Confirmed(data: Pick<Snapshot, "professionalNotes" | "studioWorkfl
 
 type Item = Omit<F24OperationalItem, "companyId" | "companyName">;
 
-/** What is paid with an F24. The VAT has a deadline for its payment beside that of its settlement. */
-const isTaxPayment: Record<FiscalDeadlineType, boolean> = {
-  f24: true,
-  ritenute: true,
-  inps: true,
-  inail: true,
-  contributi: true,
-  irpef: true,
-  ires: true,
-  irap: true,
-  tributi_locali: true,
-  acconti_saldi: true,
-  iva: false,
-  registri: false,
-  lipe: false,
-  iva_annuale: false,
-  cu: false,
-  770: false,
-  redditi: false,
-  bilancio: false,
-  documenti: false,
-  manuale: false,
+/** What is paid with an F24, and as what. The VAT has a deadline for its payment beside that of its settlement. */
+export const paidTaxes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> = {
+  f24: "iva_periodica",
+  ritenute: "ritenute",
+  inps: "inps",
+  inail: "altro",
+  contributi: "inps",
+  irpef: "imposte_dirette",
+  ires: "imposte_dirette",
+  irap: "irap",
+  tributi_locali: "altro",
+  acconti_saldi: "imposte_dirette",
 };
 
 export function asksForPayment({ type, applicability, status }: FiscalDeadline): boolean {
-  return isTaxPayment[type] && applicability !== "non_applicabile" && status !== "annullata";
+  return type in paidTaxes && applicability !== "non_applicabile" && status !== "annullata";
 }
 
 function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {
@@ -144,8 +181,7 @@ function deadlineDetail(deadline: FiscalDeadline, document?: CashLedgerDocument)
   return `${detail} Applicabilita da verificare${remedy}.`;
 }
 
-/** A payment stays confirmed when the deadline that it was confirmed for has left the list. */
-function documentItem(document: CashLedgerDocument, isConfirmed: boolean): Item {
+function documentItem(document: CashLedgerDocument): Item {
   const { id, description, category, date, dueDate, total, risk, attachmentName, paidAt } = document;
   return {
     id: `f24-cash-${id}`,
@@ -153,7 +189,7 @@ function documentItem(document: CashLedgerDocument, isConfirmed: boolean): Item 
     period: date.slice(0, 7),
     dueDate: dueDate || date,
     amount: total,
-    status: isConfirmed ? "confermato" : f24StatusFromCashDocument(document),
+    status: f24StatusFromCashDocument(document),
     detail: f24OperationalDetail(risk.message, document),
     cashDocumentId: id,
     attachmentName,

@@ -20,6 +20,7 @@ import { listClientDossiers } from "./dossiers";
 import { computeF24OperationalItems } from "./f24";
 import { confirmStudioF24Payment } from "./f24-payments";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
+import { listOpenTaxes } from "./open-taxes";
 import { acknowledgeNormativeRadar, computeNormativeRadarForScope } from "./radar";
 import { computeStudioBankReconciliation } from "./reconciliation";
 import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./reconciliation-settlements";
@@ -41,6 +42,7 @@ export const studioRequests = {
     "studio.aging": computeStudioAging,
     "studio.bankReconciliation": computeStudioBankReconciliation,
     "studio.f24Workflows": computeF24OperationalItems,
+    "studio.openTaxes": listOpenTaxes,
     "studio.teamWorkload": computeStudioTeamWorkload,
     "studio.clientReports": listStudioClientReports,
     "studio.cases": listProfessionalCases,

@@ -1,118 +1,71 @@
 import { accounts } from "../../../shared/accounts";
-import { paysWhatIsDue } from "../../../shared/cash";
-import type {
-  CashLedgerDocument,
-  Company,
-  FiscalDeadline,
-  FiscalDeadlineType,
-  RavvedimentoCalculation,
-} from "../../../shared/contracts";
-import { daysBetween } from "../../../shared/dates";
-import { differs } from "../../../shared/money";
-import { vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import { isFlatRate } from "../../../shared/companies";
+import type { CashLedgerDocument, Company, PaidTax, RavvedimentoTaxType } from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
+import { roundMoney } from "../../../shared/money";
+import { vatPeriodNamedIn } from "../../../shared/vat";
 
-// What an F24 form pays. Its category and description tell, else its account; many forms leave it open.
+// What F24 forms pay. They say it themselves; those of older archives are looked at here, and nowhere else.
 
-type Due = Pick<FiscalDeadline, "period" | "dueDate" | "amount">;
-
-interface Tax {
-  deadlines: FiscalDeadlineType[];
-  words: RegExp;
-  accounts: string[];
+/** What a form has paid of the VAT of a period. */
+export interface VatPayment {
+  /** A month of the period. */
+  period: string;
+  /** The day on which it was paid. */
+  date: string;
+  /** Without the surcharge. */
+  amount: number;
+  surcharge: number;
 }
 
-const taxes: Tax[] = [
-  // The form proposes the account of output VAT for every tax: it tells nothing.
-  { deadlines: ["iva"], words: /\biva\b/i, accounts: [accounts.vatToSettle] },
-  { deadlines: ["ritenute"], words: /ritenut/i, accounts: [accounts.withheldFromSuppliers] },
-  {
-    deadlines: ["ritenute", "inps", "inail", "contributi"],
-    words: /contribut|dipendent|\b(inps|inail)\b/i,
-    accounts: [accounts.inps],
-  },
-  {
-    deadlines: ["irpef", "ires", "irap", "acconti_saldi"],
-    // What is withheld is IRPEF, too, but that of others.
-    words: /(?<!ritenut.*)\b(irpef|ires|irap|imposte)\b/i,
-    accounts: [accounts.irpef, accounts.ires, accounts.irap],
-  },
-  { deadlines: ["tributi_locali"], words: /\b(imu|tari|tributi locali)\b/i, accounts: [] },
-];
-
-function taxesToldBy({ category, description, accountCode }: CashLedgerDocument): FiscalDeadlineType[] {
-  const named = taxes.filter(({ words }) => words.test(category) || words.test(description));
-  const told = named.length > 0 ? named : taxes.filter((tax) => tax.accounts.includes(accountCode));
-  return told.flatMap(({ deadlines }) => deadlines);
+export function isPaidForm({ type, paymentStatus }: CashLedgerDocument): boolean {
+  return type === "f24" && paymentStatus === "pagato";
 }
 
-function mayPay(form: CashLedgerDocument, type: FiscalDeadlineType): boolean {
-  const told = taxesToldBy(form);
-  return told.length === 0 || told.includes(type);
+/** The tax that a form names as data, or with the very words that this application once wrote into it. */
+export function taxNamedBy({ pays, description }: CashLedgerDocument): PaidTax | undefined {
+  const period = vatPeriodNamedIn(/\bF24 (?:IVA|ravvedimento IVA .*-) (.*)/.exec(description)?.[1] ?? "");
+  return pays ?? (period ? { tax: "iva", period } : undefined);
 }
 
-/** "2026-05" or "2026 Q2", but no date. */
-function periodToldBy({ description }: CashLedgerDocument): string | undefined {
-  return /\b\d{4}(-\d{2}\b(?!-)| Q[1-4]\b)/.exec(description)?.[0];
+/** Whether a form, paid or only prepared, is for the VAT of the period that these months make up. */
+export function isForVatOf(months: string[], form: CashLedgerDocument): boolean {
+  const pays = form.type === "f24" ? taxNamedBy(form) : undefined;
+  return pays?.tax === "iva" && months.includes(pays.period);
 }
 
-/** What a period may be called: by its label, or by any of its months. */
-function namesOf(company: Company, period: string): string[] {
-  return [...vatPeriodMonths(company, period), vatPeriodLabel(company, period)];
+export function vatPayment(form: CashLedgerDocument, period: string): VatPayment {
+  const { total, surcharge = 0, paidAt, date } = form;
+  return { period, date: paidAt || date, amount: roundMoney(total - surcharge), surcharge };
 }
 
-/** The VAT of the period that a form's description names, else that which falls due in its own month. */
-export function paysVatOf(form: CashLedgerDocument, company: Company, period: string): boolean {
-  if (form.type !== "f24" || !mayPay(form, "iva")) return false;
-  const told = periodToldBy(form);
-  if (told) return namesOf(company, period).includes(told);
-  return (form.dueDate || form.date).startsWith(vatDueDate(company, period).slice(0, 7));
+/** The account on which a company owes a tax, at a time. */
+export function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType, date: string): string {
+  const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
+  const ownVat = company?.defaultVatAccount || accounts.outputVat;
+  const debts: Record<RavvedimentoTaxType, string> = {
+    iva_periodica: isFlatRate(company, date) ? accounts.vatToSettle : ownVat,
+    ritenute: accounts.withheldFromSuppliers,
+    imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
+    irap: accounts.irap,
+    inps: accounts.inps,
+    altro: accounts.taxes,
+  };
+  return debts[taxType];
 }
 
-/**
- * The VAT of a period that a form proves to be paid: by its very amount, or because it says so. Of a late payment it is
- * the tax without penalty and interest.
- */
-export function vatPaidWith(
-  form: CashLedgerDocument,
-  company: Company,
-  due: Due,
-  latePayments: RavvedimentoCalculation[],
-): number | undefined {
-  if (form.type !== "f24" || form.paymentStatus !== "pagato") return undefined;
-  const late = latePayments.find(
-    ({ taxType, period, totalAmount }) =>
-      taxType === "iva_periodica" && namesOf(company, due.period).includes(period) && !differs(totalAmount, form.total),
-  );
-  if (late) return late.taxAmount;
-  const isTold = taxesToldBy(form).includes("iva") || periodToldBy(form) !== undefined;
-  const isOfPeriod = isTold ? paysVatOf(form, company, due.period) : mayPay(form, "iva") && paysWhatIsDue(form, due);
-  return isOfPeriod ? form.total : undefined;
-}
+const otherTaxes = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|ires|irap|imu|tari)\b/i;
 
-/** A form made for the VAT of a period stays the one to pay when a later invoice changes what is due. */
-function isMadeFor(form: CashLedgerDocument, company: Company, { type, source, period }: FiscalDeadline): boolean {
-  const namesVat = taxesToldBy(form).includes("iva") && periodToldBy(form) !== undefined;
-  return type === "f24" && source === "calcolata" && namesVat && paysVatOf(form, company, period);
-}
-
-/**
- * The deadlines that a form pays: the VAT that it names, else those of its very amount, else what may be paid with it on
- * the day nearest to its own. The withholdings of the 16th are not the income taxes of the 30th.
- */
-export function deadlinesPaidBy(
-  form: CashLedgerDocument,
-  company: Company,
-  deadlines: FiscalDeadline[],
-): FiscalDeadline[] {
-  const named = deadlines.filter((deadline) => isMadeFor(form, company, deadline));
-  if (named.length > 0) return named;
-  const fitting = deadlines.filter(
-    (deadline) => paysWhatIsDue(form, deadline) && (deadline.type === "f24" || mayPay(form, deadline.type)),
-  );
-  const exact = fitting.filter(({ amount }) => amount !== undefined);
-  if (exact.length > 0) return exact;
-  const distance = ({ dueDate }: FiscalDeadline) =>
-    Math.abs(daysBetween(form.dueDate || form.paidAt || form.date, dueDate));
-  const nearest = Math.min(...fitting.map(distance));
-  return fitting.filter((deadline) => distance(deadline) === nearest);
+/** The paid forms that name no tax and may be for VAT, the oldest first: their amount alone can tell. */
+export function formsWithoutTax(forms: CashLedgerDocument[], { defaultVatAccount }: Company): CashLedgerDocument[] {
+  const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToSettle, undefined];
+  return forms
+    .filter(
+      (form) =>
+        isPaidForm(form) &&
+        !taxNamedBy(form) &&
+        vatAccounts.includes(form.accountCode) &&
+        !otherTaxes.test(`${form.category} ${form.description}`),
+    )
+    .sort(ascending(({ paidAt, date }) => paidAt || date));
 }

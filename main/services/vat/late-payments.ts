@@ -1,30 +1,29 @@
 import { randomUUID } from "node:crypto";
-import { accounts } from "../../../shared/accounts";
 import type {
-  AccountingMovement,
   CashLedgerDocument,
   Company,
   CompanySelection,
+  PaidTax,
   RavvedimentoCalculation,
   RavvedimentoInput,
   RavvedimentoResult,
-  RavvedimentoTaxType,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
-import { differs } from "../../../shared/money";
+import { differs, roundMoney } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { stands } from "../../../shared/reversal";
+import { vatPeriodNamedIn } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
-import { debitLine } from "../accounting/movements";
 import type { AppServices } from "../app-services";
-import { buildCashLedgerMovement } from "../cash/posting";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
 import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
+import { debtAccount } from "./f24-forms";
+import { vatSettlementOf } from "./settlements";
 
 type LatePayment = RavvedimentoInput & CompanySelection;
 
@@ -140,6 +139,8 @@ function findOrAddCalculation(
 
 function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResult): CashLedgerDocument {
   const createdAt = new Date().toISOString();
+  const company = recordById(data.companies, companyId);
+  const pays = taxPaidLate(result);
   const earlier = reading(data.cashLedgerDocuments).filter(
     (document) => document.companyId === companyId && document.type === "f24",
   ).length;
@@ -158,11 +159,13 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     total: result.totalDue,
     paymentStatus: "non_pagato",
     dueDate: result.paymentDate,
-    accountCode: debtAccount(recordById(data.companies, companyId), result.taxType),
+    accountCode: debtAccount(company, result.taxType, result.dueDate),
     deductible: "no",
     costDeductibilityPercent: 0,
     vatRecoverabilityPercent: 0,
     deductibilityReason: "Tributi, sanzioni e interessi da verificare separatamente con il professionista.",
+    pays,
+    surcharge: roundMoney(result.totalDue - result.taxAmount + interestWithin(data, company, pays, result.taxAmount)),
     f24DocumentType: "modello",
     f24Protocol: `RAVV-${result.taxYear}-${String(earlier + 1).padStart(4, "0")}`,
     notes: result.f24Codes
@@ -177,46 +180,22 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   };
 }
 
-/** The account on which the tax of a late payment is owed. */
-function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType): string {
-  const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
-  const debts: Record<RavvedimentoTaxType, string> = {
-    iva_periodica: company?.defaultVatAccount || accounts.outputVat,
-    ritenute: accounts.withheldFromSuppliers,
-    imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
-    irap: accounts.irap,
-    inps: accounts.inps,
-    altro: accounts.taxes,
-  };
-  return debts[taxType];
+/** The tax that was chosen among those of the company, else the one that type and period tell. */
+function taxPaidLate({ input, taxType, period }: RavvedimentoResult): PaidTax {
+  const vatPeriod = taxType === "iva_periodica" && vatPeriodNamedIn(period);
+  return input.pays ?? (vatPeriod ? { tax: "iva", period: vatPeriod } : { tax: taxType, period });
 }
 
-/**
- * The movement of a paid F24. Of a late payment the tax alone settles a debt: penalty and interest are a cost that
- * arises with it.
- */
-export function buildF24PaymentMovement(
+/** The VAT of a quarter is paid late together with the interest that is due on it in any case. */
+function interestWithin(
   data: Snapshot,
-  document: CashLedgerDocument,
-  createdAt: string,
-): AccountingMovement {
-  const movement = buildCashLedgerMovement(data, document, createdAt);
-  const late = reading(data.ravvedimentoCalculations).find(
-    ({ linkedF24DocumentId }) => linkedF24DocumentId === document.id,
-  );
-  if (!late) return movement;
-  const { description, amount } = document;
-  const accountCode = debtAccount(recordById(data.companies, late.companyId), late.taxType);
-  const [, ...payment] = movement.lines;
-  const owed = [
-    debitLine({ accountCode, description, amount: late.taxAmount }),
-    debitLine({
-      accountCode: accounts.nonDeductibleCosts,
-      description: "Sanzione e interessi da ravvedimento",
-      amount: amount - late.taxAmount,
-    }),
-  ];
-  return { ...movement, lines: [...owed.filter(({ debit }) => debit > 0), ...payment] };
+  company: Company | undefined,
+  { tax, period }: PaidTax,
+  amount: number,
+): number {
+  if (!company || tax !== "iva") return 0;
+  const { toPay, interestToPay } = vatSettlementOf(data, company, period);
+  return Math.min(interestToPay, Math.max(0, amount - (toPay - interestToPay)));
 }
 
 function buildRavvedimentoPdf(result: RavvedimentoResult, company: Company): Iterable<Uint8Array> {

@@ -1,36 +1,29 @@
-import { isFlatRate } from "../../../shared/companies";
-import type { Company, VatRegisterEntry, VatSettlement } from "../../../shared/contracts";
+import { isFlatRate, settlesByQuarter } from "../../../shared/companies";
+import type { Company, VatSettlement } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { groupBy } from "../../../shared/lists";
-import { differs, roundMoney } from "../../../shared/money";
+import { differs, roundMoney, sumMoney } from "../../../shared/money";
 import { vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { vatPaidWith } from "./f24-forms";
+import { formsWithoutTax, isPaidForm, taxNamedBy, type VatPayment, vatPayment } from "./f24-forms";
 import { computeVatRegisters } from "./registers";
 
-// What VAT is to be paid: one period after the other, each with the credit that those before it have left.
+// The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and
+// what was paid for it.
 
-/** The settlements of a company, oldest first, up to the present one. Time under the flat rate has none. */
+type Totals = ReturnType<typeof vatTotals>;
+
+/** The settlements of a company, oldest first, up to the present one. Under the flat rate only some months owe VAT. */
 export const companyVatSettlements = companyFigures(bookCollections, (data, companyId): VatSettlement[] => {
   const [company] = data.companies;
   if (!company) return [];
   const entries = groupBy(computeVatRegisters(data, onlyCompany(companyId)), ({ date }) =>
     settledPeriod(company, date.slice(0, 7)),
   );
-  let credit = 0;
-  return periodsOf(company, [...entries.keys()]).flatMap((period) => {
-    const ofPeriod = entries.get(period) ?? [];
-    if (ofPeriod.length === 0 && isFlatRate(company, `${period}-01`)) {
-      // The last return before the flat rate asks for the credit back.
-      credit = 0;
-      return [];
-    }
-    const settlement = settle(data, company, period, ofPeriod, credit);
-    credit = settlement.remainingCredit;
-    return [settlement];
-  });
+  const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
+  return vatAccount(company, totals, paymentsOf(data, company, totals));
 });
 
 export const listVatSettlements = listOverCompanies(companyVatSettlements);
@@ -39,7 +32,7 @@ export const listVatSettlements = listOverCompanies(companyVatSettlements);
 export function vatSettlementOf(data: Books, company: Company, month: string): VatSettlement {
   const period = settledPeriod(company, month);
   const settlement = companyVatSettlements(data, company.id).find((one) => one.period === period);
-  return settlement ?? settle(data, company, period, [], 0);
+  return settlement ?? settle(company, period, undefined, [], 0);
 }
 
 /** A sentence to follow the amount that is to be paid; nothing where no credit is taken off. */
@@ -52,46 +45,97 @@ function settledPeriod(company: Company, month: string): string {
 }
 
 /** Without a gap, since a credit also passes through periods without documents. */
-function periodsOf(company: Company, withDocuments: string[]): string[] {
-  const known = [...withDocuments.filter(isValidPeriod), settledPeriod(company, todayUtc().slice(0, 7))].sort();
-  const periods = [known[0]!];
-  while (periods.at(-1)! < known.at(-1)!) {
+function periodsOf(company: Company, known: string[]): string[] {
+  const sorted = [...known.filter(isValidPeriod), settledPeriod(company, todayUtc().slice(0, 7))].sort();
+  const periods = [sorted[0]!];
+  while (periods.at(-1)! < sorted.at(-1)!) {
     const [year, month] = periods.at(-1)!.split("-").map(Number) as [number, number];
     periods.push(settledPeriod(company, dateIso(year, month + 1, 1).slice(0, 7)));
   }
   return periods;
 }
 
+function vatAccount(company: Company, totals: Map<string, Totals>, payments: VatPayment[]): VatSettlement[] {
+  const paid = groupBy(payments, ({ period }) => settledPeriod(company, period));
+  let credit = 0;
+  return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
+    const ofPeriod = totals.get(period);
+    if (isFlatRate(company, `${period}-01`)) {
+      // The last return before the flat rate asks for the credit back.
+      credit = 0;
+      if (!ofPeriod) return [];
+    }
+    const settlement = settle(company, period, ofPeriod, paid.get(period) ?? [], credit);
+    credit = settlement.remainingCredit;
+    return [settlement];
+  });
+}
+
 function settle(
-  { cashLedgerDocuments: documents, ravvedimentoCalculations: latePayments }: Books,
   company: Company,
   period: string,
-  entries: VatRegisterEntry[],
+  totals: Totals | undefined,
+  payments: VatPayment[],
   credit: number,
 ): VatSettlement {
-  const { salesVat, purchaseVat, balance } = vatTotals(entries);
-  const owed = Math.max(0, balance);
-  const dueDate = vatDueDate(company, period);
-  const paidOf = (amount: number) =>
-    documents.flatMap((form) => vatPaidWith(form, company, { period, dueDate, amount }, latePayments) ?? []);
-  // Who has paid all that a period owes has left the credit untouched.
-  const isPaidInFull = credit > 0 && owed > 0 && paidOf(owed).some((paid) => !differs(paid, owed));
-  const earlierCredit = isPaidInFull ? 0 : Math.min(credit, owed);
-  const toPay = roundMoney(owed - earlierCredit);
-  const isPaid = toPay > 0 && paidOf(toPay).length > 0;
+  const { salesVat, purchaseVat, balance } = totals ?? vatTotals([]);
+  const tax = Math.max(0, balance);
+  const offered = Math.min(credit, tax);
+  const interest = settlesByQuarter(company, period) ? interestOn(tax - offered, period, payments) : 0;
+  const interestPaid = Math.min(
+    interest,
+    sumMoney(payments, ({ surcharge }) => surcharge),
+  );
+  const taxPaid = sumMoney(payments, ({ amount }) => amount);
+  const paid = roundMoney(taxPaid + interestPaid);
+  // Who has paid without the credit still has it.
+  const earlierCredit = roundMoney(Math.max(0, offered - Math.max(0, paid - (tax - offered + interest))));
+  const owed = roundMoney(tax - earlierCredit + interest);
+  const toPay = roundMoney(Math.max(0, owed - paid));
+  // What was paid for a period without documents pays for documents that are kept elsewhere.
+  const excess = totals ? Math.max(0, paid - owed) : 0;
   return {
     companyId: company.id,
     period,
-    dueDate,
+    dueDate: vatDueDate(company, period),
     salesVat,
     purchaseVat,
     balance,
     earlierCredit,
-    interest: 0,
-    owed: toPay,
-    paid: isPaid ? toPay : 0,
+    interest,
+    owed,
+    paid,
     toPay,
-    remainingCredit: roundMoney(credit - earlierCredit + owed - balance),
-    isPaid,
+    interestToPay: Math.min(toPay, roundMoney(interest - interestPaid)),
+    remainingCredit: roundMoney(credit - earlierCredit + tax - balance + excess),
+    isPaid: owed > 0 && toPay === 0,
   };
+}
+
+/** Who settles by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
+function interestOn(tax: number, period: string, payments: VatPayment[]): number {
+  const advances = payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
+  const left = tax - sumMoney(advances, ({ amount }) => amount);
+  return roundMoney(Math.max(0, left) * 0.01);
+}
+
+/** What was paid with forms that name a period, then with those whose very amount only one period has left open. */
+function paymentsOf({ cashLedgerDocuments: forms }: Books, company: Company, totals: Map<string, Totals>) {
+  const payments: VatPayment[] = forms.filter(isPaidForm).flatMap((form) => {
+    const pays = taxNamedBy(form);
+    return pays?.tax === "iva" ? vatPayment(form, pays.period) : [];
+  });
+  for (const form of formsWithoutTax(forms, company)) {
+    const paidIn = (form.paidAt || form.date).slice(0, 7);
+    const fitting = vatAccount(company, totals, payments).filter(
+      (settlement) => settlement.period < paidIn && mayBeAll(form.total, settlement),
+    );
+    if (fitting.length === 1) payments.push(vatPayment(form, fitting[0]!.period));
+  }
+  return payments;
+}
+
+/** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */
+function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: VatSettlement): boolean {
+  return [toPay, toPay - interestToPay, ...(paid > 0 ? [] : [balance])].some((one) => !differs(one, amount));
 }

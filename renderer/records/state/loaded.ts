@@ -60,6 +60,7 @@ const lists = {
   movements: from("accounting.movements", longOfClient),
   fixedAssets: from("accounting.fixedAssets", longOfClient),
   cashDocuments: from("cash.documents", longOfClient),
+  openTaxes: from("studio.openTaxes", longOfClient),
   managementSeries: from("management.series", {
     client: "books",
     about: ({ managementYear: year }: ManagementState) => ({ year }),

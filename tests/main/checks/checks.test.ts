@@ -14,6 +14,7 @@ import type {
   MovementLine,
   Snapshot,
 } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
 import { invoice, keeping } from "../../support/books";
 import { business } from "../../support/business";
 import { firmOn, partner } from "../../support/firm";
@@ -228,7 +229,8 @@ test("books that the application keeps are in order, whatever is in them", () =>
   const inBooks = companyIssues(archive.data, "company-initial").filter(({ domain }) =>
     ["contabilita", "iva", "bilancio"].includes(domain),
   );
-  expect(inBooks.map(({ title }) => title)).toEqual(["Chiusura bilancio non salvata"]);
+  // Nobody has paid the VAT yet.
+  expect(inBooks.map(({ title }) => title)).toEqual(["Chiusura bilancio non salvata", "F24 IVA non collegato"]);
 });
 
 test("a settlement may reach what sent credit notes leave of its invoice", () => {
@@ -254,18 +256,22 @@ test("a settlement may reach what sent credit notes leave of its invoice", () =>
   expect(settled(1220, "non_inviata")).toBe(false);
 });
 
-test("an F24 pays the VAT that falls due in its month, or that of the period it names", () => {
-  const unpaid = (companyId: string, f24: Partial<CashLedgerDocument>, period = "2026-05") => {
+test("the VAT of a period asks for its F24 until one is prepared for what is left", () => {
+  const unpaid = (companyId: string, period: string, ...forms: Partial<CashLedgerDocument>[]) => {
     const archive = keeping(firmOn("2026-08-20"));
-    archive.change(generateVatLiquidation, { companyId, period }, partner);
-    archive.change(added("cashLedgerDocuments", { ...harmless, companyId, type: "f24", ...f24 }), undefined);
-    return titlesOf(archive.data, companyId).includes("warning F24 IVA non collegato");
+    archive.change(generateVatLiquidation, { companyId, period: "2026-05" }, partner);
+    const f24 = { ...harmless, companyId, type: "f24", pays: { tax: "iva", period } } as const;
+    archive.change(added("cashLedgerDocuments", ...forms.map((form) => ({ ...f24, ...form }))), undefined);
+    const issue = companyIssues(archive.data, companyId).find(({ title }) => title === "F24 IVA non collegato");
+    return issue?.detail.split(" con debito ")[1];
   };
-  expect(unpaid("alfa", { date: "2026-06-16" })).toBe(false);
-  expect(unpaid("alfa", { date: "2026-05-16" })).toBe(true);
-  expect(unpaid("alfa", { date: "2026-05-31", dueDate: "2026-06-16" })).toBe(false);
-  expect(unpaid("alfa", { date: "2026-07-20", description: "F24 tardivo 2026-05" })).toBe(false);
-  expect(unpaid("alfa", { date: "2026-06-16", description: "Ravvedimento 2026-04" })).toBe(true);
-  expect(unpaid("beta", { date: "2026-08-20" })).toBe(false);
-  expect(unpaid("beta", { date: "2026-06-16" })).toBe(true);
+  const paid = { total: 100, paymentStatus: "pagato" } as const;
+  const prepared = { total: 32, paymentStatus: "non_pagato" } as const;
+  expect(unpaid("alfa", "2026-05")).toContain(formatEuro(132));
+  expect(unpaid("alfa", "2026-05", paid)).toContain(formatEuro(32));
+  expect(unpaid("alfa", "2026-05", paid, prepared)).toBeUndefined();
+  expect(unpaid("alfa", "2026-05", { ...paid, total: 132 })).toBeUndefined();
+  expect(unpaid("alfa", "2026-04", paid, prepared)).toContain(formatEuro(132));
+  // Any month of a quarter names it.
+  expect(unpaid("beta", "2026-04", { ...paid, total: 400 })).toBeUndefined();
 });

@@ -106,6 +106,7 @@ const attempts: Record<Attempted, object> = {
   "accounting.postDepreciation": { assetId: "other-fixedAssets", year: 2026 },
   "cash.createDocument": { ...cashDocument, companyId },
   "cash.reverseDocument": { documentId: "other-cashLedgerDocuments" },
+  "cash.completeF24": { ...cashDocument, type: "f24", documentId: "other-cashLedgerDocuments" },
   "management.upsertItem": { ...costItem, id: "other-costRevenueItems" },
   "management.saveBudget": { companyId, year: 2026, months: shortMonthNames.map((month) => ({ month, budget: 1 })) },
   "vat.generateLiquidation": { companyId, period },

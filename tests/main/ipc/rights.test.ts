@@ -74,6 +74,8 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "cash.documents",
       "cash.createDocument",
       "cash.reverseDocument",
+      "cash.completeF24",
+      "studio.openTaxes",
       "vat.registers",
       "vat.liquidations",
       "vat.settlements",

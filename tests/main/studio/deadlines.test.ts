@@ -44,12 +44,25 @@ test("the VAT of a period is shown until it is due, also when the next one has b
     ["2026-05-31", "alfa", ["2026-05: 132 by 2026-06-16"]],
     ["2026-06-16", "alfa", ["2026-05: 132 by 2026-06-16", "2026-06: 220 by 2026-07-16"]],
     ["2026-06-17", "alfa", ["2026-06: 220 by 2026-07-16"]],
-    ["2026-08-20", "beta", ["2026 Q2: 396 by 2026-08-20", "2026 Q3: 264 by 2026-11-16"]],
-    ["2026-08-21", "gamma", ["2026 Q3: 264 by 2026-11-16"]],
+    ["2026-08-20", "beta", ["2026 Q2: 399.96 by 2026-08-20", "2026 Q3: 266.64 by 2026-11-16"]],
+    ["2026-08-21", "gamma", ["2026 Q3: 266.64 by 2026-11-16"]],
   ];
   for (const [day, client, expected] of cases) {
-    const months = ["02", "03", "04", "05", "06", "08"].map((month) => `2026-${month}-16`);
-    const cashLedgerDocuments = months.filter((date) => date < day).map((date) => vatForm(client, date));
+    // Each month or quarter is paid in full in the month in which it falls due.
+    const quarters = { "05-16": "2026-03", "08-20": "2026-06" };
+    const months = {
+      "02-16": "2026-01",
+      "03-16": "2026-02",
+      "04-16": "2026-03",
+      "05-16": "2026-04",
+      "06-16": "2026-05",
+    };
+    const due = Object.entries(client === "alfa" ? months : quarters);
+    const cashLedgerDocuments = due
+      .filter(([paid]) => `2026-${paid}` < day)
+      .map(([paid, period]) =>
+        vatForm(client, `2026-${paid}`, { pays: { tax: "iva", period }, total: client === "alfa" ? 132 : 399.96 }),
+      );
     expect(vatPayments({ ...firmOn(day), cashLedgerDocuments }, client), `${client} on ${day}`).toEqual(expected);
   }
 });
@@ -64,7 +77,7 @@ test("overdue VAT is asked for until it is paid", () => {
 
   const prepared = vatForm("alfa", "2026-05-16", { paymentStatus: "non_pagato" });
   const withheld = vatForm("alfa", "2026-06-16", { category: "F24 ritenute" });
-  const late = vatForm("alfa", "2026-07-18", { description: "F24 ravvedimento IVA periodica - 2026-06" });
+  const late = vatForm("alfa", "2026-07-18", { description: "F24 ravvedimento IVA periodica / annuale - 2026-06" });
   // Nobody knows what it pays.
   const general = vatForm("alfa", "2026-06-15", { category: "F24 tributi", total: 500 });
   expect(overdue(...inTime, prepared, withheld, general, late)).toEqual(["2026-04", "2026-05", "2026-07"]);
@@ -200,9 +213,9 @@ test("what the law wants of five kinds of clients in the five weeks from a day o
     // All that August brings is due on the 20th.
     "2026-08-20": [
       ["08-20 f24 132", "09-16 f24 132"],
-      ["08-20 f24 396", "08-20 inps"],
+      ["08-20 f24 399.96", "08-20 inps"],
       ["08-20 inps"],
-      ["08-20 f24 396", "08-20 inps"],
+      ["08-20 f24 399.96", "08-20 inps"],
       ["08-20 f24 132", "08-20 ritenute", "09-16 f24 132", "09-16 ritenute"],
     ],
     // 16 January is a Saturday.
@@ -210,9 +223,9 @@ test("what the law wants of five kinds of clients in the five weeks from a day o
     // Nobody has a document of the new year yet. 28 February is a Sunday.
     "2027-02-10": [
       ["02-16 inail ?", "03-01 lipe"],
-      ["02-16 inail ?", "02-16 inps", "03-01 lipe", "03-16 f24 396"],
+      ["02-16 inail ?", "02-16 inps", "03-01 lipe", "03-16 f24 399.96"],
       ["02-16 inail ?", "02-16 inps"],
-      ["02-16 inail ?", "02-16 inps", "03-01 lipe", "03-16 f24 396"],
+      ["02-16 inail ?", "02-16 inps", "03-01 lipe", "03-16 f24 399.96"],
       ["02-16 inail", "02-16 ritenute", "03-01 lipe", "03-16 cu", "03-16 ritenute"],
     ],
   };

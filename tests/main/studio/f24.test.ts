@@ -54,7 +54,7 @@ test("what every client has to pay, and what is late, on chosen days", () => {
   expect(due("2026-08-20", "alfa")).toEqual(inAugust("da_preparare"));
   expect(due("2026-08-21", "alfa")).toEqual(inAugust("bloccato"));
   expect(due("2026-08-20", "gamma")).toEqual([
-    "F24 IVA 2026 Q2: 396 da_preparare",
+    "F24 IVA 2026 Q2: 399.96 da_preparare",
     "INPS contributi fissi 3 rata: 0 da_preparare",
   ]);
   expect(due("2026-08-31", "delta")).toEqual(["INPS contributi fissi 3 rata: 0 bloccato"]);
@@ -85,26 +85,64 @@ test("an F24 document tells how far its payment is", () => {
   }
 });
 
-test("a form pays what it names, or what falls due next to its day, and not all that the month brings", () => {
+test("a form pays the tax that it names; one of an older archive that of its title, its account or its very amount", () => {
   const general = { category: "F24 tributi", description: "Versamento tramite modello F24", accountCode: "260.001" };
-  const cases: [string, Partial<CashLedgerDocument>, pays: string[]][] = [
-    ["2026-06-17", { ...general, date: "2026-06-16" }, ["ritenute"]],
-    ["2026-06-17", { ...general, date: "2026-06-29" }, ["acconti_saldi", "ires", "irap"]],
-    ["2026-06-17", { ...general, date: "2026-06-29", accountCode: "260.010" }, ["ritenute"]],
-    ["2026-06-17", { ...general, date: "2026-06-29", category: "F24 ritenute" }, ["ritenute"]],
-    ["2026-06-17", { ...general, date: "2026-06-10", description: "IRES e IRAP" }, ["acconti_saldi", "ires", "irap"]],
-    ["2026-06-17", { ...general, date: "2026-06-16", total: 132 }, ["f24"]],
-    ["2026-06-17", { ...general, date: "2026-06-16", category: "F24 IVA" }, []],
+  const cases: [date: string, parts: Partial<CashLedgerDocument>, pays: string[]][] = [
+    ["2026-06-16", { pays: { tax: "ritenute", period: "2026-06" } }, ["ritenute"]],
+    ["2026-06-16", { pays: { tax: "ires-saldo", period: "2026" }, accountCode: "260.010" }, ["ires"]],
+    ["2026-06-16", { pays: { tax: "altro", period: "" }, accountCode: "260.010", total: 132 }, []],
     // An invoice that came later has changed the VAT of the month: its form is no second payment.
-    ["2026-06-17", { ...general, date: "2026-05-30", description: "F24 IVA 2026-05" }, ["f24"]],
+    ["2026-05-30", { pays: { tax: "iva", period: "2026-05" } }, ["f24"]],
+
+    ["2026-05-30", { description: "F24 IVA 2026-05" }, ["f24"]],
+    ["2026-06-10", { description: "IRES: saldo e primo acconto", dueDate: "2026-06-30" }, ["ires"]],
+    ["2026-06-29", { accountCode: "260.010" }, ["ritenute"]],
+    ["2026-06-29", { accountCode: "260.021" }, ["acconti_saldi", "ires"]],
+    ["2026-06-16", {}, []],
+    ["2026-06-16", { category: "F24 ritenute" }, []],
+    // VAT of 132 euro is open for five months.
+    ["2026-06-16", { total: 132 }, []],
+    ["2026-06-16", { total: 84 }, ["tributi_locali"]],
   ];
-  for (const [day, parts, pays] of cases) {
-    const data = { ...firmOn(day), cashLedgerDocuments: [f24(parts)] };
+  const imu = { id: "imu", companyId: "alfa", type: "tributi_locali", title: "IMU", status: "da_preparare" } as const;
+  const manualFiscalDeadlines = [{ ...imu, amount: 84, dueDate: "2026-06-16" } as ManualFiscalDeadline];
+  for (const [date, parts, pays] of cases) {
+    const cashLedgerDocuments = [f24({ ...general, date, ...parts })];
+    const data = { ...firmOn("2026-06-17"), manualFiscalDeadlines, cashLedgerDocuments };
     const types = new Map(computeFiscalDeadlines(data, partner).map(({ id, type }) => [id, type]));
     const paid = itemsOf(data, "alfa").filter(({ cashDocumentId }) => cashDocumentId);
     const found = paid.flatMap(({ fiscalDeadlineId }) => types.get(fiscalDeadlineId ?? "") ?? []);
-    expect(found, JSON.stringify(parts)).toEqual(pays);
+    expect(found, JSON.stringify([date, parts])).toEqual(pays);
   }
+});
+
+test("what is paid of a VAT leaves the list with its form, and the rest waits for another one", () => {
+  const archive = keeping(firmOn("2026-06-17"));
+  const may = { pays: { tax: "iva", period: "2026-05" }, accountCode: "260.001", date: "2026-06-10" };
+  const list = () =>
+    itemsOf(archive.data, "alfa")
+      .filter(({ title }) => title.endsWith("2026-05"))
+      .map(({ amount, status }) => `${amount} ${status}`);
+  const add = (parts: Partial<CashLedgerDocument>) =>
+    archive.change((draft) => {
+      const amounts = { amount: parts.total, description: "F24 IVA 2026-05" };
+      draft.cashLedgerDocuments.unshift(f24({ ...receipt, ...may, ...amounts, ...parts }));
+    }, undefined);
+  expect(list()).toEqual(["132 bloccato"]);
+  add({ id: "first", total: 100 });
+  expect(list()).toEqual(["132 allegato"]);
+  const itemId = "f24-deadline-f24-iva-alfa-2026-05";
+  archive.change(confirmStudioF24Payment, { itemId }, partner);
+  expect(list()).toEqual(["32 bloccato", "100 confermato"]);
+  add({ id: "second", total: 32 });
+  archive.change(confirmStudioF24Payment, { itemId }, partner);
+  expect(list()).toEqual(["32 confermato", "100 confermato"]);
+  // A sale of May that comes to light is asked for, though all that was known is confirmed.
+  archive.change((draft) => {
+    const sale = draft.invoices.find(({ id }) => id === "alfa-attiva-5")!;
+    draft.invoices.unshift({ ...sale, id: "found" });
+  }, undefined);
+  expect(list()).toEqual(["220 bloccato", "32 confermato", "100 confermato"]);
 });
 
 test("deadlines entered by hand say themselves how far they are; an annulled one asks for nothing", () => {
@@ -207,6 +245,7 @@ test("a deadline entered by hand that is reopened is open, whatever has settled 
 });
 
 test("a payment without proof is not confirmed", () => {
+  const withholdings = { pays: { tax: "ritenute", period: "2026-07" } };
   const cases: [Partial<CashLedgerDocument> | undefined, { protocol?: string; paidAt?: string }, reason: string][] = [
     [undefined, {}, "Prepara e collega prima il modello F24"],
     [{ ...receipt, total: 0 }, {}, "Importo F24 non valido"],
@@ -216,7 +255,7 @@ test("a payment without proof is not confirmed", () => {
     [{ ...receipt, f24PaymentOutcome: "da_verificare" }, {}, "L'esito della quietanza non risulta positivo"],
     [receipt, { paidAt: "2026-02-31" }, "Data pagamento F24 non valida"],
     [receipt, { paidAt: "2026-07-09" }, "non puo precedere la data del documento"],
-    [{ ...receipt, accountCode: "999.999" }, {}, "Conti non presenti nel piano dei conti: 999.999"],
+    [{ ...receipt, ...withholdings, accountCode: "999.999" }, {}, "Conti non presenti nel piano dei conti: 999.999"],
   ];
   for (const [parts, request, reason] of cases) {
     const archive = keeping({ ...firmOn("2026-07-16"), cashLedgerDocuments: parts ? [f24(parts)] : [] });
@@ -241,7 +280,7 @@ test("a late payment settles the debt of its own tax; penalty and interest are c
     archive.change((draft) => void Object.assign(draft.cashLedgerDocuments[0]!, receipt), undefined);
     const item = itemsOf(archive.data, companyId).find(({ cashDocumentId }) => cashDocumentId === id)!;
     // The withholdings that fall due in the month of the late payment are still to be paid.
-    expect(item.fiscalDeadlineId).toBeUndefined();
+    expect(item.fiscalDeadlineId ?? "").not.toContain("2026-04");
     archive.change(confirmStudioF24Payment, { itemId: item.id }, partner);
     const lines = archive.data.movements[0]!.lines;
     expect(lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit])).toEqual([

@@ -66,11 +66,11 @@ test("the VAT of a month or quarter waits for its liquidation until it is due, a
   const draft = invoice({ id: "draft", companyId: "alfa", issueDate: "2026-07-01", state: "bozza" });
   const unsent = { ...draft, sdiState: "non_inviata" } as const;
   const cases: [day: string, alfa: string[], quarterlyBeta: string[]][] = [
-    ["2026-06-01", ["2026-05: 132,00 € su 2"], ["2026 Q2: 264,00 € su 4"]],
-    ["2026-06-16", ["2026-05: 132,00 € su 2", "2026-06: 220,00 € su 1"], ["2026 Q2: 484,00 € su 5"]],
-    ["2026-07-02", ["2026-06: 132,00 € su 2"], ["2026 Q2: 396,00 € su 6"]],
-    ["2026-08-16", ["2026-07: 132,00 € su 2"], ["2026 Q3: 352,00 € su 3"]],
-    ["2026-08-21", [], ["2026 Q3: 264,00 € su 4"]],
+    ["2026-06-01", ["2026-05: 132,00 € su 2"], ["2026 Q2: 266,64 € su 4"]],
+    ["2026-06-16", ["2026-05: 132,00 € su 2", "2026-06: 220,00 € su 1"], ["2026 Q2: 488,84 € su 5"]],
+    ["2026-07-02", ["2026-06: 132,00 € su 2"], ["2026 Q2: 399,96 € su 6"]],
+    ["2026-08-16", ["2026-07: 132,00 € su 2"], ["2026 Q3: 355,52 € su 3"]],
+    ["2026-08-21", [], ["2026 Q3: 266,64 € su 4"]],
   ];
   for (const [day, ...expected] of cases) {
     const firm = firmOn(day);

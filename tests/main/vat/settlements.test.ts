@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { companyVatSettlements } from "../../../main/services/vat/settlements";
-import type { CashLedgerDocument, Company, Invoice, RavvedimentoCalculation } from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, Invoice } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { books, invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
@@ -31,14 +31,9 @@ const paidForm = (total: number, date: string, parts: Partial<CashLedgerDocument
     ...parts,
   }) as CashLedgerDocument;
 
-/** What is taken off, what is to be paid, what is left: by period. */
-function settlements(
-  company: Company,
-  invoices: Invoice[],
-  cashLedgerDocuments: CashLedgerDocument[] = [],
-  ravvedimentoCalculations: RavvedimentoCalculation[] = [],
-) {
-  const data = books({ companies: [company], invoices, cashLedgerDocuments, ravvedimentoCalculations });
+/** What is taken off, what is left to pay, what is left for the next period: by period. */
+function settlements(company: Company, invoices: Invoice[], cashLedgerDocuments: CashLedgerDocument[] = []) {
+  const data = books({ companies: [company], invoices, cashLedgerDocuments });
   return companyVatSettlements(data, company.id).map(
     ({ period, earlierCredit, toPay, remainingCredit, isPaid }) =>
       `${period}: ${earlierCredit} ${toPay} ${remainingCredit}${isPaid ? " pagata" : ""}`,
@@ -55,22 +50,181 @@ const year = [
 test("a credit goes from period to period until it is used up, also over the turn of the year", () => {
   const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 1700"];
   expect(settlements(monthly, year)).toEqual([...opening, "2026-03: 1700 200 0", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
-  expect(settlements(quarterly, year)).toEqual(["2025-12: 0 0 2200", "2026-03: 2200 200 0", "2026-06: 0 220 0"]);
+  expect(settlements(quarterly, year)).toEqual(["2025-12: 0 0 2200", "2026-03: 2200 202 0", "2026-06: 0 222.2 0"]);
 });
 
 test("who has paid all that a period owes still has the credit", () => {
   const january = paidForm(500, "2026-02-16");
   const after = ["2026-02: 0 0 2200", "2026-03: 1900 0 300", "2026-04: 220 0 80", "2026-05: 0 0 80"];
-  expect(settlements(monthly, year, [january])).toEqual(["2025-12: 0 0 2200", "2026-01: 0 500 2200 pagata", ...after]);
+  expect(settlements(monthly, year, [january])).toEqual(["2025-12: 0 0 2200", "2026-01: 0 0 2200 pagata", ...after]);
   // What remained after the credit is another amount.
   const march = paidForm(200, "2026-04-16", { description: "F24 IVA 2026-03" });
-  expect(settlements(monthly, year, [march])[3]).toBe("2026-03: 1700 200 0 pagata");
-  // Paid late, with penalty and interest.
-  const late = { companyId: "alfa", taxType: "iva_periodica", period: "2026-01", taxAmount: 500, totalAmount: 506.91 };
-  const ravvedimentoCalculations = [late as RavvedimentoCalculation];
-  const lateForm = paidForm(506.91, "2026-03-18");
-  expect(settlements(monthly, year, [lateForm], ravvedimentoCalculations)[1]).toBe("2026-01: 0 500 2200 pagata");
-  expect(settlements(monthly, year, [lateForm])[1]).toBe("2026-01: 500 0 1700");
+  expect(settlements(monthly, year, [march])[3]).toBe("2026-03: 1700 0 0 pagata");
+});
+
+/** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
+function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocument[]) {
+  const data = books({ companies: [company], invoices, cashLedgerDocuments: forms });
+  const lines = companyVatSettlements(data, company.id)
+    .filter(({ owed, paid, earlierCredit }) => owed + paid + earlierCredit > 0)
+    .map(({ period, owed, earlierCredit, paid, toPay }) => [
+      period,
+      `${owed} -${earlierCredit} paid ${paid} left ${toPay}`,
+    ]);
+  return Object.fromEntries(lines) as Record<string, string>;
+}
+
+/** A form that names what it pays. */
+const vatForm = (period: string, total: number, date: string, parts: Partial<CashLedgerDocument> = {}) =>
+  paidForm(total, date, { pays: { tax: "iva", period }, ...parts });
+
+/** Sales and purchases of some months, by the VAT on each. */
+const trading = (months: Record<string, [sales: number, purchases: number]>) =>
+  Object.entries(months).flatMap(([month, [sales, purchases]]) => [
+    ...(sales ? [withVat(sales, `${month}-10`)] : []),
+    ...(purchases ? [withVat(purchases, `${month}-20`, "passiva")] : []),
+  ]);
+
+test("a payment counts for the tax that it names, and for as much as it is", () => {
+  vi.setSystemTime("2026-06-20");
+  const spring = trading({ "2026-03": [132, 0], "2026-04": [440, 0], "2026-05": [660, 0] });
+  const april = vatForm("2026-04", 440, "2026-05-18");
+  const left = (company: Company, invoices: Invoice[], ...forms: CashLedgerDocument[]) =>
+    Object.entries(accountOf(company, invoices, forms)).flatMap(([period, line]) =>
+      line.endsWith("left 0") ? [] : `${period} ${line.split("left ")[1]}`,
+    );
+  expect(left(monthly, spring, april, vatForm("2026-03", 132, "2026-06-09"))).toEqual(["2026-05 660"]);
+  expect(left(monthly, spring, april, vatForm("2026-05", 100, "2026-06-16"))).toEqual(["2026-03 132", "2026-05 560"]);
+  const inParts = [vatForm("2026-05", 100, "2026-06-16"), vatForm("2026-05", 560, "2026-06-19", { id: "rest" })];
+  expect(left(monthly, spring, april, ...inParts)).toEqual(["2026-03 132"]);
+  // Neither prepared, nor for another tax, nor for the balance of a year that left nothing open.
+  const others = [
+    vatForm("2026-05", 660, "2026-06-16", { paymentStatus: "non_pagato" }),
+    vatForm("2026-05", 660, "2026-06-16", { pays: { tax: "ritenute", period: "2026-05" } }),
+    vatForm("2025-12", 500, "2026-03-16"),
+  ];
+  for (const form of others) expect(left(monthly, spring, april, form)).toEqual(["2026-03 132", "2026-05 660"]);
+
+  // Documents that arrive once their month is paid.
+  const paid = trading({ "2026-03": [2200, 0], "2026-04": [440, 0] });
+  const march = vatForm("2026-03", 2200, "2026-04-16");
+  const purchase = withVat(220, "2026-03-25", "passiva");
+  expect(left(monthly, [...paid, purchase], march)).toEqual(["2026-04 220"]);
+  expect(left(monthly, [...paid, withVat(1100, "2026-03-26")], march)).toEqual(["2026-03 1100", "2026-04 440"]);
+
+  // The advance of December.
+  vi.setSystemTime("2027-01-10");
+  const winter = trading({ "2026-11": [500, 0], "2026-12": [1320, 0] });
+  const advance = vatForm("2026-12", 968, "2026-12-27");
+  expect(left(monthly, winter, advance)).toEqual(["2026-11 500", "2026-12 352"]);
+});
+
+test("a year of a monthly client", () => {
+  vi.setSystemTime("2026-01-20");
+  const invoices = trading({
+    "2025-01": [2200, 1100],
+    "2025-02": [440, 1320],
+    "2025-03": [1760, 660],
+    "2025-04": [1100, 0],
+    "2025-05": [660, 220],
+    "2025-06": [880, 0],
+    "2025-08": [0, 220],
+    "2025-09": [440, 0],
+    "2025-10": [1100, 0],
+    "2025-11": [1320, 0],
+    "2025-12": [2200, 0],
+  });
+  const forms = [
+    vatForm("2025-01", 1100, "2025-02-17"),
+    vatForm("2025-03", 220, "2025-04-16"),
+    vatForm("2025-04", 500, "2025-05-16"),
+    vatForm("2025-05", 500, "2025-06-16"),
+    vatForm("2025-06", 820, "2025-07-16"),
+    vatForm("2025-10", 1100, "2025-11-17"),
+    vatForm("2025-12", 968, "2025-12-29"),
+  ];
+  expect(accountOf(monthly, invoices, forms)).toEqual({
+    "2025-01": "1100 -0 paid 1100 left 0",
+    "2025-03": "220 -880 paid 220 left 0",
+    "2025-04": "1100 -0 paid 500 left 600",
+    // 60 too much: June owes so much less.
+    "2025-05": "440 -0 paid 500 left 0",
+    "2025-06": "820 -60 paid 820 left 0",
+    "2025-09": "220 -220 paid 0 left 220",
+    "2025-10": "1100 -0 paid 1100 left 0",
+    "2025-11": "1320 -0 paid 0 left 1320",
+    "2025-12": "2200 -0 paid 968 left 1232",
+  });
+});
+
+test("a year of a quarterly client, who pays 1 % more on what is left after credit and advance", () => {
+  vi.setSystemTime("2026-02-20");
+  const invoices = trading({
+    "2025-02": [2200, 880],
+    "2025-05": [440, 660],
+    "2025-09": [1100, 220],
+    "2025-11": [1320, 110],
+  });
+  const forms = [
+    vatForm("2025-03", 1333.2, "2025-05-16", { surcharge: 13.2 }),
+    vatForm("2025-09", 300, "2025-11-17"),
+    vatForm("2025-12", 500, "2025-12-29"),
+  ];
+  expect(accountOf(quarterly, invoices, forms)).toEqual({
+    "2025-03": "1333.2 -0 paid 1333.2 left 0",
+    "2025-09": "666.6 -220 paid 300 left 366.6",
+    "2025-12": "1217.1 -0 paid 500 left 717.1",
+  });
+  // What came to light once the quarter was paid is credit; the interest that was paid on it is none.
+  const late = withVat(100, "2025-03-20", "passiva");
+  expect(accountOf(quarterly, [...invoices, late], forms.slice(0, 1))["2025-09"]).toBe("565.6 -320 paid 0 left 565.6");
+});
+
+test("a late payment counts without penalty and interest, and never for another tax of the same period and total", () => {
+  const invoices = trading({ "2026-03": [500, 0] });
+  const form = (parts: Partial<CashLedgerDocument>) => paidForm(506.91, "2026-05-08", parts);
+  const paid = "500 -0 paid 500 left 0";
+  const unpaid = "500 -0 paid 0 left 500";
+  const march = { pays: { tax: "iva", period: "2026-03" }, surcharge: 6.91 };
+  expect(accountOf(monthly, invoices, [form(march)])).toEqual({ "2026-03": paid });
+  const others = [
+    { tax: "ritenute", period: "2026-03" },
+    { tax: "altro", period: "2026-03" },
+  ];
+  for (const pays of others) {
+    const described = form({ pays, surcharge: 6.91, description: "F24 IVA 2026-03" });
+    expect(accountOf(monthly, invoices, [described]), pays.tax).toEqual({ "2026-03": unpaid });
+  }
+});
+
+test("a form of an older archive pays the period written into it, else the one of its very amount, else none", () => {
+  vi.setSystemTime("2026-06-20");
+  const spring = trading({ "2026-03": [132, 0], "2026-04": [440, 0], "2026-05": [660, 0] });
+  const cases: [total: number, date: string, parts: Partial<CashLedgerDocument>, pays: string | undefined][] = [
+    [100, "2026-06-16", { description: "F24 IVA 2026-05" }, "2026-05"],
+    [132, "2026-06-09", { description: "F24 IVA marzo 2026" }, "2026-03"],
+    [500, "2026-06-16", { description: "Saldo IVA annuale 2025" }, undefined],
+    [440, "2026-05-18", { category: "F24 ritenute" }, undefined],
+    [440, "2026-05-18", { accountCode: "270.001" }, undefined],
+    [440, "2026-04-16", {}, undefined],
+    [440, "2026-05-18", { paymentStatus: "non_pagato" }, undefined],
+  ];
+  for (const [total, date, parts, pays] of cases) {
+    const account = Object.entries(accountOf(monthly, spring, [paidForm(total, date, parts)]));
+    const paid = account.filter(([, line]) => !line.includes("paid 0 ")).map(([period]) => period);
+    expect(paid, JSON.stringify([total, date, parts])).toEqual(pays ? [pays] : []);
+  }
+  // Two open months of one amount: nobody can tell.
+  const equal = trading({ "2026-03": [132, 0], "2026-04": [132, 0] });
+  const inMay = paidForm(132, "2026-05-18");
+  expect(Object.values(accountOf(monthly, equal, [inMay]))).toEqual(Array(2).fill("132 -0 paid 0 left 132"));
+  expect(Object.values(accountOf(monthly, equal, [inMay, paidForm(132, "2026-04-16")]))).toEqual(
+    Array(2).fill("132 -0 paid 132 left 0"),
+  );
+  // Quarters were asked for without their 1 %, which is still due.
+  const [, quarter] = Object.values(accountOf(quarterly, spring, [paidForm(132, "2026-05-18")]));
+  expect(quarter).toBe("1111 -0 paid 0 left 1111");
+  expect(accountOf(quarterly, spring, [paidForm(132, "2026-05-18")])["2026-03"]).toBe("133.32 -0 paid 132 left 1.32");
 });
 
 test("the flat rate settles nothing, and the credit of before doesn't outlive it", () => {
@@ -87,7 +241,7 @@ test("the flat rate settles nothing, and the credit of before doesn't outlive it
   expect(settlements(inBetween, year)).toEqual(["2025-12: 0 0 2200", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
 });
 
-test("through a year with a credit, whoever names the VAT of a quarter names the same amount", async () => {
+test("through a year with a credit and payments in parts, whoever names the VAT of a quarter names the same amount", async () => {
   const companyId = "beta";
   const machine = {
     id: "l1",
@@ -109,48 +263,44 @@ test("through a year with a credit, whoever names the VAT of a quarter names the
     totale: 4880,
     amountDue: 4880,
   });
-  // Each quarter owes 396 euro, the first of them less the 880 of the machine. What the third has left is paid in time.
-  const quarters: [day: string, label: string, left: number, earlierCredit: number][] = [
-    ["2026-03-31", "2026 Q1", -484, 0],
-    ["2026-06-30", "2026 Q2", -88, 396],
-    ["2026-09-30", "2026 Q3", 308, 88],
-    ["2026-12-31", "2026 Q4", 396, 0],
-  ];
-  for (const [day, label, left, earlierCredit] of quarters) {
-    const firm = firmOn(day);
-    const app = application({ ...firm, invoices: [bought, ...firm.invoices] });
-    await app.command("partner", "invoice.postAccounting", { invoiceId: "press" });
-    if (day > "2026-11-16") {
-      await app.command("partner", "cash.createDocument", {
-        companyId,
-        date: "2026-11-16",
-        type: "f24",
-        direction: "uscita",
-        subjectName: "Agenzia delle Entrate",
-        description: "F24 IVA 2026 Q3",
-        category: "F24 tributi",
-        amount: 308,
-        vatRate: 0,
-        deductible: "da_verificare",
-        accountCode: "260.001",
-        paymentStatus: "pagato",
-        paidAt: "2026-11-16",
-      });
-    }
+  type App = ReturnType<typeof application>;
+  const pay = (app: App, period: string, amount: number, paidAt: string, surcharge = 0) =>
+    app.command("partner", "cash.createDocument", {
+      companyId,
+      date: paidAt,
+      type: "f24",
+      direction: "uscita",
+      subjectName: "Agenzia delle Entrate",
+      description: "Versamento tramite modello F24",
+      category: "F24 tributi",
+      amount,
+      surcharge,
+      vatRate: 0,
+      deductible: "da_verificare",
+      accountCode: "260.001",
+      paymentStatus: "pagato",
+      paidAt,
+      pays: { tax: "iva", period },
+    });
+  /** `booked` is what the journal has come to by a road of its own, which knows no interest before it is paid. */
+  const expectEverywhere = async (app: App, day: string, label: string, left: number, credit = 0, booked = left) => {
     const period = day.slice(0, 7);
     const toPay = left > 0 ? left : undefined;
     const settlement = (await app.ask("partner", "vat.settlements", { companyId })).at(-1);
-    expect(settlement, day).toMatchObject({ period, earlierCredit, toPay: toPay ?? 0 });
+    expect(settlement, day).toMatchObject({ period, earlierCredit: credit, toPay: toPay ?? 0 });
 
     const deadlines = (await app.ask("partner", "studio.deadlines")).filter((one) => one.companyId === companyId);
     const titled = (title: string) => deadlines.find((deadline) => deadline.title === `${title} ${label}`)?.amount;
     const forms = await app.ask("partner", "studio.f24Workflows", { companyId });
     const form = forms.find(({ title }) => title === `F24 IVA ${label}`);
-    expect([titled("Liquidazione IVA"), titled("F24 IVA"), form?.amount], day).toEqual([left, toPay, toPay]);
+    const taxes = await app.ask("partner", "studio.openTaxes", { companyId });
+    const tax = taxes.find(({ title }) => title === `F24 IVA ${label}`);
+    const asked = [titled("F24 IVA"), form?.amount, tax?.amount];
+    expect([titled("Liquidazione IVA"), ...asked], day).toEqual([left, toPay, toPay, toPay]);
 
     const { items } = await app.ask("partner", "work.today", { companyId });
     const work = items.find(({ title }) => title === `Liquidazione IVA ${label} da controllare`);
-    expect(work?.detail, day).toContain(`Saldo stimato ${formatEuro(left)} su `);
+    if (work) expect(work.detail, day).toContain(`Saldo stimato ${formatEuro(left)} su `);
     expect((await app.ask("partner", "dashboard.get", { companyId })).vatPayable, day).toBe(left);
     const { report } = await app.command("partner", "studio.exportClientReport", { companyId, period });
     expect(report.metrics.vatBalance, day).toBe(left);
@@ -164,11 +314,33 @@ test("through a year with a credit, whoever names the VAT of a quarter names the
     const unpaid = issues.find(({ title }) => title === "F24 IVA non collegato")?.detail ?? "";
     expect(unpaid.includes(`con debito ${formatEuro(left)} senza F24`), day).toBe(left > 0);
 
-    // The journal has come to the same amount by a road of its own.
     const { closingSteps } = await app.ask("partner", "balance.calculated", { companyId, year: 2026 });
-    expect(closingSteps.find(({ id }) => id === "closing-vat")).toMatchObject({
-      amount: left,
-      detail: `Saldo IVA contabile stimato ${formatEuro(left)} sul periodo ${period}.`,
-    });
+    const step = closingSteps.find(({ id }) => id === "closing-vat")!;
+    expect([step.amount, step.detail.includes(formatEuro(left))], day).toEqual([booked, true]);
+  };
+
+  // Each quarter owes 396 euro, the first of them less the 880 of the machine. What is left bears 1 %.
+  const quarters: [day: string, label: string, left: number, credit: number, booked: number][] = [
+    ["2026-03-31", "2026 Q1", -484, 0, -484],
+    ["2026-06-30", "2026 Q2", -88, 396, -88],
+    ["2026-09-30", "2026 Q3", 311.08, 88, 308],
+    ["2026-12-31", "2026 Q4", 399.96, 0, 396],
+  ];
+  for (const [day, label, left, credit, booked] of quarters) {
+    const firm = firmOn(day);
+    const app = application({ ...firm, invoices: [bought, ...firm.invoices] });
+    await app.command("partner", "invoice.postAccounting", { invoiceId: "press" });
+    if (day > "2026-11-16") await pay(app, "2026-09", 311.08, "2026-11-16", 3.08);
+    await expectEverywhere(app, day, label, left, credit, booked);
+    if (day < "2026-12") continue;
+    // The advance bears none: (396 - 296) * 1.01. Then a part, the rest, and 50 too much.
+    await pay(app, "2026-12", 296, "2026-12-28");
+    await expectEverywhere(app, day, label, 101, 0, 100);
+    await pay(app, "2026-12", 60, "2026-12-31");
+    await expectEverywhere(app, day, label, 40.4, 0, 40);
+    await pay(app, "2026-12", 40.4, "2026-12-31", 0.4);
+    await expectEverywhere(app, day, label, 0);
+    await pay(app, "2026-12", 50, "2026-12-31");
+    await expectEverywhere(app, day, label, -50);
   }
 });

@@ -136,10 +136,10 @@ test("a quarterly company settles the quarter of the chosen month, and no other 
   const companies: Company[] = [{ ...company, ivaPeriodicity: "trimestrale" }, otherCompany];
   const { app, page } = await openVat({ companies, invoices: [...sales, foreign] }, "platform");
   await chooseMarch(page);
-  expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(220)} - 18/5/2026`);
+  expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(222.2)} - 18/5/2026`);
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
   await choice(page, "Periodo").selectOption("2026 Q2");
-  expect(await figure(page, "Liquidazione IVA 2026 Q2")).toBe(`${formatEuro(22)} - 20/8/2026`);
+  expect(await figure(page, "Liquidazione IVA 2026 Q2")).toBe(`${formatEuro(22.22)} - 20/8/2026`);
   await press(page, "Calcola liquidazione");
   await page.getByRole("cell", { name: "2026 Q2" }).waitFor();
   expect(app.data.vatLiquidations).toMatchObject([{ companyId, period: "2026-04", balance: 22 }]);

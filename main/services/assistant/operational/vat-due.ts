@@ -30,8 +30,8 @@ function settles(settlement: VatSettlement, { months }: AskedPeriod, context: Ai
   return own.some((month) => months.includes(`${year}${String(month).padStart(2, "0")}`));
 }
 
-function isStillToPay({ toPay, isPaid }: VatSettlement): boolean {
-  return exceeds(toPay, 0) && !isPaid;
+function isStillToPay({ toPay }: VatSettlement): boolean {
+  return exceeds(toPay, 0);
 }
 
 /** Whose it is, where several are asked about. */
@@ -47,15 +47,15 @@ function paymentText(settlement: VatSettlement, context: AiContext): string {
 }
 
 function balanceText(settlement: VatSettlement, context: AiContext): string {
-  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, toPay, remainingCredit } = settlement;
+  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, owed, isPaid, toPay, remainingCredit } = settlement;
   const side = balance < 0 ? "a credito" : "a debito";
-  const outcome = exceeds(toPay, 0)
-    ? isStillToPay(settlement)
-      ? `da versare ${formatEuro(toPay)} entro il ${formatIsoDate(dueDate)}`
-      : `versati i ${formatEuro(toPay)} dovuti, con scadenza ${formatIsoDate(dueDate)}`
-    : exceeds(remainingCredit, 0)
-      ? `nulla da versare, credito da riportare ${formatEuro(remainingCredit)}`
-      : "nulla da versare";
+  const outcome = isStillToPay(settlement)
+    ? `da versare ${formatEuro(toPay)} entro il ${formatIsoDate(dueDate)}`
+    : isPaid
+      ? `versati i ${formatEuro(owed)} dovuti, con scadenza ${formatIsoDate(dueDate)}`
+      : exceeds(remainingCredit, 0)
+        ? `nulla da versare, credito da riportare ${formatEuro(remainingCredit)}`
+        : "nulla da versare";
   return [
     `${ownerOf(settlement, context)}IVA ${periodLabel(settlement, context)}, saldo ${formatEuro(Math.abs(balance))} ${side} (vendite ${formatEuro(salesVat)}, acquisti ${formatEuro(purchaseVat)})`,
     exceeds(earlierCredit, 0) && `credito precedente ${formatEuro(earlierCredit)}`,
@@ -109,8 +109,7 @@ export function vatFigures({ asked, period, duePeriod }: Question, context: AiCo
   if (found.length === 0) return toPayText(period.months.length > 0 ? due : vatToPay(context));
   const texts = found.map((settlement) => balanceText(settlement, context));
   if (found.length === 1) return texts;
-  const totalOf = (settlements: VatSettlement[]) => formatEuro(sumMoney(settlements, ({ toPay }) => toPay));
-  const paid = found.filter((settlement) => !isStillToPay(settlement));
-  const paidPart = paid.length < found.length ? `, versati ${totalOf(paid)}` : "";
-  return [listed(`IVA ${period.label}, in tutto dovuti ${totalOf(found)}${paidPart}`, texts)];
+  const totalOf = (amount: "owed" | "paid") => formatEuro(sumMoney(found, (settlement) => settlement[amount]));
+  const paidPart = found.some(isStillToPay) ? `, versati ${totalOf("paid")}` : "";
+  return [listed(`IVA ${period.label}, in tutto dovuti ${totalOf("owed")}${paidPart}`, texts)];
 }
