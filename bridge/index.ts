@@ -5,6 +5,7 @@ import {
   type IpcEnvelope,
   type IpcMessage,
   ipcChannels,
+  sessionEnded,
 } from "../shared/contracts";
 import { rebuildList } from "../shared/list-changes";
 import { guardWindow } from "./window-rules";
@@ -69,12 +70,14 @@ interface Answer {
 
 /** Reads all messages of an answer. While one is read, the next is on its way. */
 async function send(channel: string, envelope: IpcEnvelope): Promise<Answer> {
+  const askedWith = authToken;
   const answer: Answer = { list: undefined, contents: [] };
   let text = "";
   let next: Promise<Message> | undefined = receive(channel, envelope);
   while (next) {
-    const [{ error, list, isCut, rest }, more]: Message = await next;
-    if (error !== undefined) throw new Error(error);
+    const [{ error, endsSession, list, isCut, rest }, more]: Message = await next;
+    if (endsSession && askedWith === authToken) forgetSession();
+    if (error !== undefined) throw Object.assign(new Error(error), endsSession && { name: sessionEnded });
     next = rest === undefined ? undefined : receive(channel, { rest });
     // Lets it set out.
     if (next) await Promise.resolve();
@@ -107,9 +110,14 @@ function frozen(records: unknown[]): unknown[] {
   return records;
 }
 
+function forgetSession(): void {
+  lists.clear();
+  authToken = undefined;
+}
+
 function holdToken(name: CommandName, result: unknown): void {
-  if (name === "auth.login" || name === "auth.logout") lists.clear();
-  if (name === "auth.logout") authToken = undefined;
+  if (name === "auth.login") lists.clear();
+  if (name === "auth.logout") forgetSession();
   if (name !== "auth.login" || typeof result !== "object" || result === null) return;
   if ("token" in result) authToken = String(result.token);
 }

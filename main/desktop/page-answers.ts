@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
-import { type IpcEnvelope, ipcChannels } from "../../shared/contracts";
+import { type IpcEnvelope, ipcChannels, sessionEnded } from "../../shared/contracts";
 import { describeList } from "../../shared/list-changes";
 import { messageOf } from "../../shared/text";
 import { safeOrigin } from "./addresses";
@@ -106,7 +106,7 @@ async function answerTo(channel: IpcChannel, handle: RequestHandler, envelope: I
 
   const answer = await handle(channel, envelope).then(
     (result) => (channel === ipcChannels.query && isObject(result) ? listAnswer(envelope, result) : { result }),
-    (error): Answer => ({ head: { error: messageOf(error) } }),
+    (error): Answer => ({ head: { error: messageOf(error), endsSession: error?.name === sessionEnded || undefined } }),
   );
   lastAnswer += 1;
   return { number: lastAnswer, messages: messagesOf(answer, lastAnswer) };

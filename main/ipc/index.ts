@@ -4,6 +4,7 @@ import {
   ipcChannels,
   type QueryName,
   type SessionUser,
+  sessionEnded,
 } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
 import type { RequestHandler } from "../desktop";
@@ -14,7 +15,7 @@ import { type DataStore, isCentralStore, type NewSecurityEvent } from "../storag
 import { authorize } from "./authorization";
 import { fileContent, withoutFiles, withStoredFiles } from "./files";
 import { publicCommands, publicQueries, type Reception, refresh, sessionCommands } from "./session-requests";
-import { refreshRemoteSession, requireSession } from "./sessions";
+import { isOpen, refreshRemoteSession, requireSession } from "./sessions";
 
 /** What answers the page's requests with the one service object. Nobody is signed in yet. */
 export function registerIpcHandlers(services: AppServices): RequestHandler {
@@ -28,7 +29,8 @@ export function requestHandler(reception: Reception): RequestHandler {
     } catch (failure) {
       const refusal = refusalOf(failure);
       if (refusal !== failure) console.error(`${envelope.name}:`, failure);
-      throw refusal;
+      if (isOpen(reception.sessions, reception.services.store, envelope.authToken)) throw refusal;
+      throw Object.assign(new Error(refusal.message, { cause: failure }), { name: sessionEnded });
     }
   };
 }

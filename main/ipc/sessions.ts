@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { SessionUser } from "../../shared/contracts";
-import type { CentralSession, CentralStore } from "../storage/data-store";
+import { type CentralSession, type CentralStore, type DataStore, isCentralStore } from "../storage/data-store";
 
 interface OpenSession {
   user: SessionUser;
@@ -51,6 +51,13 @@ export function reportRevision(sessions: Sessions, store: CentralStore, token: s
   const known = open.reportedRevision;
   open.reportedRevision = store.getRevision();
   return open.reportedRevision !== known;
+}
+
+/** Whether a token still opens something. A session that the central server has ended is over here, too. */
+export function isOpen(sessions: Sessions, store: DataStore, token: string | undefined): boolean {
+  if (token === undefined) return true;
+  if (isCentralStore(store) && !store.isSignedIn()) sessions.delete(token);
+  return sessions.has(token);
 }
 
 function requireOpenSession(sessions: Sessions, token: string | undefined): OpenSession {

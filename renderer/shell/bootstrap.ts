@@ -1,5 +1,6 @@
 import { appState } from "../records/state";
 import { installIcons } from "../ui/icons";
+import { whenSessionEnds } from "./bridge";
 import { listenToPage } from "./events";
 import { hasDirtyPersistedForm } from "./forms";
 import { closeLegalNotice } from "./legal-notice";
@@ -9,13 +10,13 @@ import { drawPage, preparePage, settlePage } from "./page";
 import { registry } from "./registry";
 import { renderApp, startRendering } from "./render";
 import { closeSearch } from "./search";
-import { findFirstPassword } from "./sign-in";
+import { endRefusedSession, findFirstPassword } from "./sign-in";
 
 let remotePollInFlight = false;
 
 /** Loads what others have changed, but not beneath a modal or a long form that holds unsaved input. */
 async function refreshIfRemoteChanged(): Promise<void> {
-  if (!appState.session || appState.busy || remotePollInFlight) return;
+  if (!appState.session || appState.busy || appState.resuming || remotePollInFlight) return;
   remotePollInFlight = true;
   try {
     if ((await hasNews(false)) && !appState.activeModal && !hasDirtyPersistedForm()) {
@@ -46,7 +47,7 @@ function closeTopmost(): boolean {
 }
 
 function closeOnEscape(event: KeyboardEvent): void {
-  if (event.key !== "Escape" || !closeTopmost()) return;
+  if (event.key !== "Escape" || !appState.session || !closeTopmost()) return;
   event.preventDefault();
   renderApp();
 }
@@ -57,6 +58,7 @@ export function bootstrapRenderer(): void {
   installIcons();
   listenToPage(root);
   startRendering({ root, draw: drawPage, prepare: preparePage, settle: settlePage });
+  whenSessionEnds(endRefusedSession);
   document.addEventListener("keydown", closeOnEscape);
   for (const start of Object.values(registry.started)) start();
   void loadAppData();

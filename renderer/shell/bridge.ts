@@ -1,4 +1,4 @@
-import type { DesktopBridge } from "../../shared/contracts";
+import { type DesktopBridge, sessionEnded } from "../../shared/contracts";
 import { messageOf } from "../../shared/text";
 import { appState } from "../records/state";
 
@@ -14,9 +14,19 @@ function requireDesktopBridge(): DesktopBridge {
   );
 }
 
+let endSession: (reason: string) => void = () => {};
+
+/** Says what happens when an answer ends the session, whatever was asked. */
+export function whenSessionEnds(end: typeof endSession): void {
+  endSession = end;
+}
+
 async function answer<Result>(request: Promise<Result>): Promise<Result> {
   const token = appState.session?.token;
   const [outcome] = await Promise.allSettled([request]);
+  if (token && token === appState.session?.token && outcome.status === "rejected") {
+    if (outcome.reason?.name === sessionEnded) endSession(messageOf(outcome.reason));
+  }
   if (token !== appState.session?.token) throw new SessionEnded();
   if (outcome.status === "rejected") throw outcome.reason;
   return outcome.value;

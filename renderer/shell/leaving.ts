@@ -1,6 +1,7 @@
 import { appState } from "../records/state";
 import { confirmed } from "../ui/components";
 import { forgetInput, isUnsaved } from "./forms";
+import { isWorkInterrupted } from "./interrupted";
 
 // What a user has typed is not lost without a question: not by leaving a view or a dialog, nor by closing the window.
 
@@ -71,7 +72,12 @@ export function askBeforeLeaving(event: MouseEvent): void {
   });
 }
 
+/** Whether there is anything on the page that its user has typed and not saved. */
+export function holdsInput(): boolean {
+  return formsIn(`:is(.view, .support-panel, ${dialog})`).length > 0 || hasQuestion();
+}
+
 /** The browser asks in its own words when the window is closed or the page loaded anew. */
 export function askBeforeClosing(event: BeforeUnloadEvent): void {
-  if (formsIn(`:is(.view, .support-panel, ${dialog})`).length > 0 || hasQuestion()) event.preventDefault();
+  if (holdsInput() || isWorkInterrupted()) event.preventDefault();
 }

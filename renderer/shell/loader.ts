@@ -158,6 +158,8 @@ export interface LoadOptions {
   sync?: boolean;
   /** No busy mark, and no message when it fails. */
   silent?: boolean;
+  /** Ends when the rest is there, too. */
+  whole?: boolean;
 }
 
 /**
@@ -166,7 +168,7 @@ export interface LoadOptions {
  * may run side by side: the answers of one that began earlier never replace those of a later one, which also goes on
  * with what is still to come.
  */
-export async function loadAppData({ sync = true, silent = false }: LoadOptions = {}): Promise<void> {
+export async function loadAppData({ sync = true, silent = false, whole = false }: LoadOptions = {}): Promise<void> {
   // Before the password is changed nothing of the data would be shown.
   if (!appState.session || appState.session.mustChangePassword) {
     appState.busy = false;
@@ -187,8 +189,9 @@ export async function loadAppData({ sync = true, silent = false }: LoadOptions =
     const failure = sync ? await synchronise() : undefined;
     if (appState.news) Object.assign(appState, { session: appState.news, news: undefined });
     await goOn(load, failure);
-    // Nobody waits for the rest. The end of the session stops it.
-    loadRest(load).catch((failure) => failureMessage(failure) && console.error(failure));
+    // Hardly anybody waits for the rest. The end of the session stops it.
+    const rest = loadRest(load).catch((failure) => failureMessage(failure) && console.error(failure));
+    if (whole) await rest;
   } catch (failure) {
     const message = failureMessage(failure);
     if (!message) return;

@@ -68,12 +68,12 @@ function renderShell(): Markup {
 
 /** The whole page, as `appState` describes it. */
 export function drawPage(): Markup {
-  const { uiTheme, session, dataLoaded, busy } = appState;
+  const { uiTheme, session, dataLoaded, busy, resuming } = appState;
   const userProfile = ownProfile();
   Object.assign(document.documentElement.dataset, { theme: uiTheme, userProfile });
   if (!session) return renderLoginScreen();
   if (session.mustChangePassword) return renderPasswordChangeScreen();
-  if (!dataLoaded && busy) return renderEnteringScreen();
+  if ((!dataLoaded && busy) || resuming) return renderEnteringScreen();
   fieldsRead.clear();
   beginLists();
   ensureViewAllowed();

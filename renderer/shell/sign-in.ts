@@ -10,6 +10,8 @@ import { type IconName, icon } from "../ui/icons";
 import { failureMessage, isNimbraEdition, telvara } from "./bridge";
 import { typedTexts } from "./forms";
 import { renderErrorBox } from "./guidance";
+import { interruptedState, interruptWork, resumeWork } from "./interrupted";
+import { holdsInput } from "./leaving";
 import { loadAppData } from "./loader";
 import { renderApp } from "./render";
 
@@ -270,12 +272,35 @@ export function shouldOpenDemoNotice(): boolean {
   return !isNimbraEdition() && appState.session !== undefined && !appState.session.mustChangePassword;
 }
 
-/** Opens the page to a user who has just proved who he is. Nothing of an earlier user is left. */
+/**
+ * Opens the page to a user who has just proved who he is. Nothing of an earlier user is left; whose own work was
+ * interrupted goes on where he was.
+ */
 async function enter(session: SessionUser): Promise<void> {
   const { loginEmail, loginRemember } = appState;
-  resetAppState({ loginEmail, loginRemember, session, view: session.scope === "platform" ? "platform" : "dashboard" });
-  appState.demoNoticeOpen = shouldOpenDemoNotice();
-  await loadAppData();
+  const interrupted = interruptedState(session.id);
+  const work = session.mustChangePassword ? undefined : interrupted;
+  const view = session.scope === "platform" ? "platform" : "dashboard";
+  resetAppState({ view, ...work, error: undefined, loginEmail, loginRemember, session, resuming: Boolean(work) });
+  appState.demoNoticeOpen = !work && shouldOpenDemoNotice();
+  await loadAppData({ whole: Boolean(work) });
+  appState.resuming = false;
+  if (work && appState.dataLoaded) resumeWork(session.id);
+}
+
+/** The server no longer knows the user: nothing of his is left in sight, and what he was typing waits for him alone. */
+export function endRefusedSession(reason: string): void {
+  const { session, loginRemember } = appState;
+  if (!session) return;
+  const error = `Il server ha chiuso la sessione. ${reason}`;
+  if (holdsInput()) {
+    interruptWork(session.id);
+    appState.error = `${error} Quello che stavi scrivendo ti aspetta.`;
+  } else {
+    resetAppState({ loginRemember, error });
+  }
+  appState.loginEmail = session.email;
+  renderApp();
 }
 
 async function signIn(email: string, password: string): Promise<SessionUser> {

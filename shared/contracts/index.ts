@@ -88,6 +88,9 @@ export type CommandName = keyof Commands;
 
 export const ipcChannels = { command: "tlr:command", query: "tlr:query" } as const;
 
+/** The name of a failure that ends the session of whoever asked: his token opens nothing any more. */
+export const sessionEnded = "SessionEnded";
+
 export interface IpcEnvelope {
   name: string;
   payload?: unknown;
@@ -105,6 +108,7 @@ export interface IpcEnvelope {
 export interface IpcMessage {
   /** In place of everything else: why the request has failed. */
   error?: string;
+  endsSession?: boolean;
   /** The records are what is new in a list, which is put together from them and from the edition that the page has. */
   list?: {
     edition: number;

@@ -127,3 +127,38 @@ test("the data of a client that somebody no longer works for leave his screen", 
   await sara.getByText("Seleziona un cliente per continuare").waitFor();
   expect(await sara.getByLabel("Seleziona il cliente su cui lavorare").textContent()).not.toContain("Ditta nardi");
 });
+
+test("whom the server refuses is led to the sign-in, where what he was typing waits for him alone", async () => {
+  const signIn = (user: string) => enter(sara, { email: `${user}@telvara.test`, password: centralPassword });
+  const setActive = (active: boolean) =>
+    central.edit(({ users }) => {
+      users.find(({ id }) => id === "sara")!.active = active;
+    });
+  await press(sara, "Studio professionale");
+  await sara.getByRole("tab", { name: "Team" }).click();
+  await press(sara, "Nuova nota");
+  await field(sara, "Titolo").fill("Colloquio");
+  await field(sara, "Nota").fill("Vuole cambiare regime");
+
+  setActive(false);
+  await sara.getByText("Il server ha chiuso la sessione.").waitFor();
+  expect(await sara.locator("body").textContent()).not.toContain("Ditta");
+  await signIn("sara");
+  await sara.getByText("Credenziali non valide.").waitFor();
+
+  await signIn("paola");
+  await press(sara, "Ho capito, entra nella demo");
+  expect(await sara.getByText("Colloquio").count()).toBe(0);
+  await press(sara, "Esci");
+
+  setActive(true);
+  await signIn("sara");
+  await sara.getByRole("dialog").waitFor();
+  expect(await field(sara, "Titolo").inputValue()).toBe("Colloquio");
+  await press(sara, "Salva nota");
+  await sara.getByText("Nota salvata nel fascicolo del cliente.").waitFor();
+  expect(central.snapshot.professionalNotes.at(-1)).toMatchObject({
+    title: "Colloquio",
+    content: "Vuole cambiare regime",
+  });
+});

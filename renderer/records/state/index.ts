@@ -74,10 +74,23 @@ function initialState(): AppState {
 export const appState: AppState = initialState();
 for (const field of Object.keys(sources)) watchField(appState as unknown as Record<string, unknown>, field);
 
+const ownFields = () => Object.keys(appState).filter((field) => !(field in sources)) as (keyof AppState)[];
+
+/** All but what was loaded. */
+export function ownState(): Partial<AppState> {
+  return Object.fromEntries(ownFields().map((field) => [field, appState[field]]));
+}
+
+/** Forgets what was loaded, and for whom. */
+export function forgetData(): void {
+  Object.assign(appState, nothingLoaded(), { session: undefined, news: undefined, filledBy: {} });
+  Object.assign(appState, { dataLoaded: false, loading: false, busy: false });
+}
+
 /** Puts the record back as it was when the page was loaded, so that the next user finds nothing of the last one. */
 export function resetAppState(kept: Partial<AppState>): void {
   const { uiTheme, sidebarCollapsed } = appState;
-  for (const field of Object.keys(appState)) if (!(field in sources)) delete appState[field as keyof AppState];
+  for (const field of ownFields()) delete appState[field];
   Object.assign(appState, initialState(), { uiTheme, sidebarCollapsed }, kept);
 }
 

@@ -28,6 +28,8 @@ export interface ShellState {
   dataLoaded: boolean;
   /** Some data are still on their way. */
   loading: boolean;
+  /** Whoever was interrupted finds his work again once all that it needs is there. */
+  resuming?: boolean;
   /** The request whose answer each field holds. */
   filledBy: { [Field in LoadedField]?: string };
   error?: string;

@@ -2,7 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { registerIpcHandlers } from "../../../main/ipc";
 import { AppServices } from "../../../main/services/app-services";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
-import { type CommandName, ipcChannels, type QueryName, type SessionUser } from "../../../shared/contracts";
+import {
+  type CommandName,
+  ipcChannels,
+  type QueryName,
+  type SessionUser,
+  sessionEnded,
+} from "../../../shared/contracts";
 import { CentralServer, centralPassword, routes } from "../../support/central-server";
 import { desktop, office } from "../../support/requests";
 
@@ -63,6 +69,24 @@ test("rights are those that the server gives at the moment of the command", asyn
 
   await expect(command(token, "security.createBackup")).rejects.toThrow("Permesso insufficiente");
   expect(central.snapshot.securityEvents.at(-1)).toMatchObject({ userId: "admin", status: "failure" });
+});
+
+test("a session that the server refuses is over, whatever is asked", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  for (const request of ["sync.refresh", "security.createBackup"] as const) {
+    const token = await signIn("admin");
+    const setActive = (active: boolean) =>
+      central.edit(({ users }) => {
+        users.find(({ id }) => id === "admin")!.active = active;
+      });
+    setActive(false);
+    const asked = request === "sync.refresh" ? ask(token, request) : command(token, request);
+    await expect(asked).rejects.toMatchObject({ name: sessionEnded, message: "Token scaduto." });
+    await expect(ask(token, "companies.list")).rejects.toMatchObject({ name: sessionEnded });
+    setActive(true);
+    await signIn("admin");
+    await expect(ask(token, "companies.list")).rejects.toMatchObject({ name: sessionEnded });
+  }
 });
 
 test("a sign-out needs no server, and a refresh that ends after it brings nobody back", async () => {
