@@ -106,11 +106,25 @@ const rules: Rule[] = [
     action: "Apri le righe contabili e correggi Dare o Avere finche la differenza e 0,00 euro, quindi salva di nuovo.",
   },
   {
+    code: "COMPANY_DATA",
+    words: [["dati azienda da completare"]],
+    title: "Azienda da completare",
+    action:
+      "Apri \"Dati azienda\", compila quello che manca e ripeti l'operazione. Se non puoi modificarli, li completa l'amministratore dell'azienda.",
+  },
+  {
+    code: "INVOICE_DATE",
+    words: [["la data del documento e futura"]],
+    title: "Documento con data futura",
+    action: "Non c'e nulla da correggere: emettilo da quel giorno. Se la data e sbagliata, scrivi un nuovo documento.",
+    severity: "warning",
+  },
+  {
     code: "INVOICE_XSD",
     words: [["xsd", "xml fatturapa", "validazione fatturapa", "schema fatturapa"]],
     title: "Documento FatturaPA da correggere",
     action:
-      "Riapri la fattura, correggi i campi indicati dal controllo e premi Valida. Procedi con l'invio solo quando non restano errori bloccanti.",
+      "Una bozza salvata non si modifica: scrivi un nuovo documento con i dati indicati dal controllo e premi Valida. Procedi con l'invio solo quando non restano errori bloccanti.",
   },
   {
     code: "SDI_CONFIGURATION",

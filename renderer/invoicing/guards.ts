@@ -1,13 +1,14 @@
 import type { Invoice } from "../../shared/contracts";
 import { formatLocalIsoDate } from "../../shared/dates";
 import { issueDateRefusal, partyRefusal, postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
-import { canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
+import { canEditCompanyData, canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
 import { invoiceResidual } from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { companyDataRefusal } from "../registries/company-rules";
 import { iconButton, pill } from "../ui/components";
-import { html, type Markup, nothing } from "../ui/html";
+import { type Content, html, type Markup, nothing } from "../ui/html";
 
 // What can be done with an invoice: a button, the reason why not, or nothing for whoever may not do it at all. Issue,
 // dispatch, posting and settlement follow one another, so that at most one of their buttons is ever open: the next step.
@@ -15,7 +16,22 @@ import { html, type Markup, nothing } from "../ui/html";
 export function issueBlocker(invoice: Invoice): string | undefined {
   if (!isIssuableInvoice(invoice)) return "Questa fattura non e nello stato corretto per l'emissione.";
   const party = recordById(appState.customers, invoice.customerId);
-  return issueDateRefusal(invoice, formatLocalIsoDate(new Date())) ?? (party && partyRefusal(invoice, party));
+  return (
+    missingCompanyData(invoice) ??
+    issueDateRefusal(invoice, formatLocalIsoDate(new Date())) ??
+    (party && partyRefusal(invoice, party))
+  );
+}
+
+function missingCompanyData({ companyId }: Invoice): string | undefined {
+  const company = recordById(appState.companies, companyId);
+  return company && companyDataRefusal(company);
+}
+
+/** The way to what the invoice's company lacks, or to whoever may enter it. */
+function completeCompany({ companyId }: Invoice): Markup {
+  if (!canEditCompanyData()) return html`Li completa l'amministratore dell'azienda.`;
+  return html`<button type="button" class="link-button" data-modal="company" data-over data-company-id="${companyId}">Completa i dati</button>`;
 }
 
 /** Why this user cannot send the invoice to the exchange system now; nothing when he can. */
@@ -28,11 +44,11 @@ export function sdiSendBlocker(invoice: Invoice): string | undefined {
  * A button that cannot be used now, with the reason in sight. Like the buttons beside it, it is known by its label, so
  * that none of them turns into another under the user's finger when the invoice moves on.
  */
-function blockedButton(label: string, reason: string): Markup {
+function blockedButton(label: string, reason: string, way: Content = nothing): Markup {
   return html`
     <span class="blocked" data-key="${label}">
       <button type="button" class="button" disabled title="${reason}">${label}</button>
-      <small>${reason}</small>
+      <small>${reason} ${way}</small>
     </span>`;
 }
 
@@ -59,7 +75,7 @@ export function renderIssueButton(invoice: Invoice): Markup {
   if (!canManageInvoices()) return nothing;
   if (isIssuableInvoice(invoice)) {
     const reason = issueBlocker(invoice);
-    if (reason) return blockedButton("Emetti", reason);
+    if (reason) return blockedButton("Emetti", reason, missingCompanyData(invoice) && completeCompany(invoice));
     return html`<button type="button" class="button primary" data-key="Emetti" data-action="issue" data-id="${invoice.id}">Emetti</button>`;
   }
   if (invoice.state !== "bozza" && invoice.state !== "validata") return nothing;

@@ -1,11 +1,12 @@
 import { startingCompany } from "../../shared/companies";
+import type { CompanyTexts } from "../../shared/company-rules";
 import type { Company } from "../../shared/contracts";
 import { filledText } from "../../shared/text";
 import { isPlatformUser } from "../records/access";
 import { activeCompanyUsers } from "../records/labels";
 import { appState } from "../records/state";
 import type { SetupItem } from "../shell/registry";
-import { type CompanyTexts, companyFieldIssues } from "./company-rules";
+import { companyFieldIssues } from "./company-rules";
 
 /** What a company must have, and what it had better have, before its users work. */
 export function buildCompanySetupChecklist(company: Company): SetupItem[] {

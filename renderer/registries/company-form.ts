@@ -1,4 +1,5 @@
 import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
+import type { CompanyTexts } from "../../shared/company-rules";
 import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
 import { counted } from "../../shared/text";
@@ -27,7 +28,7 @@ import { html, type Markup, nothing } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { merge, parse } from "../ui/merge";
 import { chosenLogo, logoRefusal, previewCompanyLogo, renderLogo, resolveCompanyLogo } from "./company-logo";
-import { type CompanyTexts, companyFieldIssues, textFields, withoutInventions } from "./company-rules";
+import { companyFieldIssues, textFields, withoutInventions } from "./company-rules";
 import { formats, slipsIn } from "./formats";
 
 // Which company is edited
@@ -351,9 +352,10 @@ export function goToCompanyField(name: string, link: HTMLElement): void {
 export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
   const logoDataUrl = await resolveCompanyLogo(form);
   const { ragioneSociale } = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
+  const staysInPlace = isPlatformUser() || isOpenedFromStudio() || appState.upperModal !== undefined;
   endModal();
   await loadAppData();
-  if (!isPlatformUser() && !isOpenedFromStudio()) {
+  if (!staysInPlace) {
     navigateToView(needsCompanySetup() ? "companies" : "dashboard");
   }
   appState.notice = `Dati di ${ragioneSociale} salvati.`;

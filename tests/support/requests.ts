@@ -11,9 +11,11 @@ import { applyChange, freeze, withSecurityEvent } from "../../main/storage/chang
 import type { DataStore } from "../../main/storage/data-store";
 import { createSeedData } from "../../main/storage/seed";
 import { createSessionUser } from "../../shared/auth";
+import { startingCompany } from "../../shared/companies";
 import {
   type CommandName,
   type Commands,
+  type Company,
   ipcChannels,
   type Queries,
   type QueryName,
@@ -30,6 +32,12 @@ const people = {
   studio: "role-studio",
   support: "role-customer-care",
 };
+
+/** A company past its set-up, with data of its own in place of those that a new archive invents. */
+export function realCompany(): Company {
+  const numbers = { partitaIva: "01234567897", codiceFiscale: "01234567897" };
+  return { ...startingCompany(), ...numbers, ragioneSociale: "Officina Bellini S.r.l." };
+}
 
 /** A new archive with a second company and a user of each role, whose id is the role's short name. */
 export function office(): Snapshot {

@@ -13,6 +13,7 @@ import { invoice } from "../support/books";
 import { mailCertificate, startImapServer, useMailServers } from "../support/mail-servers";
 import { installationWithSchema } from "../support/official-schema";
 import { dataLoaded, people } from "../support/page";
+import { realCompany } from "../support/requests";
 import { figure, press, submit, tab } from "../support/steps";
 import { startWith } from "./steps";
 
@@ -33,6 +34,7 @@ async function archive(): Promise<Snapshot> {
   const draft = { companyId, customerId: "nardi", year, issueDate: today, dueDate: today };
   return {
     ...seed,
+    companies: [realCompany()],
     users: await people(),
     customers: [customer],
     invoices: [invoice({ ...draft, state: "bozza", sdiState: "non_inviata", createdAt: `${today}T00:00:00.000Z` })],
@@ -112,7 +114,7 @@ test("an invoice that is refused by certified mail is replaced, delivered and pr
 
   await openInvoice(page);
   const first = await handOver(page);
-  expect(basename(first)).toMatch(/^IT12345678901_[0-9A-Z]{5}\.xml$/);
+  expect(basename(first)).toMatch(/^IT01234567897_[0-9A-Z]{5}\.xml$/);
   expect(await validateFatturaPaXsd(installation, await readFile(first, "utf8"))).toEqual({ valid: true, issues: [] });
   await press(page, "Chiudi");
   await owesVat(page, true);

@@ -14,7 +14,7 @@ import { invoice } from "../support/books";
 import { CentralServer, centralPassword } from "../support/central-server";
 import { people } from "../support/page";
 import { startProxy } from "../support/proxy";
-import { office } from "../support/requests";
+import { office, realCompany } from "../support/requests";
 import { enter } from "../window/launch";
 import { hasWindows, startWindows } from "./computer";
 
@@ -86,6 +86,7 @@ describe.skipIf(!hasWindows)("the installed Windows application", { timeout: pat
     }).listen(0, "127.0.0.1");
     central = await CentralServer.start({
       ...office(),
+      companies: [realCompany()],
       users: await people(),
       customers: [customer],
       invoices: [draft],

@@ -1,3 +1,4 @@
+import { companyDataRefusal } from "../../../shared/company-rules";
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
 import {
   isAdjustmentNote,
@@ -10,6 +11,7 @@ import { type DataStore, isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
 import type { AppServices } from "../app-services";
+import { accountCodes } from "../common/accounts";
 import { addSdiLog, markExported } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
 import { writeExport } from "../common/files";
@@ -34,6 +36,7 @@ export function issueInvoice(draft: Snapshot, scope: Scope, { invoiceId }: Invoi
     throw new Error("Solo una fattura in bozza o validata puo essere emessa.");
   }
   if (!isOwnDocument(invoice)) throw new Error("Solo le fatture attive possono essere emesse dall'app.");
+  assertRealCompany(draft, invoice);
   if (isAdjustmentNote(invoice)) assertNoteStillFits(draft, invoice);
   assertValid(checkBusinessRules(draft, invoice));
   const company = partiesOf(draft, invoice).company!;
@@ -44,6 +47,14 @@ export function issueInvoice(draft: Snapshot, scope: Scope, { invoiceId }: Invoi
   invoice.state = "emessa";
   invoice.updatedAt = new Date().toISOString();
   return invoice;
+}
+
+/** Nobody issues in the name that a new installation has invented, or without what a customer needs to pay. */
+function assertRealCompany(data: Snapshot, invoice: Invoice): void {
+  const { company } = partiesOf(data, invoice);
+  const codes = accountCodes(reading(data.accounts));
+  const refusal = company && companyDataRefusal(company, (code) => codes.has(code));
+  if (refusal) throw new Error(refusal);
 }
 
 function assertNoteStillFits(data: Snapshot, note: Invoice): void {

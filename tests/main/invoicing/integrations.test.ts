@@ -4,7 +4,7 @@ import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-valid
 import type { Counterparty, Invoice, InvoiceDraftPayload } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { installationWithSchema } from "../../support/official-schema";
-import { application } from "../../support/requests";
+import { application, realCompany } from "../../support/requests";
 
 const companyId = "company-initial";
 const supplier: Counterparty = {
@@ -34,7 +34,7 @@ const draft: InvoiceDraftPayload = {
 
 /** The purchase integrated, sent and posted, with what the books then say. */
 async function integrate(parts: Partial<InvoiceDraftPayload> = {}, received: Invoice[] = []) {
-  const app = application({ customers: [supplier], invoices: received });
+  const app = application({ companies: [realCompany()], customers: [supplier], invoices: received });
   const { id: invoiceId } = await app.command("platform", "invoice.create", { ...draft, ...parts });
   await app.command("platform", "invoice.issue", { invoiceId });
   const xml = await app.ask("platform", "invoice.xmlPreview", { invoiceId });
@@ -66,7 +66,7 @@ test("the integration of a purchase owes and recovers its VAT, and is a cost and
   const [document] = parseFatturaPaXml(xml);
   expect(document).toMatchObject({
     supplier: { name: "Dupont SA", vat: "FR12345678901" },
-    customer: { name: "Azienda iniziale S.r.l." },
+    customer: { name: "Officina Bellini S.r.l." },
     installments: [{ amount: 1000 }],
   });
   expect(await validateFatturaPaXsd(installationWithSchema(context), xml)).toEqual({ valid: true, issues: [] });

@@ -7,11 +7,12 @@ import { exportInvoiceXml, generateXml } from "../../../main/services/invoicing/
 import { sdiFileName } from "../../../main/services/invoicing/sdi-file-name";
 import { calculateXmlHash } from "../../../main/services/invoicing/xml-hash";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
-import type { Counterparty, Invoice, SdiProviderSettings, Snapshot } from "../../../shared/contracts";
+import { startingCompany } from "../../../shared/companies";
+import type { Company, Counterparty, Invoice, SdiProviderSettings, Snapshot } from "../../../shared/contracts";
 import { accountant, invoice } from "../../support/books";
 import { CentralServer, centralPassword } from "../../support/central-server";
 import { installationWithSchema } from "../../support/official-schema";
-import { application, desktop, MemoryStore, office } from "../../support/requests";
+import { application, desktop, MemoryStore, office, realCompany } from "../../support/requests";
 
 const companyId = "company-initial";
 const customer: Counterparty = {
@@ -31,6 +32,7 @@ const customer: Counterparty = {
 const draft = { id: "f1", companyId, state: "bozza", sdiState: "non_inviata" } as const;
 
 const archive = (...invoices: Partial<Invoice>[]) => ({
+  companies: [realCompany()],
   customers: [customer],
   invoices: invoices.map((parts) => invoice({ ...draft, ...parts })),
 });
@@ -51,6 +53,19 @@ test("an invoice is issued once, and only when it satisfies the rules", async ()
   ] as const) {
     await expect(issue(invoiceId), invoiceId).rejects.toThrow(message);
   }
+});
+
+test.each<[string, Partial<Company>, string?]>([
+  ["admin", startingCompany(), "Inserisci la ragione sociale reale dell'azienda."],
+  ["platform", startingCompany(), "Inserisci la ragione sociale reale dell'azienda."],
+  ["operator", { iban: "" }, "Inserisci l'IBAN aziendale."],
+  ["platform", { defaultVatAccount: "999.999" }, "Il conto IVA deve esistere nel piano dei conti."],
+  ["platform", { ...startingCompany(), demoEnvironment: true, setupCompleted: true }],
+])("nobody issues for a company without its data: %s, %o", async (user, data, refusal) => {
+  const app = application({ ...archive({}), companies: [{ ...realCompany(), ...data }] });
+  const issued = app.command(user, "invoice.issue", { invoiceId: "f1" });
+  if (refusal) await expect(issued).rejects.toThrow(`Dati azienda da completare prima di emettere. ${refusal}`);
+  else expect((await issued).state).toBe("emessa");
 });
 
 test("a note is issued while its origin still stands and has room for it", async () => {
@@ -75,7 +90,7 @@ test("the XML that is stored as a hash is the one that is returned, shown and ex
   expect(generated).toMatchObject({ state: "xml_generato", xmlHash: calculateXmlHash(xml) });
   expect(readFileSync(path, "utf8")).toBe(xml);
   expect(await app.ask("admin", "invoice.xmlPreview", reference)).toBe(xml);
-  expect(basename(path)).toMatch(/^IT12345678901_[0-9A-Z]{5}\.xml$/);
+  expect(basename(path)).toMatch(/^IT01234567897_[0-9A-Z]{5}\.xml$/);
   expect(xml).toContain(`<ProgressivoInvio>${basename(path, ".xml").slice(-5)}</ProgressivoInvio>`);
   expect(app.data.securitySettings.lastExportAt).toBeDefined();
   expect(await app.ask("admin", "sdi.logs", reference)).toMatchObject([

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ConservationSettings, Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
-import { application } from "../../support/requests";
+import { application, realCompany } from "../../support/requests";
 import { press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
@@ -47,7 +47,8 @@ test("whoever uploads to the portal enters the answer and writes the replacement
     },
   ];
   const invoices = [invoice(sent)];
-  const app = application({ users: await people(), customers: [customer], invoices, conservationSettings });
+  const companies = [realCompany()];
+  const app = application({ users: await people(), companies, customers: [customer], invoices, conservationSettings });
   const page = await openPage(app);
   await page.setViewportSize({ width: 1180, height: 760 });
   await signInAs(page, "platform");
