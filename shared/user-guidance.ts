@@ -131,7 +131,7 @@ const rules: Rule[] = [
     words: [["provider sdi", "canale sdi", "pec autorizzata", "invio automatico bloccato"]],
     title: "Invio SDI non configurato",
     action:
-      "Non ripetere l'invio. Chiedi al Super Admin Telvara di verificare il canale SDI; nel frattempo conserva o scarica l'XML generato.",
+      "Non ripetere l'invio. Scarica l'XML e caricalo sul portale Fatture e Corrispettivi dell'Agenzia, oppure completa il canale in \"Invio SDI\".",
   },
   {
     code: "INVOICE_WORKFLOW",

@@ -55,6 +55,7 @@ import {
   renderPostAccountingButton,
   renderSendSdiButton,
   renderSettlementButton,
+  renderXmlButton,
 } from "./guards";
 import { renderSdiLog } from "./sdi-channel";
 
@@ -371,7 +372,7 @@ function renderActions(invoice: Invoice): Markup {
   return html`
     <div class="actions action-bar">
       ${canReviewInvoices() && html`<button type="button" class="button" data-action="validate" data-id="${id}">Valida</button>`}
-      <button type="button" class="button" data-action="download-xml" data-id="${id}">Scarica XML</button>
+      ${renderXmlButton(invoice)}
       <button type="button" class="button" data-action="download-pdf" data-id="${id}">Scarica PDF</button>
       ${renderCreditDebitNoteButtons(invoice)}
       ${renderIssueButton(invoice)}

@@ -1,6 +1,13 @@
 import type { Invoice } from "../../shared/contracts";
 import { formatLocalIsoDate } from "../../shared/dates";
-import { issueDateRefusal, partyRefusal, postingBlocker, sdiQueueBlocker } from "../../shared/invoices";
+import {
+  isOwnDocument,
+  issueDateRefusal,
+  partyRefusal,
+  postingBlocker,
+  sdiQueueBlocker,
+  sendsAutomatically,
+} from "../../shared/invoices";
 import { canEditCompanyData, canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
 import { invoiceResidual } from "../records/receivables";
@@ -57,7 +64,19 @@ export function renderSendSdiButton(invoice: Invoice): Markup {
   const label = "Invia con SDI";
   const reason = sdiQueueBlocker(invoice);
   if (reason) return blockedButton(label, reason);
-  return html`<button type="button" class="button primary" data-key="${label}" data-action="sdi" data-id="${invoice.id}">${label}</button>`;
+  const { sdiProvider } = appState;
+  if (!sdiProvider || !sendsAutomatically(sdiProvider)) return nothing;
+  return html`<button type="button" class="button ${sdiProvider.transmits && "primary"}" data-key="${label}" data-action="sdi" data-id="${invoice.id}">${label}</button>`;
+}
+
+/** Where nothing takes an invoice to the exchange system, its user does: then this is the next step, and says how. */
+export function renderXmlButton(invoice: Invoice): Markup {
+  const byHand = canSendSdi() && !appState.sdiProvider?.transmits;
+  const isNext = byHand && !sdiQueueBlocker(invoice);
+  const waits = byHand && isOwnDocument(invoice) && invoice.sdiState === "in_coda";
+  return html`
+    ${(isNext || waits) && html`<small data-key="hand-over">Scarica l'XML e caricalo sul portale Fatture e Corrispettivi dell'Agenzia: cosi la fattura e inviata.</small>`}
+    <button type="button" class="button ${isNext && "primary"}" data-key="xml" data-action="download-xml" data-id="${invoice.id}">Scarica XML</button>`;
 }
 
 export function renderPostAccountingButton(

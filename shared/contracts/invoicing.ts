@@ -218,7 +218,8 @@ export interface InvoicingQueries {
     (Partial<InvoiceReference> & CompanySelection) | undefined,
     ClassificationSuggestion[]
   >;
-  "sdi.provider": Request<undefined, SdiProviderSettings>;
+  /** `transmits` where an invoice that is queued also goes out: elsewhere its user hands over the XML. */
+  "sdi.provider": Request<undefined, SdiProviderSettings & { transmits: boolean }>;
   "sdi.logs": Request<Partial<InvoiceReference> | undefined, SdiLogEntry[]>;
 }
 

@@ -16,7 +16,7 @@ import {
   validateInvoice,
   xmlPreview,
 } from "./lifecycle";
-import { listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
+import { getSdiProvider, listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
 
 const catalogs = { invoiceTypes, vatRates, vatNatures, paymentTerms, paymentModes };
 
@@ -28,7 +28,7 @@ export const invoicingRequests = {
     "invoice.xmlPreview": xmlPreview,
     "classification.rules": getClassificationRules,
     "classification.suggestions": getClassificationSuggestions,
-    "sdi.provider": (snapshot) => snapshot.sdiProviderSettings,
+    "sdi.provider": getSdiProvider,
     "sdi.logs": listSdiLogs,
   },
   changes: {

@@ -1,6 +1,7 @@
 import type {
   Invoice,
   InvoiceReference,
+  Queries,
   Scope,
   SdiLogEntry,
   SdiProviderSettings,
@@ -13,6 +14,15 @@ import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { settleFile } from "./lifecycle";
+
+export function getSdiProvider(
+  { sdiProviderSettings: settings }: Snapshot,
+  _scope: Scope,
+  _payload: unknown,
+  { store }: AppServices,
+): Queries["sdi.provider"]["result"] {
+  return { ...settings, transmits: isCentralStore(store) && !channelObstacle(settings) };
+}
 
 /**
  * Changes what the request names of the channel, which the whole installation shares. The key itself is kept outside:
