@@ -1,5 +1,5 @@
 import type { Company, Invoice, Snapshot } from "../../../shared/contracts";
-import { isOwnDocument } from "../../../shared/invoices";
+import { isOwnDocument, isUndelivered } from "../../../shared/invoices";
 import { sha256 } from "../../sha256";
 import { reading } from "../../storage/draft";
 import { recordsOfCompany, remembered } from "../../storage/remember";
@@ -18,13 +18,18 @@ export function progressiveOf(fileName: string): string {
   return fileName.slice(fileName.indexOf("_") + 1);
 }
 
-/** The name that an invoice has, else the one that it would get now. What others have written and sent has none. */
+/**
+ * The name that an invoice has, else the one that it would get now. What others have written and sent has none. As long as
+ * nobody has answered to it, the name follows its sender's tax id: under another one the file would be refused.
+ */
 export function sdiFileName(data: Snapshot, company: Company, invoice: Invoice): string | undefined {
-  if (invoice.sdiFileName) return invoice.sdiFileName;
+  const sender = `IT${senderTaxId(company)}_`;
+  const known = invoice.sdiFileName;
+  if (known && (!isUndelivered(invoice) || known.startsWith(sender))) return known;
   if (!isOwnDocument(invoice) || invoice.sdiState === "consegnata") return undefined;
   for (let attempt = 0; ; attempt += 1) {
     const progressive = scattered(invoice, attempt);
-    const name = `IT${senderTaxId(company)}_${progressive}`;
+    const name = sender + progressive;
     if (/\D/.test(progressive) && !isTaken(data, name)) return name;
   }
 }
@@ -50,9 +55,8 @@ const namesOf = remembered((invoices: Invoice[]) => new Set(invoices.map((invoic
  * the same name from one workstation only, and the other one chooses anew.
  */
 export function giveSdiFileName(draft: Snapshot, company: Company, invoice: Invoice): string | undefined {
-  if (invoice.sdiFileName) return undefined;
   const name = sdiFileName(draft, company, reading(invoice));
-  if (!name) return undefined;
+  if (!name || name === invoice.sdiFileName) return undefined;
   invoice.sdiFileName = name;
   return numberedId("sdi-file", name);
 }

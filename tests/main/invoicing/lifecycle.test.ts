@@ -132,6 +132,22 @@ test("an invoice goes out under the name of its sender's file, which it keeps", 
   expect(corrected.name).toBe(sent.name);
   expect(app.data.invoices[0]!.xmlHash).toBe(calculateXmlHash(corrected.xml));
 
+  // Under a tax id that was mistyped its file is refused, so that name and content follow the right one.
+  const setTaxCode = (codiceFiscale: string) =>
+    app.store.mutate((draft) => {
+      draft.companies[0]!.codiceFiscale = codiceFiscale;
+    });
+  await setTaxCode("RSSMRA80A01F205X");
+  const renamed = await exported("f1");
+  expect(renamed.name).toMatch(/^ITRSSMRA80A01F205X_[0-9A-Z]{5}\.xml$/);
+  expect(renamed.xml).toContain("<IdCodice>RSSMRA80A01F205X</IdCodice>");
+  expect(`${app.data.invoices[0]!.sdiFileName}.xml`).toBe(renamed.name);
+  await app.store.mutate((draft) => {
+    draft.invoices[0]!.sdiState = "consegnata";
+  });
+  await setTaxCode("01234567897");
+  expect((await exported("f1")).name, "what was delivered keeps its name").toBe(renamed.name);
+
   for (const id of ["received", "elsewhere"])
     expect((await exported(id)).name).toBe(`fattura-1-2026-${id.slice(0, 8)}.xml`);
 });
