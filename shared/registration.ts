@@ -39,15 +39,18 @@ export function invoiceRegistration(
   };
 }
 
+/** A field that is missing here doesn't compile: an invoice that leaves the books would keep it. */
+const registration: Record<keyof InvoiceRegistration, true> = {
+  accountingMovementId: true,
+  accountingProtocol: true,
+  accountingRegisteredAt: true,
+  accountingProtocolDate: true,
+  accountingRegister: true,
+  accountingSectional: true,
+  accountingAnnualSequence: true,
+  accountingRegisteredByName: true,
+  accountingRegistrationStatus: true,
+};
+
 /** What an invoice loses when it leaves the books. */
-export const registrationFields = [
-  "accountingMovementId",
-  "accountingProtocol",
-  "accountingRegisteredAt",
-  "accountingProtocolDate",
-  "accountingRegister",
-  "accountingSectional",
-  "accountingAnnualSequence",
-  "accountingRegisteredByName",
-  "accountingRegistrationStatus",
-] as const satisfies (keyof InvoiceRegistration)[];
+export const registrationFields = Object.keys(registration) as (keyof InvoiceRegistration)[];
