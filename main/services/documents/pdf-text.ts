@@ -25,6 +25,28 @@ export function wrapPdfLine(text: string, maxLength: number): string[] {
   return lines;
 }
 
+/** Breaks a text into lines that fit a given room: between words, and within one that is longer than a line. */
+export function wrapPdfText(text: string, font: PdfFont, size: number, room: number): string[] {
+  const fits = (line: string) => pdfTextWidth(line, font, size) <= room;
+  return text.split("\n").flatMap((paragraph) => {
+    if (fits(paragraph)) return [paragraph];
+    const lines: string[] = [];
+    let line = "";
+    for (const word of paragraph.split(" ")) {
+      const longer = line ? `${line} ${word}` : word;
+      if (line && !fits(longer)) lines.push(line);
+      line = line && !fits(longer) ? word : longer;
+      while (line.length > 1 && !fits(line)) {
+        let end = line.length - 1;
+        while (end > 1 && !fits(line.slice(0, end))) end -= 1;
+        lines.push(line.slice(0, end));
+        line = line.slice(end);
+      }
+    }
+    return [...lines, line];
+  });
+}
+
 /**
  * The command that shows a text within a given room. Texts are cut and wrapped by their number of characters; one in
  * capitals is wider than that allows for, and is set narrower in place of running into its neighbour or off the page.

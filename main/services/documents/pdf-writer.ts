@@ -1,6 +1,6 @@
 import type { Company } from "../../../shared/contracts";
 import { type PdfLogoImage, parseLogoDataUrl, pdfImageObject, pdfMaskObject } from "./pdf-logo";
-import { pdfNumber, pdfTextWidth, showPdfText, wrapPdfLine } from "./pdf-text";
+import { pdfNumber, pdfTextWidth, showPdfText, wrapPdfLine, wrapPdfText } from "./pdf-text";
 
 // File
 
@@ -146,7 +146,7 @@ export interface AccountingTablePdfOptions {
   /** Printed after the company on every page. */
   period: string;
   columns: TablePdfColumn[];
-  /** The texts of the cells in the order of the columns. */
+  /** The texts of the cells in the order of the columns. One that is too long for its column goes on below. */
   rows: string[][];
   /** Printed below the last row. */
   totals: string[];
@@ -158,12 +158,22 @@ const margin = 34;
 const tableWidth = 774;
 const tableTop = 475;
 const rowHeight = 19;
-const rowsPerPage = 17;
+/** What each further line adds to a row. */
+const lineHeight = 7;
+const rowsHeight = 17 * rowHeight;
+const linesPerPage = 1 + Math.floor((rowsHeight - rowHeight) / lineHeight);
 const totalHeight = 14;
 const footTop = 32;
 
+interface TableRow {
+  /** The lines of each cell. */
+  cells: string[][];
+  height: number;
+}
+
 interface TablePage {
-  rows: string[][];
+  rows: TableRow[];
+  height: number;
   totals: string[];
 }
 
@@ -180,8 +190,8 @@ export function buildAccountingTablePdf(options: AccountingTablePdfOptions): Ite
 
 function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
   const logo = parseLogoDataUrl(options.company.logoDataUrl);
-  const pages = tablePages(options.rows, options.totals);
   const columns = layOutColumns(options.columns);
+  const pages = tablePages(options.rows, columns, options.totals);
   const generatedAt = new Date().toLocaleString("it-IT");
   const logoNumber = 5 + pages.length * 2;
   yield catalogObject;
@@ -193,7 +203,7 @@ function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
     yield contentObject([
       ...pageHead(options, logo, `Generato il ${generatedAt} | Pagina ${index + 1} di ${pages.length}`),
       ...tableHead(options.columns, columns),
-      ...page.rows.flatMap((row, position) => tableRow(row, position, columns)),
+      ...tableRows(page, columns),
       ...totalsBox(page, columns),
       text(options.note, "F1", 6, "0.35 0.4 0.48", margin, 19),
     ]);
@@ -201,21 +211,49 @@ function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
   yield* logoObjects(logo, logoNumber);
 }
 
+/** A row that is longer than a page goes on at the head of the next one. */
+function tableRowsOf(texts: string[], columns: Cell[]): TableRow[] {
+  const cells = columns.map((column, index) => cellLines(texts[index] ?? "", column));
+  const lines = Math.max(1, ...cells.map(({ length }) => length));
+  return Array.from({ length: Math.ceil(lines / linesPerPage) }, (_, part) => {
+    const start = part * linesPerPage;
+    const count = Math.min(linesPerPage, lines - start);
+    return {
+      cells: cells.map((cell) => cell.slice(start, start + count)),
+      height: rowHeight + lineHeight * (count - 1),
+    };
+  });
+}
+
+/** Amounts stay in one piece. */
+function cellLines(value: string, { width, align }: Cell): string[] {
+  return align === "right" ? [value] : wrapPdfText(value, "regular", cellSize, width - cellPadding);
+}
+
 /** Totals that find no room below the last rows go on to pages of their own. */
-function tablePages(rows: string[][], totals: string[]): TablePage[] {
-  const pages: TablePage[] = slices(rows, rowsPerPage).map((pageRows) => ({ rows: pageRows, totals: [] }));
+function tablePages(rows: string[][], columns: Cell[], totals: string[]): TablePage[] {
+  const pages: TablePage[] = [];
+  for (const row of rows.flatMap((texts) => tableRowsOf(texts, columns))) {
+    const last = pages.at(-1);
+    const page = last && last.height + row.height <= rowsHeight ? last : addPage(pages);
+    page.rows.push(row);
+    page.height += row.height;
+  }
   let rest = totals;
   do {
-    let page = pages.at(-1);
-    if (!page || page.totals.length) {
-      page = { rows: [], totals: [] };
-      pages.push(page);
-    }
+    const last = pages.at(-1);
+    const page = last && last.totals.length === 0 ? last : addPage(pages);
     const room = Math.floor((totalsTop(page) - 5 - footTop) / totalHeight);
     page.totals = rest.slice(0, room);
     rest = rest.slice(room);
   } while (rest.length);
   return pages;
+}
+
+function addPage(pages: TablePage[]): TablePage {
+  const page: TablePage = { rows: [], height: 0, totals: [] };
+  pages.push(page);
+  return page;
 }
 
 function layOutColumns(columns: TablePdfColumn[]): Cell[] {
@@ -267,24 +305,28 @@ function tableHead(columns: TablePdfColumn[], cells: Cell[]): string[] {
     filled("0.88 0.93 0.98", margin, tableTop, widthOf(cells), 21),
     ...cells.flatMap((cell, index) => [
       outlined("0.55 0.65 0.76", 0.35, cell.left, tableTop, cell.width, 21),
-      pdfCellText(columns[index]!.label, cell, 482, true),
+      pdfCellText(columns[index]!.label, cell, 482, "bold"),
     ]),
   ];
 }
 
-function tableRow(row: string[], position: number, cells: Cell[]): string[] {
-  const bottom = tableTop - rowHeight * (position + 1);
-  return [
-    ...(position % 2 ? [filled("0.965 0.976 0.99", margin, bottom, widthOf(cells), rowHeight)] : []),
-    ...cells.flatMap((cell, index) => [
-      outlined("0.78 0.82 0.88", 0.25, cell.left, bottom, cell.width, rowHeight),
-      pdfCellText(row[index] ?? "", cell, bottom + 6.5, false),
-    ]),
-  ];
+function tableRows({ rows }: TablePage, columns: Cell[]): string[] {
+  let bottom = tableTop;
+  return rows.flatMap(({ cells, height }, position) => {
+    bottom -= height;
+    const first = bottom + height - rowHeight + 6.5;
+    return [
+      ...(position % 2 ? [filled("0.965 0.976 0.99", margin, bottom, widthOf(columns), height)] : []),
+      ...columns.flatMap((column, index) => [
+        outlined("0.78 0.82 0.88", 0.25, column.left, bottom, column.width, height),
+        ...cells[index]!.map((line, place) => pdfCellText(line, column, first - lineHeight * place, "regular")),
+      ]),
+    ];
+  });
 }
 
 function totalsTop(page: TablePage): number {
-  return tableTop - rowHeight * page.rows.length - 14;
+  return tableTop - page.height - 14;
 }
 
 function totalsBox(page: TablePage, cells: Cell[]): string[] {
@@ -297,17 +339,17 @@ function totalsBox(page: TablePage, cells: Cell[]): string[] {
   ];
 }
 
-/** The text of one cell, cut to its column. */
-function pdfCellText(value: string, cell: Cell, y: number, bold: boolean): string {
-  const size = bold ? 6.3 : 5.8;
-  const font = bold ? "bold" : "regular";
-  const room = cell.width - 7;
-  const budget = Math.max(2, Math.floor(room / (size * 0.52)));
-  const shown = value.length > budget ? `${value.slice(0, budget - 1)}.` : value;
-  const width = Math.min(room, pdfTextWidth(shown, font, size));
+const cellSize = 5.8;
+const cellPadding = 7;
+
+/** One line of a cell. */
+function pdfCellText(value: string, cell: Cell, y: number, font: "regular" | "bold"): string {
+  const size = font === "bold" ? 6.3 : cellSize;
+  const room = cell.width - cellPadding;
+  const width = Math.min(room, pdfTextWidth(value, font, size));
   const x = cell.align === "right" ? cell.left + cell.width - width - 4 : cell.left + 4;
-  const show = showPdfText(shown, font, size, room);
-  return `BT /${bold ? "F2" : "F1"} ${size} Tf 0.08 0.12 0.2 rg ${x.toFixed(2)} ${y.toFixed(2)} Td ${show} ET`;
+  const show = showPdfText(value, font, size, room);
+  return `BT /${font === "bold" ? "F2" : "F1"} ${size} Tf 0.08 0.12 0.2 rg ${x.toFixed(2)} ${y.toFixed(2)} Td ${show} ET`;
 }
 
 function widthOf(cells: Cell[]): number {

@@ -118,10 +118,11 @@ export async function exportVatRegistersPdf(
         entry.subjectName,
         formatPdfAmount(entry.taxable),
         formatPdfAmount(entry.vat),
-        entry.vatNature || vatTreatment(entry),
+        treatmentOf(entry),
       ]),
       totals: [
         ...totalsByRegister(entries),
+        ...totalsByRate(entries),
         `Imponibile ${formatPdfAmount(taxable)}`,
         `IVA ${formatPdfAmount(vat)}`,
         `Totale ${formatPdfAmount(roundMoney(taxable + vat))}`,
@@ -141,12 +142,29 @@ export async function exportVatRegistersPdf(
 /** What is owed and what is recovered add up to nothing that anybody could check: several registers have sums of their own. */
 function totalsByRegister(entries: VatRegisterEntry[]): string[] {
   const registers = groupBy(entries, ({ registerType }) => registerType);
-  if (registers.size < 2) return [];
-  return [...registers].map(([type, own]) => {
-    const taxable = sumMoney(own, (entry) => entry.taxable);
-    const vat = sumMoney(own, (entry) => entry.vat);
-    return `Registro ${type}: imponibile ${formatPdfAmount(taxable)} | IVA ${formatPdfAmount(vat)}`;
-  });
+  return registers.size < 2 ? [] : [...registers].map(([type, own]) => `Registro ${type}: ${amountsOf(own)}`);
+}
+
+/** The return asks for the amounts of each rate, and of what bears no VAT by its nature. */
+function totalsByRate(entries: VatRegisterEntry[]): string[] {
+  const inOrder = entries.toSorted(
+    ascending(
+      ({ registerType }) => registerType,
+      ({ vatRate }) => -vatRate,
+      treatmentOf,
+    ),
+  );
+  const rates = groupBy(inOrder, (entry) => `${entry.registerType} ${treatmentOf(entry)}`);
+  return [...rates].map(([name, own]) => `Totale ${name}: ${amountsOf(own)}`);
+}
+
+function treatmentOf(entry: VatRegisterEntry): string {
+  return entry.vatNature || vatTreatment(entry);
+}
+
+function amountsOf(entries: VatRegisterEntry[]): string {
+  const [taxable, vat] = [sumMoney(entries, (entry) => entry.taxable), sumMoney(entries, (entry) => entry.vat)];
+  return `imponibile ${formatPdfAmount(taxable)} | IVA ${formatPdfAmount(vat)}`;
 }
 
 /** The registers show this VAT, but the company doesn't owe it. */

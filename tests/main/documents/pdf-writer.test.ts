@@ -111,11 +111,20 @@ describe("table document", () => {
     expect(bottoms.filter((y) => y < 32 && y !== 19)).toEqual([]);
   });
 
-  it("cuts a text to its column and sets capitals narrower", () => {
-    const { pages } = table({ rows: [["123456789012"], ["1234567890123"], ["MMMMMMMMMMMM"]] });
-    expect(pages[0]!.texts).toEqual(expect.arrayContaining(["123456789012", "12345678901.", "MMMMMMMMMMMM"]));
-    const scale = Number(pages[0]!.content.match(/(\S+) Tz \(M+\)/)?.[1]);
-    expect((12 * 0.833 * 5.8 * scale) / 100).toBeLessThan(41);
+  it("goes on below where a text is longer than its column, and on the next page", () => {
+    const long = numbered(60, "Conto").join("\n");
+    const { pages } = table({ rows: [["Ferramenta Gallo e figli"], [`Precipitevolissimevolmente`], [long], ["fine"]] });
+    expect(pages[0]!.texts).toEqual(
+      expect.arrayContaining(["Ferramenta", "Gallo e figli", "Precipitevoliss", "imevolmente"]),
+    );
+    expect(pages.map(({ texts }) => texts.filter((text) => text.startsWith("Conto")).length)).toEqual([0, 44, 16]);
+    const bottoms = pages.flatMap((page) => [...page.content.matchAll(/ (\S+) Td/g)].map(([, y]) => Number(y)));
+    expect(Math.min(...bottoms.filter((y) => y !== 19))).toBeGreaterThan(152);
+  });
+
+  it("keeps an amount in one piece, set narrower", () => {
+    const { pages } = table({ rows: [["", "-1.234.567.890.123,45"]] });
+    expect(pages[0]!.content).toMatch(/\d+ Tz \(-1\.234\.567\.890\.123,45\)/);
   });
 
   it("shrinks columns that are too wide together", () => {
