@@ -50,6 +50,18 @@ function renderRules(): Markup {
             [accountCode, costCenterCode, revenueCenterCode, projectCode].filter(Boolean).join(" / "),
         },
         { title: "Priorita", kind: "amount", cell: ({ priority }) => priority, order: ({ priority }) => priority },
+        {
+          title: "Stato",
+          kind: "fit",
+          cell: ({ active }) => (active ? "Attiva" : "Disattivata"),
+          order: ({ active }) => (active ? 0 : 1),
+        },
+        {
+          title: "",
+          kind: "fit",
+          cell: ({ id, active }) =>
+            html`<button type="button" class="button small" data-action="switch-rule" data-id="${id}">${active ? "Disattiva" : "Riattiva"}</button>`,
+        },
       ],
       empty: emptyState({
         title: "Nessuna regola.",
@@ -109,6 +121,15 @@ export async function submitClassificationRule(form: HTMLFormElement): Promise<v
   showSaved(form);
   appState.notice = `Regola "${name}" salvata.`;
   await loadAppData();
+}
+
+/** A rule that went wrong proposes nothing any more, and can be taken up again. */
+export async function switchRule(id: string): Promise<void> {
+  const rule = recordById(appState.classificationRules, id);
+  if (!rule) return;
+  const { name, active } = await telvara.command("classification.upsertRule", { ...rule, active: !rule.active });
+  appState.notice = active ? `Regola "${name}" riattivata.` : `Regola "${name}" disattivata: non propone piu nulla.`;
+  await loadAppData({ sync: false, silent: true });
 }
 
 // What they propose

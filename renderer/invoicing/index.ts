@@ -12,7 +12,7 @@ import { renderApp } from "../shell/render";
 import { canOpenView } from "../shell/views";
 import { confirmed } from "../ui/components";
 import { isEdited } from "../ui/merge";
-import { renderAutomationView, submitClassificationRule } from "./automation-view";
+import { renderAutomationView, submitClassificationRule, switchRule } from "./automation-view";
 import { linkedMovements, openInvoiceDocument } from "./detail";
 import { invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
 import {
@@ -84,6 +84,7 @@ export const invoicing: Area = {
       }
     },
     post: step("invoice.postAccounting", postingBlocker),
+    "switch-rule": ({ id }) => switchRule(id),
     "apply-classification": async ({ id: invoiceId }) => {
       const applied = await telvara.command("classification.applyInvoice", { invoiceId });
       appState.notice =

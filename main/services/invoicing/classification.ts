@@ -68,13 +68,19 @@ export function getClassificationSuggestions(
   );
 }
 
-/** Writes what the rules propose onto the lines of an invoice, whatever its state. */
+/** Writes what the rules propose onto the lines of an invoice, as long as the journal doesn't say otherwise. */
 export function applyInvoiceClassification(
   draft: Snapshot,
   scope: Scope,
   { invoiceId }: InvoiceReference,
 ): ClassificationSuggestion[] {
   const invoice = requireInvoice(draft, invoiceId, scope);
+  const posting = recordById(reading(draft.movements), invoice.accountingMovementId);
+  if (posting) {
+    throw new Error(
+      `La fattura e gia in prima nota: storna la registrazione ${posting.sequenceNumber}, poi classificala e registrala di nuovo.`,
+    );
+  }
   const suggestions = suggestInvoiceClassification(draft, reading(invoice));
   for (const { lineId, accountCode, costCenterCode, projectCode, revenueCenterCode } of suggestions) {
     const line = recordById(invoice.lines, lineId);

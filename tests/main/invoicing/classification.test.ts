@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ClassificationRule, Counterparty, InvoiceLine } from "../../../shared/contracts";
+import type { AccountingMovement, ClassificationRule, Counterparty, InvoiceLine } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { application } from "../../support/requests";
 
@@ -77,6 +77,17 @@ test("applying the rules changes what they propose and leaves the rest", async (
     { ...booked, costCenterCode: "AMM" },
     { ...booked, projectCode: "COMM" },
   ]);
+
+  // The journal would go on saying otherwise.
+  const posting = { id: "m1", companyId, sequenceNumber: 7, lines: [] } as unknown as AccountingMovement;
+  const posted = application({
+    classificationRules: rules,
+    movements: [posting],
+    invoices: [invoice({ companyId, accountingMovementId: "m1" })],
+  });
+  await expect(posted.command("admin", "classification.applyInvoice", { invoiceId: "f1" })).rejects.toThrow(
+    "storna la registrazione 7",
+  );
 });
 
 test("rules are kept by priority, each with its own company", async () => {
