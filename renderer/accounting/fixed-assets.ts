@@ -1,5 +1,5 @@
 import type { DepreciationPlanItem, FixedAsset } from "../../shared/contracts";
-import { purchaseToBook } from "../../shared/fixed-assets";
+import { hasBegun, purchaseToBook } from "../../shared/fixed-assets";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { scopeToBooks } from "../records/active-client";
@@ -85,6 +85,7 @@ function postedShares({ plan }: FixedAsset): string {
 function renderNextShare({ id, plan }: FixedAsset): Markup {
   const next = plan.find(({ status }) => status === "pianificata");
   if (!next) return pill("green", "Piano completato");
+  if (!hasBegun(next.year)) return html`<span>Quota ${next.year} da gennaio</span>`;
   return html`<button type="button" class="button small" data-action="asset-post-depreciation" data-id="${id}" data-year="${next.year}">Registra quota ${next.year}</button>`;
 }
 

@@ -36,6 +36,7 @@ import {
   submitMovementForm,
 } from "./movement-form";
 import { openAccounting, openAccountingTab, openLedger } from "./navigation";
+import { reverseCashDocument, reverseMovement } from "./reversal";
 import {
   closeSettlement,
   openSettlement,
@@ -95,6 +96,8 @@ export const accounting: Area = {
     "ledger-export": ({ format }) => exportLedger(format),
     "asset-post-depreciation": ({ id, year }) => postDepreciation(id, year),
     "asset-book-purchase": ({ id }) => bookPurchase(id),
+    "reverse-movement": ({ id }) => reverseMovement(id),
+    "reverse-cash-document": ({ id }) => reverseCashDocument(id),
     "movement-add-line": (_, button) => addMovementLine(button),
   },
 

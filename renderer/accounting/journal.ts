@@ -156,28 +156,40 @@ const columns: Column<AccountingMovement>[] = [
 
 // Exports
 
-/** All of the period, whatever else is filtered. */
 function exportedPeriod() {
   const { fromDate, toDate } = appState.accountingFilters;
   return { companyId: companyOfBooks()?.id, fromDate, toDate };
 }
 
+/** Whether filters or the search hide movements of the period. */
+function isNarrowed(): boolean {
+  const { fromDate, toDate } = appState.accountingFilters;
+  const ofPeriod = activeCompanyMovements().filter(
+    ({ date }) => (!fromDate || date >= fromDate) && (!toDate || date <= toDate),
+  );
+  return filteredJournalMovements().length < ofPeriod.length;
+}
+
+/** What the list shows. */
 export async function exportJournal(): Promise<void> {
-  const { path, rows } = await telvara.command("accounting.exportJournal", exportedPeriod());
+  const isPart = isNarrowed();
+  const movementIds = isPart ? filteredJournalMovements().map(({ id }) => id) : undefined;
+  const { path, rows } = await telvara.command("accounting.exportJournal", { ...exportedPeriod(), movementIds });
   showExport({
-    title: "Libro giornale esportato",
+    title: isPart ? "Registrazioni filtrate esportate" : "Libro giornale esportato",
     content: `${rows} righe esportate`,
-    note: "Il file CSV include registrazioni, conti, descrizioni e importi Dare/Avere.",
+    note: `Il file CSV include ${isPart ? "le sole registrazioni che i filtri mostrano, con" : "registrazioni,"} conti, descrizioni e importi Dare/Avere.`,
     path,
   });
 }
 
 export async function exportJournalPdf(): Promise<void> {
+  const isPart = isNarrowed();
   const { path, rows } = await telvara.command("accounting.exportJournalPdf", exportedPeriod());
   showExport({
     title: "Libro giornale PDF",
     content: `${rows} registrazioni esportate`,
-    note: "PDF multipagina con azienda, periodo, numerazione, origine, documenti, totali e quadratura.",
+    note: `PDF multipagina con azienda, periodo, numerazione, origine, documenti, totali e quadratura.${isPart ? " Il libro giornale contiene tutte le registrazioni del periodo, anche quelle che i filtri nascondono." : ""}`,
     path,
   });
 }

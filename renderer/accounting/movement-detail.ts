@@ -1,5 +1,6 @@
 import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
+import { stands } from "../../shared/reversal";
 import { invoiceLink } from "../records/invoices";
 import { accountDescription } from "../records/labels";
 import { cashDocumentOfMovement, movementTotals } from "../records/movements";
@@ -10,6 +11,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, renderInfoField, table, twoLines } from "../ui/components";
 import { html, nothing } from "../ui/html";
 import { isEditable } from "./movement-form";
+import { renderReverseButton, renderReversed } from "./reversal";
 
 function cashDocumentOf({ id, cashDocumentId }: AccountingMovement): CashLedgerDocument | undefined {
   const { cashDocuments } = appState;
@@ -22,11 +24,13 @@ export function renderMovementDetail(id: string): Detail | undefined {
   const { sequenceNumber, date, description, createdByName, lines } = movement;
   const invoice = recordById(appState.invoices, movement.invoiceId);
   const document = cashDocumentOf(movement);
+  const reversed = recordById(appState.movements, movement.reverses);
   const { debit, credit } = movementTotals([movement]);
   return {
     title: `Movimento ${movement.cause}`,
     layout: "wide",
     body: html`
+      ${renderReversed("Registrazione stornata", movement.reversedBy)}
       ${facts(html`
         ${renderInfoField("Numero registrazione", sequenceNumber)}
         ${renderInfoField("Data", formatDate(date))}
@@ -34,6 +38,7 @@ export function renderMovementDetail(id: string): Detail | undefined {
         ${renderInfoField("Origine / stato", `${movement.origin ?? "manuale"} / ${movement.status ?? "bozza"}`)}
         ${renderInfoField("Utente", createdByName ?? "Utente Telvara")}
         ${renderInfoField("Documento collegato", invoice ? invoiceLink(invoice) : (document?.attachmentName ?? "Nessuno"))}
+        ${reversed && renderInfoField("Storna", html`<button type="button" class="link-button" data-detail="movement" data-id="${reversed.id}">Registrazione ${reversed.sequenceNumber}</button>`)}
         ${renderInfoField("Quadratura", `${formatEuro(debit)} / ${formatEuro(credit)}`)}`)}
       ${table({ label: "Righe contabili", columns: lineColumns, rows: lines, key: (line) => line.id, empty: nothing })}
       <div class="actions">
@@ -47,8 +52,10 @@ export function renderMovementDetail(id: string): Detail | undefined {
         ${
           isEditable(movement)
             ? html`<button type="button" class="button" data-modal="movement" data-movement-id="${id}">Modifica registrazione</button>`
-            : html`<p class="muted">Registrazione validata. Per modificarla e necessario riaprirla o creare una rettifica.</p>`
+            : stands(movement) &&
+              html`<p class="muted">Registrazione validata. Per modificarla e necessario riaprirla o creare una rettifica.</p>`
         }
+        ${renderReverseButton(movement)}
       </div>`,
   };
 }

@@ -3,6 +3,7 @@ import type { AccountingCause, AccountingMovement, MovementLine } from "../../sh
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
+import { stands } from "../../shared/reversal";
 import { accountOptions, costCenterOptions } from "../records/accounts";
 import { booksHint, companyOfBooks } from "../records/active-client";
 import { accountDescription } from "../records/labels";
@@ -36,7 +37,7 @@ export function closeMovement(): void {
 }
 
 export function isEditable(movement: AccountingMovement | undefined): boolean {
-  return movement?.origin === "manuale" && movement.status !== "validata";
+  return movement?.origin === "manuale" && movement.status !== "validata" && stands(movement);
 }
 
 const usualCause = "GIROCONTO";

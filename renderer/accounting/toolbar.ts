@@ -1,11 +1,12 @@
-import type { Counterparty } from "../../shared/contracts";
+import type { AccountingCause, AccountingMovement, Counterparty } from "../../shared/contracts";
 import { alphabetical } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { accountOptions, costCenterOptions } from "../records/accounts";
-import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
+import { activeCompanyCashDocuments, activeCompanyMovements, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { renderSearchFilter } from "../shell/search";
 import { field, filter, filters, options } from "../ui/components";
+import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { movementsOfAnyKind, quickFilterCounts } from "./journal-filters";
 
@@ -34,6 +35,16 @@ function codes(none: string, values: string[]): [string, string][] {
   return [["", none], ...values.map((value): [string, string] => [value, value])];
 }
 
+/** The causes that occur in the books, automatic ones among them: whichever is chosen finds something. */
+const causeOptions = remembered(
+  (movements: AccountingMovement[], causes: AccountingCause[], chosen: string): Markup => {
+    const labels = new Map(causes.map(({ code, label }) => [code, label]));
+    const used = [...new Set([...movements.map(({ cause }) => cause), chosen])].filter(Boolean);
+    const named = used.map((code): [string, string] => [code, labels.get(code) ?? humanizeCode(code)]);
+    return options([["", "Tutte le causali"], ...named.sort(alphabetical(([, label]) => label))], chosen);
+  },
+);
+
 const partyOptions = remembered((customers: Counterparty[], chosen: string): Markup => {
   const sorted = customers.toSorted(alphabetical(({ denominazione }) => denominazione));
   return options(
@@ -50,7 +61,6 @@ export function renderToolbar(ofLedger = false): Markup {
     id,
     `${label} (${counts[id as keyof typeof counts]})`,
   ]);
-  const causes = appState.accountingCauses.map(({ code, label }): [string, string] => [code, label]);
   const select = (name: string, choices: Markup) =>
     html`<select name="${name}" data-journal-filter>${choices}</select>`;
   const date = (name: string, value: string) =>
@@ -80,7 +90,7 @@ export function renderToolbar(ofLedger = false): Markup {
           select("accountCode", html`<option value="">Tutti i conti</option>${accountOptions(chosen.accountCode)}`),
         )
       }
-      ${field({ label: "Causale" }, select("causeCode", options([["", "Tutte le causali"], ...causes], chosen.causeCode)))}
+      ${field({ label: "Causale" }, select("causeCode", causeOptions(activeCompanyMovements(), appState.accountingCauses, chosen.causeCode)))}
       ${field({ label: "Cliente / Fornitore" }, select("partyId", partyOptions(scopeToBooks(appState.customers), chosen.partyId)))}
       ${field(
         { label: "Documento" },

@@ -1,6 +1,9 @@
 import { cashDocumentTypeLabel, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerDocument, FiscalCaseControl } from "../../shared/contracts";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
+import { stands } from "../../shared/reversal";
+import { renderReversed } from "../accounting/reversal";
+import { mayAsk } from "../records/access";
 import { isUnlinkedCashDocument } from "../records/labels";
 import { recordById } from "../records/records";
 import { renderRisk } from "../records/risk";
@@ -20,12 +23,13 @@ export function renderCashDocument(id: string): Detail | undefined {
   const document = recordById(appState.cashDocuments, id);
   if (!document) return undefined;
   const { amount, total, risk, professionalControls = [] } = document;
+  const mayReverse = stands(document) && mayAsk("cash.reverseDocument");
   const { attachmentName, attachmentDataUrl, attachmentMimeType, attachmentSize } = document;
   return {
     title: `${cashDocumentTypeLabel(document.type)} - ${document.subjectName}`,
     body: html`
-      ${renderRisk(risk)}
-      ${isUnlinkedCashDocument(document) && renderUnlinked()}
+      ${renderReversed("Documento stornato", document.reversedBy)}
+      ${stands(document) && html`${renderRisk(risk)}${isUnlinkedCashDocument(document) && renderUnlinked()}`}
       ${facts(html`
         ${renderInfoField("Data", formatDate(document.date))}
         ${renderInfoField("Descrizione", document.description)}
@@ -41,8 +45,15 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${document.movementId && renderInfoField("Movimento contabile", renderMovementLink(document.movementId))}
         ${document.managementItemId && renderInfoField("Voce controllo gestione", renderItemLink(document.managementItemId))}
         ${document.notes && renderInfoField("Note", document.notes)}`)}
-      ${professionalControls.map(renderFiscalControl)}
-      ${attachmentDataUrl && html`<div class="actions">${renderAttachmentButton(document)}</div>`}`,
+      ${stands(document) && professionalControls.map(renderFiscalControl)}
+      ${
+        (attachmentDataUrl || mayReverse) &&
+        html`
+        <div class="actions">
+          ${renderAttachmentButton(document)}
+          ${mayReverse && html`<button type="button" class="button" data-action="reverse-cash-document" data-id="${id}">Storna</button>`}
+        </div>`
+      }`,
   };
 }
 

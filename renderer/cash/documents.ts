@@ -4,7 +4,8 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { activeCompanyCashDocuments } from "../records/active-client";
+import { standing, stands } from "../../shared/reversal";
+import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { accountDescription, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
 import { cashDocumentTotals, newestFirst } from "../records/movements";
 import { searchedText } from "../records/search-texts";
@@ -49,11 +50,16 @@ const quickFilters: Record<Filter, { label: string; passes: (document: CashLedge
   review: { label: "Da verificare", passes: isToReview },
 };
 
+/** One that was taken back stands among all of them and waits for nothing. */
+function isShownBy(name: Filter, document: CashLedgerDocument): boolean {
+  return quickFilters[name].passes(document) && (name === "all" || stands(document));
+}
+
 const filterNames = Object.keys(quickFilters) as Filter[];
 
 /** How many documents there are for each filter, whatever is chosen. */
 const filterCounts = remembered((documents: CashLedgerDocument[]) => {
-  const count = (name: Filter) => documents.filter(quickFilters[name].passes).length;
+  const count = (name: Filter) => documents.filter((document) => isShownBy(name, document)).length;
   return Object.fromEntries(filterNames.map((name) => [name, count(name)])) as Record<Filter, number>;
 });
 
@@ -84,7 +90,7 @@ const inOrder = remembered((documents: CashLedgerDocument[]) => documents.toSort
 const shownDocuments = remembered(
   (documents: CashLedgerDocument[], accounts: LedgerAccount[], name: Filter, query: string): CashLedgerDocument[] =>
     inOrder(documents).filter(
-      (document) => quickFilters[name].passes(document) && (!query || searchText(document, accounts).includes(query)),
+      (document) => isShownBy(name, document) && (!query || searchText(document, accounts).includes(query)),
     ),
 );
 
@@ -103,7 +109,7 @@ export function renderCashDocumentsTab(): ViewTab {
   return {
     above: renderCashFigures(documents),
     description: "Apri ogni documento per dettaglio, rischio fiscale, allegato e collegamenti contabili.",
-    content: renderArchive(documents),
+    content: renderArchive(scopeToBooks(appState.cashDocuments)),
   };
 }
 
@@ -177,7 +183,7 @@ function renderArchive(all: CashLedgerDocument[]): Markup {
 }
 
 function renderShownTotals(shown: CashLedgerDocument[]): Markup {
-  const { in: income, out: expenses } = totals(shown);
+  const { in: income, out: expenses } = totals(standing(shown));
   return html`<span>Entrate filtrate <strong>${formatEuro(income)}</strong> - Uscite filtrate <strong>${formatEuro(expenses)}</strong></span>`;
 }
 
@@ -197,14 +203,16 @@ function renderNoDocuments(isEmpty: boolean): Markup {
 // Rows
 
 /** Whether a document is paid, and since when or until when it is to be. */
-export function paymentOf({ paymentStatus, paidAt, dueDate }: CashLedgerDocument): [state: string, day: string] {
+export function paymentOf(document: CashLedgerDocument): [state: string, day: string] {
+  const { paymentStatus, paidAt, dueDate } = document;
+  if (!stands(document)) return ["Stornato", ""];
   const state = paymentStatuses[paymentStatus];
   if (paymentStatus === "pagato") return [state, paidAt ? `il ${formatDate(paidAt)}` : ""];
   return [state, dueDate ? `scad. ${formatDate(dueDate)}` : ""];
 }
 
-function isOverdue({ paymentStatus, dueDate }: CashLedgerDocument): boolean {
-  return paymentStatus !== "pagato" && dueDate !== undefined && dueDate < todayUtc();
+function isOverdue({ paymentStatus, dueDate, reversedBy }: CashLedgerDocument): boolean {
+  return !reversedBy && paymentStatus !== "pagato" && dueDate !== undefined && dueDate < todayUtc();
 }
 
 /** The account by its name, for those who may see the chart; the others know it by its code. */
@@ -253,7 +261,11 @@ const columns: Column<CashLedgerDocument>[] = [
     },
     order: ({ paymentStatus, paidAt, dueDate }) => `${paymentStatus} ${paidAt ?? dueDate}`,
   },
-  { title: "Controlli", kind: "fit", cell: (document) => twoLines(renderVerdict(document), gaps(document)) },
+  {
+    title: "Controlli",
+    kind: "fit",
+    cell: (document) => stands(document) && twoLines(renderVerdict(document), gaps(document)),
+  },
   {
     title: "Totale",
     kind: "amount",

@@ -3,13 +3,16 @@ import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { counted } from "../../shared/text";
 import {
   canEditCompanyData,
+  canUseAccounting,
   canUsePec,
   isAccountantOnlyUser,
   isPlatformUser,
   isProfessionalUser,
   visibleCompanies,
 } from "../records/access";
-import { appState } from "../records/state";
+import { activeCompanyInvoices, activeCompanyMovements } from "../records/active-client";
+import { recordById } from "../records/records";
+import { appState, ifLoaded } from "../records/state";
 import { buildCompanyOperationalChecklist } from "../registries/company-checklists";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
@@ -257,6 +260,19 @@ const auditedIn: Record<AuditDomain, ViewId> = {
   ai: "ai",
 };
 
+/** What is wrong in the journal is put right, or taken back, from the movement itself. */
+function opensMovements({ domain, entityType, entityId }: AuditIssue): Markup | false {
+  if (domain !== "contabilita" || !canUseAccounting()) return false;
+  if (entityType === "movement") {
+    const movement = ifLoaded(() => recordById(activeCompanyMovements(), entityId));
+    return movement !== undefined && html`data-detail="movement" data-id="${entityId}"`;
+  }
+  const invoice = recordById(activeCompanyInvoices(), entityId);
+  return (
+    invoice?.accountingMovementId !== undefined && html`data-action="invoice-linked-movements" data-id="${entityId}"`
+  );
+}
+
 const longestAudit = 6;
 
 function renderDataAuditPanel(): Markup {
@@ -286,12 +302,12 @@ function renderDataAuditPanel(): Markup {
       ])}
       ${items(
         "Audit dati",
-        issues.slice(0, longestAudit).map(({ id, title, action, companyId, companyName, domain, severity }) => ({
-          key: id,
-          title,
-          note: html`${companyName} · ${action}`,
-          opens: opensFor(companyId, auditedIn[domain]),
-          end: severity === "critical" ? pill("red", "Critico") : pill("amber", "Attenzione"),
+        issues.slice(0, longestAudit).map((issue) => ({
+          key: issue.id,
+          title: issue.title,
+          note: html`${issue.companyName} · ${issue.action}`,
+          opens: opensMovements(issue) || opensFor(issue.companyId, auditedIn[issue.domain]),
+          end: issue.severity === "critical" ? pill("red", "Critico") : pill("amber", "Attenzione"),
         })),
         emptyState({
           title: "Controlli automatici",

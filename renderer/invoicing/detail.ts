@@ -17,6 +17,7 @@ import {
   postingBlocker,
 } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
+import { standing } from "../../shared/reversal";
 import { withoutMarkers } from "../../shared/studio";
 import { closeSentence, counted } from "../../shared/text";
 import { canManageInvoices, canReviewInvoices, canSendSdi, canUseAccounting, isModuleEnabled } from "../records/access";
@@ -279,7 +280,9 @@ function postingMovement(invoice: Invoice): AccountingMovement | undefined {
     recordById(appState.movements, accountingMovementId) ??
     (isRejected(invoice)
       ? undefined
-      : appState.movements.find((movement) => movement.invoiceId === id && !isInvoiceSettlementMovement(movement)))
+      : standing(appState.movements).find(
+          (movement) => movement.invoiceId === id && !isInvoiceSettlementMovement(movement),
+        ))
   );
 }
 

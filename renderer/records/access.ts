@@ -8,6 +8,7 @@ import {
 } from "../../shared/authorization";
 import type {
   AreaModule,
+  CommandName,
   Company,
   OperationalRole,
   PermissionCode,
@@ -37,8 +38,8 @@ export function hasPermissionCode(...codes: PermissionCode[]): boolean {
   return codes.some((code) => sessionHasPermission(appState.session, code));
 }
 
-export function mayAsk(query: QueryName): boolean {
-  return appState.session !== undefined && !missingRight(appState.session, query as GuardedRequest);
+export function mayAsk(request: QueryName | CommandName): boolean {
+  return appState.session !== undefined && !missingRight(appState.session, request as GuardedRequest);
 }
 
 export function isModuleEnabled(module: AreaModule): boolean {

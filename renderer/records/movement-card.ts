@@ -14,6 +14,8 @@ const origins: Record<ReturnType<typeof classifyMovementOrigin>, { label: string
 };
 
 export function movementOriginBadge(movement: AccountingMovement): { label: string; tone: Tone } {
+  if (movement.reversedBy) return { label: "Stornata", tone: "blue" };
+  if (movement.reverses) return { label: "Storno", tone: "blue" };
   if (!isMovementBalanced(movement)) return { label: "Da verificare", tone: "red" };
   return origins[classifyMovementOrigin(movement)];
 }

@@ -3,6 +3,7 @@ import type { AccountingMovement, CashLedgerDocument, LedgerAccount } from "../.
 import { descending } from "../../shared/lists";
 import { differs, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { recordById } from "./records";
 import { appState } from "./state";
 
 /** The order of movements and cash documents: within a day, what was entered last comes first. */
@@ -31,9 +32,11 @@ const cashCause = /prima_nota|cassa|f24|banca|incasso|pagamento/i;
 
 /** What a journal movement comes from. */
 export function classifyMovementOrigin(movement: AccountingMovement): "invoices" | "cash" | "manual" {
-  if (isInvoiceSettlementMovement(movement)) return "cash";
-  if (movement.invoiceId || /fattura/i.test(movement.cause)) return "invoices";
-  const ofCash = cashDocumentOfMovement(appState.cashDocuments).has(movement.id) || cashCause.test(movement.cause);
+  // One that takes another back stands beside it, whatever is chosen to be seen.
+  const { id, invoiceId, cause } = recordById(appState.movements, movement.reverses) ?? movement;
+  if (isInvoiceSettlementMovement({ cause })) return "cash";
+  if (invoiceId || /fattura/i.test(cause)) return "invoices";
+  const ofCash = cashDocumentOfMovement(appState.cashDocuments).has(id) || cashCause.test(cause);
   return ofCash ? "cash" : "manual";
 }
 

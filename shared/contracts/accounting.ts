@@ -185,7 +185,11 @@ export interface AccountingCommands {
   /** Answers with the movement that takes the other one back. */
   "accounting.reverseMovement": Request<{ movementId: string }, AccountingMovement>;
   "accounting.settleInvoice": Request<Settlement, AccountingMovement>;
-  "accounting.exportJournal": Request<(CompanySelection & DateRange) | undefined, ExportedFile>;
+  /** Of the period all movements, or only those that are named. */
+  "accounting.exportJournal": Request<
+    (CompanySelection & DateRange & { movementIds?: string[] }) | undefined,
+    ExportedFile
+  >;
   "accounting.exportJournalPdf": Request<(CompanySelection & DateRange) | undefined, ExportedFile>;
   "accounting.exportLedger": Request<
     CompanySelection &

@@ -1,5 +1,13 @@
 import { sidesOf } from "../../../shared/amounts";
-import type { AccountingMovement, Commands, Company, ExportedFile, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  AccountingMovement,
+  Commands,
+  Company,
+  ExportedFile,
+  MovementLine,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
 import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
@@ -19,22 +27,25 @@ import {
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { accountingMovementsForPeriod } from "./movements";
 
-type Selection = NonNullable<Commands["accounting.exportJournal"]["payload"]>;
+type Selection = NonNullable<Commands["accounting.exportJournalPdf"]["payload"]>;
 
 /** The journal line by line, for spreadsheets and other programs. */
 export async function exportAccountingJournal(
   services: AppServices,
   scope: Scope,
-  selection: Selection,
+  selection: NonNullable<Commands["accounting.exportJournal"]["payload"]>,
 ): Promise<ExportedFile> {
   const { company, movements } = selectMovements(await services.store.load(), scope, selection);
-  movements.sort(
-    ascending(
-      ({ date }) => date,
-      ({ id }) => id,
-    ),
-  );
-  const rows = (await mapInSteps(movements, journalLines)).flat();
+  const named = selection.movementIds && new Set(selection.movementIds);
+  const exported = movements
+    .filter(({ id }) => !named || named.has(id))
+    .sort(
+      ascending(
+        ({ date }) => date,
+        ({ id }) => id,
+      ),
+    );
+  const rows = (await mapInSteps(exported, journalLines)).flat();
 
   const range = dateRangeLabel(selection.fromDate, selection.toDate) ?? "completo";
   const path = await exportWithAudit(services, scope, {
@@ -152,14 +163,21 @@ function journalRow(data: Snapshot, movement: AccountingMovement): string[] {
     String(movement.sequenceNumber ?? "-"),
     movement.cause,
     movement.description,
-    accountsOf(lines.filter((line) => line.debit > 0)),
-    accountsOf(lines.filter((line) => line.credit > 0)),
+    bookedOn(lines, ({ debit: amount }) => amount),
+    bookedOn(lines, ({ credit: amount }) => amount),
     formatPdfAmount(debit),
     formatPdfAmount(credit),
     document || "-",
     movement.protocolNumber || invoice?.accountingProtocol || "-",
     [...centers].join(", ") || "-",
   ];
+}
+
+/** The accounts on one side, each on a line of its own; of several each has its amount. */
+function bookedOn(lines: MovementLine[], amount: (line: MovementLine) => number): string {
+  const booked = lines.filter((line) => amount(line) > 0);
+  if (booked.length < 2) return accountsOf(booked);
+  return booked.map((line) => `${accountsOf([line])}: ${formatPdfAmount(amount(line))}`).join("\n");
 }
 
 /** For example "610.001 Carta, 260.002 IVA a credito". */

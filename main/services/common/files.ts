@@ -54,8 +54,12 @@ function csvLine(cells: (string | number)[]): string {
   return `${cells.map((cell) => `"${plainCell(String(cell)).replaceAll('"', '""')}"`).join(";")}\r\n`;
 }
 
-/** Names and descriptions come from others: a spreadsheet must not run one as a formula. Amounts stay numbers. */
+/**
+ * Names and descriptions come from others: a spreadsheet must not run one as a formula. Amounts stay numbers, but the
+ * account 100.001 is none, and the invoice 12/2026 no month.
+ */
 function plainCell(text: string): string {
+  if (/^(\d{3}\.\d{3}|\d+\/\d{4})$/.test(text)) return `="${text}"`;
   return /^[=+\-@\t\r]/.test(text) && !/^-[\d.,]*$/.test(text) ? `'${text}` : text;
 }
 

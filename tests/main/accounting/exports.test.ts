@@ -50,23 +50,30 @@ test("the journal as CSV: a row for each line, by date and id", async () => {
   expect(basename(path)).toMatch(/^libro-giornale-.*-inizio-2026-04-30-.*\.csv$/);
   expect([rows, lines.length]).toEqual([6, 7]);
   expect(lines.slice(1, 4).map((cells) => cells.slice(0, 9))).toEqual([
-    ["2026-03-10", "a", "", "ALTRO", "a", "100.001", "Banca", "1000,50", "0,00"],
-    ["2026-03-10", "a", "", "ALTRO", "a", "705.002", 'Ricavo ""A""', "0,00", "1000,50"],
-    ["2026-03-10", "b", "", "ALTRO", "b", "100.001", "Banca", "100,00", "0,00"],
+    ["2026-03-10", "a", "", "ALTRO", "a", '=""100.001""', "Banca", "1000,50", "0,00"],
+    ["2026-03-10", "a", "", "ALTRO", "a", '=""705.002""', 'Ricavo ""A""', "0,00", "1000,50"],
+    ["2026-03-10", "b", "", "ALTRO", "b", '=""100.001""', "Banca", "100,00", "0,00"],
   ]);
   expect(app.data.securityEvents.map(({ message }) => message)).toContain(
     "Libro giornale esportato: 6 righe (inizio-2026-04-30).",
   );
+  expect((await app.command("accountant", "accounting.exportJournal", { movementIds: ["b", "d"] })).rows).toBe(4);
 });
 
-test("no text of others is a formula to a spreadsheet", () => {
+test("to a spreadsheet no text of others is a formula, and no name a number or a month", () => {
   const texts = ["=1+1", "+39 02", "-2+3", "@SUM(A1)", "\t=1", "\r=1", "a=1"];
   const amounts = ["-1.234,50", "-30,00", "-"];
-  const [csv = ""] = buildSemicolonCsv(["Testo"], [texts, amounts]);
-  expect(csv.split('"').filter((_, place) => place % 2 === 1)).toEqual([
+  const names = ["100.001", "12/2026", "A100.001"];
+  const [csv = ""] = buildSemicolonCsv(["Testo"], [texts, amounts, names]);
+  const cells = csv
+    .slice(1, -2)
+    .split("\r\n")
+    .flatMap((line) => line.slice(1, -1).split('";"'));
+  expect(cells).toEqual([
     "Testo",
     ...["'=1+1", "'+39 02", "'-2+3", "'@SUM(A1)", "'\t=1", "'\r=1", "a=1"],
     ...amounts,
+    ...['=""100.001""', '=""12/2026""', "A100.001"],
   ]);
 });
 
@@ -79,6 +86,8 @@ test("the journal as PDF: a row for each movement, and whether it balances", asy
     "1.000,50",
     "Doc. cassa",
     "12/2026",
+    // Of several accounts each has its line and its amount.
+    "220.001 Debito",
     "Totale Dare 1.130,50",
     "Quadratura 0,01",
   ]) {
@@ -96,7 +105,7 @@ test("a ledger opens with what came before and runs on from there", async () => 
     "02/04/2026",
     "ALTRO",
     "31/03/2026",
-    "12/2026",
+    '=""12/2026""',
     "GEN-2026-000003",
     "2026A12",
     "0,00",

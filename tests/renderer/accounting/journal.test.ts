@@ -81,6 +81,39 @@ test("the day's documents are registered from the journal, and a sale is collect
   await dialog.getByText("Registra pagamento fattura").waitFor();
 });
 
+test("a payment on the wrong invoice is taken back, and what the filters leave is exported", async () => {
+  const { app, page } = await openJournal({ invoices: [sale, invoice(purchase)] }, async ({ command }) => {
+    for (const invoiceId of ["f1", "f2"]) await command("accountant", "invoice.postAccounting", { invoiceId });
+    const payment = { date: "2026-04-01", amount: 220, accountCode: "100.001" };
+    await command("accountant", "accounting.settleInvoice", { invoiceId: "f2", ...payment });
+  });
+  const storno = async (name: string) => {
+    await rows(page).filter({ hasText: name }).last().click();
+    await press(page, "Storna");
+    await page
+      .getByRole("dialog", { name: /^Stornare la registrazione/ })
+      .getByText("Storna", { exact: true })
+      .click();
+  };
+  await storno("Registrazione fattura ricevuta");
+  await page.getByText(/storna prima la registrazione n. 3 del 1\/4\/2026/).waitFor();
+  await press(page, "Chiudi");
+  await storno("Pagamento fattura 77/2026");
+  await page.getByText("Registrazione stornata", { exact: true }).waitFor();
+  expect(app.data.movements[0]).toMatchObject({ reverses: app.data.movements[1]!.id });
+  await press(page, "Chiudi");
+  await rows(page).filter({ hasText: "PAGAMENTO_FATTURAStornata" }).waitFor();
+
+  await page.getByText("Altri filtri", { exact: true }).click();
+  await page.getByLabel("Causale").selectOption("FATTURA PASSIVA");
+  await press(page, "Applica filtri");
+  await expect.poll(() => rows(page).count()).toBe(1);
+  await press(page, "Esporta CSV");
+  const path = await page.getByRole("dialog").getByRole("definition").textContent();
+  const causes = (await readFile(path!, "utf8")).split("\r\n").map((row) => row.split(";")[3]);
+  expect(new Set(causes)).toEqual(new Set(['"Causale"', '"FATTURA_PASSIVA"', undefined]));
+});
+
 test("a movement is written and corrected with the keyboard", async () => {
   const { app, page } = await openJournal();
   await press(page, "Nuova registrazione");

@@ -1,0 +1,86 @@
+import { accountingMovementAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
+import type { AccountingMovement, CashLedgerDocument } from "../../shared/contracts";
+import { isAssetPurchase } from "../../shared/fixed-assets";
+import { formatDate, formatEuro } from "../../shared/format";
+import { documentName } from "../../shared/invoices";
+import { stands } from "../../shared/reversal";
+import { mayAsk } from "../records/access";
+import { cashDocumentOfMovement } from "../records/movements";
+import { recordById } from "../records/records";
+import { appState, ifLoaded } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { loadAppData } from "../shell/loader";
+import { confirmed } from "../ui/components";
+import { type Content, html, nothing } from "../ui/html";
+
+// The way back from what was entered by mistake.
+
+export function renderReverseButton(movement: AccountingMovement): Content {
+  if (!mayAsk("accounting.reverseMovement") || !stands(movement)) return nothing;
+  return html`<button type="button" class="button" data-action="reverse-movement" data-id="${movement.id}">Storna</button>`;
+}
+
+/** Of a record that was taken back: since when, and by which movement. */
+export function renderReversed(what: string, reversedBy: string | undefined): Content {
+  if (!reversedBy) return nothing;
+  const reversal = ifLoaded(() => recordById(appState.movements, reversedBy));
+  const link =
+    reversal &&
+    html` con la <button type="button" class="link-button" data-detail="movement" data-id="${reversedBy}">registrazione ${reversal.sequenceNumber}</button> del ${formatDate(reversal.createdAt.slice(0, 10))}`;
+  return html`<section class="notice"><p><strong>${what}</strong>${link}: non conta piu in nessun calcolo.</p></section>`;
+}
+
+/** What follows for everything that rests on a movement. */
+function consequenceOf(movement: AccountingMovement): string {
+  const { id, invoiceId, fixedAssetId, date } = movement;
+  const invoice = recordById(appState.invoices, invoiceId);
+  if (invoice && invoice.accountingMovementId === id) {
+    return `la fattura ${documentName(invoice)} torna da registrare`;
+  }
+  if (invoice && isInvoiceSettlementMovement(movement)) {
+    return `la fattura ${documentName(invoice)} torna aperta per ${formatEuro(accountingMovementAmount(movement))}`;
+  }
+  const document = cashDocumentOfMovement(appState.cashDocuments).get(id);
+  if (document) return consequenceOfDocument(document);
+  const asset = recordById(appState.fixedAssets, fixedAssetId);
+  if (!asset) return "";
+  return isAssetPurchase(movement)
+    ? `il cespite ${asset.description} lascia il registro e il suo costo torna tra quelli della fattura`
+    : `la quota ${date.slice(0, 4)} del cespite ${asset.description} torna da registrare`;
+}
+
+function consequenceOfDocument({ type }: CashLedgerDocument): string {
+  if (type === "f24") return "l'F24 non risulta piu versato";
+  return type === "estratto_conto" ? "il movimento bancario non conta piu" : "il documento esce da IVA, costi e cassa";
+}
+
+export async function reverseMovement(movementId: string): Promise<void> {
+  const movement = recordById(appState.movements, movementId);
+  if (!movement) return;
+  const consequence = consequenceOf(movement);
+  const agreed = await confirmed({
+    question: `Stornare la registrazione ${movement.sequenceNumber}?`,
+    text: `In prima nota entra la scrittura opposta con la stessa data${consequence && `, e ${consequence}`}.`,
+    yes: "Storna",
+  });
+  if (!agreed) return;
+  const reversal = await telvara.command("accounting.reverseMovement", { movementId });
+  await loadAppData({ sync: false, silent: true });
+  appState.notice = `Registrazione ${movement.sequenceNumber} stornata con la ${reversal.sequenceNumber}: ora puoi inserire quella giusta.`;
+}
+
+export async function reverseCashDocument(documentId: string): Promise<void> {
+  const document = recordById(appState.cashDocuments, documentId);
+  if (!document) return;
+  const inJournal = document.movementId ? ", e in prima nota entra la scrittura opposta" : "";
+  const consequence = consequenceOfDocument(document);
+  const agreed = await confirmed({
+    question: `Stornare ${formatEuro(document.total)} - ${document.subjectName}?`,
+    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.`,
+    yes: "Storna",
+  });
+  if (!agreed) return;
+  await telvara.command("cash.reverseDocument", { documentId });
+  await loadAppData({ sync: false, silent: true });
+  appState.notice = "Documento stornato: ora puoi caricare quello giusto.";
+}
