@@ -9,9 +9,17 @@ import type {
   MovementLine,
   SettledAmounts,
 } from "./contracts";
-import { addsOnlyVat, integratesPurchase, isOwnDocument, isRejected, postingBlocker } from "./invoices";
+import {
+  addsOnlyVat,
+  creditsAnother,
+  integratesPurchase,
+  isOwnDocument,
+  isRejected,
+  isReplaced,
+  postingBlocker,
+} from "./invoices";
 import { groupBy } from "./lists";
-import { cents, roundMoney, roundTogether, sumMoney } from "./money";
+import { cents, exceeds, roundMoney, roundTogether, sumMoney } from "./money";
 import { stands } from "./reversal";
 
 export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPrice">): number {
@@ -164,12 +172,16 @@ export function invoicePayableAmount(invoice: Invoice): number {
 }
 
 /**
- * What is still to be collected or paid, in whole cents. A credit note only lowers what is open of another invoice, and
- * a refused one is owed by nobody.
+ * What is open of an invoice, in whole cents. Above zero it is still to be collected or paid. Below zero it is to be paid
+ * back: a note credits what was collected already, a refused invoice is owed by nobody, and a credit note without an
+ * invoice is a debt of its own. All open amounts of a party together are the balance of its account in the journal.
  */
 export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts = nothingSettled): number {
-  if (invoice.type === "TD04" || isRejected(invoice)) return 0;
-  return Math.max(0, roundMoney(invoicePayableAmount(invoice) - paid - credited));
+  if (creditsAnother(invoice) || isReplaced(invoice)) return 0;
+  const due = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice) * invoicePayableAmount(invoice);
+  const open = roundMoney(due - paid - credited);
+  // Whoever pays may round to the next cent.
+  return open < 0 && !exceeds(-open, 0) ? 0 : open;
 }
 
 /** An instalment is settled by what was paid on it by name, or with its invoice as a whole. */
@@ -179,7 +191,7 @@ export function openInstallmentAmount(
   settled: SettledAmounts = nothingSettled,
 ): number {
   const own = Math.max(0, roundMoney(amount - (settled.installments[id] ?? 0)));
-  return Math.min(own, openAmount(invoice, settled));
+  return Math.max(0, Math.min(own, openAmount(invoice, settled)));
 }
 
 const nothingSettled: SettledAmounts = { paid: 0, credited: 0, installments: {} };
@@ -189,9 +201,14 @@ export function invoiceAccountingSign(invoice: Pick<Invoice, "type">): 1 | -1 {
   return invoice.type === "TD04" ? -1 : 1;
 }
 
-/** Collects or pays an invoice, and wasn't taken back. */
+/** Of a movement that pays back what was collected or paid too much. */
+export const refundCause = "RIMBORSO_FATTURA";
+
+const settlementCauses = ["INCASSO_FATTURA", "PAGAMENTO_FATTURA", refundCause];
+
+/** Collects, pays or pays back an invoice, and wasn't taken back. */
 export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "cause" | "reversedBy">): boolean {
-  return stands(movement) && (movement.cause === "INCASSO_FATTURA" || movement.cause === "PAGAMENTO_FATTURA");
+  return stands(movement) && settlementCauses.includes(movement.cause);
 }
 
 /** What lines of the journal add up to on each side. */
@@ -203,6 +220,12 @@ export function sidesOf(lines: readonly Pick<MovementLine, "debit" | "credit">[]
 export function accountingMovementAmount({ lines }: AccountingMovement): number {
   const { debit, credit } = sidesOf(lines);
   return Math.max(debit, credit);
+}
+
+/** What a movement settles of its invoice, below zero where it pays back. */
+export function settledByMovement(movement: AccountingMovement): number {
+  const amount = accountingMovementAmount(movement);
+  return movement.cause === refundCause ? -amount : amount;
 }
 
 /** Counts for VAT: a received document at once, an issued one from its sending on. */

@@ -45,6 +45,11 @@ export function isFlatRateInvoice(company: Partial<RegimeHistory> | undefined, i
   return isFlatRate(company, regimeDay(invoice)) && (!regimeFiscale || chargesNoVat(regimeFiscale));
 }
 
+/** Only lowers what is open of its invoice. A credit note that names none is a debt of its own. */
+export function creditsAnother({ type, relatedInvoiceId }: Pick<Invoice, "type" | "relatedInvoiceId">): boolean {
+  return type === "TD04" && Boolean(relatedInvoiceId);
+}
+
 /**
  * TD16 to TD19 add the VAT to a purchase whose supplier charged none: by reverse charge, or from abroad. Older versions
  * entered some into the journal as sales, which they stay.

@@ -13,12 +13,16 @@ import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
 import { type Column, emptyState, type Figure, figures, pill, twoLines, type ViewTab } from "../ui/components";
-import { html } from "../ui/html";
+import { type Content, html } from "../ui/html";
 
 // What is still to be collected and paid.
 
-function isOverdue({ dueDate }: Invoice): boolean {
-  return dueDate < todayUtc();
+function isRefund(invoice: Invoice): boolean {
+  return invoiceResidual(invoice) < 0;
+}
+
+function isOverdue(invoice: Invoice): boolean {
+  return invoice.dueDate < todayUtc() && !isRefund(invoice);
 }
 
 export function renderOpenItemsTab(): ViewTab {
@@ -53,19 +57,24 @@ export function renderOpenItemsTab(): ViewTab {
 export function openItemFigures(open: Invoice[]): Figure[] {
   const receivables = open.filter(({ cycle }) => cycle === "attiva");
   const payables = open.filter(({ cycle }) => cycle === "passiva");
+  const numbers = (items: Invoice[], purpose: string) => {
+    const refunds = items.filter(isRefund).length;
+    const documents = `${counted(items.length - refunds, "documento", "documenti")} ${purpose}`;
+    return refunds > 0 ? `${documents}, ${refunds} da rimborsare.` : `${documents}.`;
+  };
   const overdue = open.filter(isOverdue).length;
   const limit = addDaysIso(todayUtc(), 30);
-  const soon = open.filter((invoice) => !isOverdue(invoice) && invoice.dueDate <= limit).length;
+  const soon = open.filter((invoice) => !isOverdue(invoice) && !isRefund(invoice) && invoice.dueDate <= limit).length;
   return [
     {
       label: "Crediti aperti",
       value: formatEuro(sumMoney(receivables, invoiceResidual)),
-      note: `${counted(receivables.length, "documento", "documenti")} da incassare.`,
+      note: numbers(receivables, "da incassare"),
     },
     {
       label: "Debiti aperti",
       value: formatEuro(sumMoney(payables, invoiceResidual)),
-      note: `${counted(payables.length, "documento", "documenti")} da pagare.`,
+      note: numbers(payables, "da pagare"),
     },
     {
       label: "Scaduti",
@@ -81,11 +90,21 @@ export function openItemFigures(open: Invoice[]): Figure[] {
   ];
 }
 
+function stateOf(invoice: Invoice): Content {
+  if (isRefund(invoice)) return pill("amber", "da rimborsare");
+  return isOverdue(invoice) ? pill("red", "scaduta") : "aperta";
+}
+
+function sideOf(invoice: Invoice): string {
+  if (invoice.cycle === "attiva") return isRefund(invoice) ? "debito verso cliente" : "credito cliente";
+  return isRefund(invoice) ? "credito verso fornitore" : "debito fornitore";
+}
+
 const columns: Column<Invoice>[] = [
   {
     title: "Scadenza",
     kind: "fit",
-    cell: (invoice) => twoLines(formatDate(invoice.dueDate), isOverdue(invoice) ? pill("red", "scaduta") : "aperta"),
+    cell: (invoice) => twoLines(formatDate(invoice.dueDate), stateOf(invoice)),
     order: ({ dueDate }) => dueDate,
   },
   {
@@ -96,8 +115,8 @@ const columns: Column<Invoice>[] = [
   {
     title: "Partita",
     kind: "fit",
-    cell: ({ cycle }) => (cycle === "attiva" ? "credito cliente" : "debito fornitore"),
-    order: ({ cycle }) => cycle,
+    cell: sideOf,
+    order: sideOf,
   },
   {
     title: "Residuo",

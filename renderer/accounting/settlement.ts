@@ -3,12 +3,17 @@ import type { Invoice, InvoiceInstallment } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
-import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountOptions } from "../records/accounts";
 import { invoicePartyName } from "../records/labels";
 import { financialAccounts } from "../records/movements";
-import { installmentResidual, invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
+import { settlementLabel } from "../records/payment-status";
+import {
+  installmentResidual,
+  invoiceResidual,
+  listOpenRegisteredInvoices,
+  settledAndCredited,
+} from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -44,7 +49,7 @@ function openInvoices(): Invoice[] {
 export function settlementModalTitle(): string {
   const invoice = selectedSettlementInvoice();
   if (!invoice) return "Registra incasso o pagamento";
-  return invoice.cycle === "attiva" ? "Registra incasso fattura" : "Registra pagamento fattura";
+  return `${settlementLabel(invoice)} ${invoice.type === "TD04" ? "nota di credito" : "fattura"}`;
 }
 
 export function renderSettlementForm(): Markup {
@@ -58,8 +63,8 @@ export function renderSettlementForm(): Markup {
   }
   const open = invoice.installments.filter((installment) => installmentResidual(invoice, installment) > 0);
   const installment = recordById(open, appState.settlementInstallmentId) ?? open[0];
-  const amount = installment ? installmentResidual(invoice, installment) : invoiceResidual(invoice);
-  const collects = invoice.cycle === "attiva";
+  const amount = installment ? installmentResidual(invoice, installment) : Math.abs(invoiceResidual(invoice));
+  const label = settlementLabel(invoice);
   return html`
     <form id="settlement-${invoice.id}-${installment?.id}" class="form" data-form="settlement">
       <fieldset class="fields">
@@ -85,7 +90,7 @@ export function renderSettlementForm(): Markup {
           )
         }
         ${field(
-          { label: collects ? "Data incasso" : "Data pagamento" },
+          { label: label.replace("Registra", "Data") },
           html`<input name="date" type="date" required min="${invoice.issueDate}" value="${todayUtc()}">`,
         )}
         ${field(
@@ -105,13 +110,13 @@ export function renderSettlementForm(): Markup {
         ${renderInfoField("Controparte", invoicePartyName(invoice))}
         ${renderInfoField("Totale documento", formatEuro(invoice.totale))}
         ${renderInfoField("Netto da regolare", formatEuro(invoicePayableAmount(invoice)))}
-        ${renderInfoField("Gia regolato", formatEuro(roundMoney(invoicePayableAmount(invoice) - invoiceResidual(invoice))))}
-        ${renderInfoField(installment ? "Residuo rata" : "Residuo", formatEuro(amount))}`)}
+        ${renderInfoField("Gia regolato", formatEuro(settledAndCredited(invoice)))}
+        ${renderInfoField(installment ? "Residuo rata" : invoiceResidual(invoice) < 0 ? "Da rimborsare" : "Residuo", formatEuro(amount))}`)}
       <p class="muted">
         <strong>IVA e deducibilita non vengono richieste:</strong>
         sono gia determinate nella registrazione del documento. Questa operazione movimenta soltanto cliente/fornitore e banca o cassa, mantenendo il collegamento alla fattura.
       </p>
-      ${formFoot(collects ? "Registra incasso" : "Registra pagamento", closeButton())}
+      ${formFoot(label, closeButton())}
     </form>`;
 }
 
@@ -119,8 +124,9 @@ export function renderSettlementForm(): Markup {
 const invoiceOptions = remembered((invoices: Invoice[], _settled: object, _names: object, chosen: string): Markup => {
   const choices = invoices.map((invoice): [string, string] => {
     const { id, cycle } = invoice;
-    const action = cycle === "attiva" ? "Da incassare" : "Da pagare";
-    const residual = formatEuro(invoiceResidual(invoice));
+    const open = invoiceResidual(invoice);
+    const action = open < 0 ? "Da rimborsare" : cycle === "attiva" ? "Da incassare" : "Da pagare";
+    const residual = formatEuro(Math.abs(open));
     return [id, `${action} - ${documentName(invoice)} - ${invoicePartyName(invoice)} - residuo ${residual}`];
   });
   return options(choices, chosen);
@@ -146,7 +152,7 @@ export async function submitSettlement(form: HTMLFormElement): Promise<void> {
     accountCode: text("accountCode"),
     note: text("note") || undefined,
   });
-  const operation = invoice.cycle === "attiva" ? "Incasso" : "Pagamento";
+  const operation = { INCASSO_FATTURA: "Incasso", PAGAMENTO_FATTURA: "Pagamento" }[movement.cause] ?? "Rimborso";
   showJournal(movement, `${operation} registrato e collegato alla fattura ${documentName(invoice)}.`);
   await loadAppData();
 }

@@ -28,7 +28,7 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { visibleWorkQueueItems } from "../records/active-client";
-import { invoiceResidual } from "../records/receivables";
+import { invoiceResidual, isOpenItem } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
@@ -118,10 +118,7 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
   const purchases = invoices.filter(({ cycle }) => cycle === "passiva");
   const total = (invoice: Invoice) => invoice.totale * invoiceAccountingSign(invoice);
   return {
-    receivable: sumMoney(
-      sales.filter(({ accountingMovementId }) => accountingMovementId),
-      invoiceResidual,
-    ),
+    receivable: sumMoney(sales.filter(isOpenItem), invoiceResidual),
     purchases: sumMoney(purchases, total),
     toPost: invoices.filter(canPostInvoiceAccounting).length,
     toSend: sales.filter(({ sdiState, state }) => sdiState === "non_inviata" && state !== "bozza").length,

@@ -1,6 +1,7 @@
 import type { Invoice } from "../../shared/contracts";
 import { formatLocalIsoDate } from "../../shared/dates";
 import {
+  creditsAnother,
   isOwnDocument,
   issueDateRefusal,
   partyRefusal,
@@ -10,7 +11,8 @@ import {
 } from "../../shared/invoices";
 import { canEditCompanyData, canManageInvoices, canSendSdi, canUseAccounting } from "../records/access";
 import { isCorrectableInvoice, isIssuableInvoice } from "../records/invoices";
-import { invoiceResidual } from "../records/receivables";
+import { settlementLabel } from "../records/payment-status";
+import { invoiceResidual, isOpenItem } from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { companyDataRefusal } from "../registries/company-rules";
@@ -108,25 +110,28 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
     <button type="button" class="button" data-key="debit" data-action="create-debit-note" data-id="${invoice.id}">Nota debito</button>`;
 }
 
-function settlementLabel({ cycle }: Invoice): string {
-  return cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
+/** What is credited is paid back on the invoice that the note corrects. */
+function settledDocument(invoice: Invoice): Invoice {
+  return (creditsAnother(invoice) && recordById(appState.invoices, invoice.relatedInvoiceId)) || invoice;
 }
 
-function isSettledFromBooks({ accountingMovementId, type }: Invoice): boolean {
-  return canUseAccounting() && accountingMovementId !== undefined && type !== "TD04";
-}
-
-export function renderSettlementButton(invoice: Invoice, look = "button primary"): Markup {
-  if (!isSettledFromBooks(invoice)) return nothing;
-  if (invoiceResidual(invoice) === 0) return pill("green", "partita chiusa");
+export function renderSettlementButton(document: Invoice, look = "button primary"): Markup {
+  const invoice = settledDocument(document);
+  if (!canUseAccounting()) return nothing;
+  if (!isOpenItem(invoice)) return isSettled(document) ? pill("green", "partita chiusa") : nothing;
+  if (document !== invoice && invoiceResidual(invoice) > 0) return nothing;
   return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${settlementLabel(invoice)}</button>`;
+}
+
+function isSettled(invoice: Invoice): boolean {
+  return invoice.accountingMovementId !== undefined && !creditsAnother(invoice);
 }
 
 /** The way to the settlement from a row of a list, where only what is open matters. */
 export function renderSettlementIcon(invoice: Invoice): Markup | false {
   return (
-    isSettledFromBooks(invoice) &&
-    invoiceResidual(invoice) > 0 &&
+    canUseAccounting() &&
+    isOpenItem(invoice) &&
     iconButton(
       "banknote",
       settlementLabel(invoice),

@@ -80,7 +80,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
   const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
   const partyName = invoicePartyName(invoice);
   const residual = invoiceResidual(invoice);
-  const settlement = settlementOf(residual === 0, dueDate, today);
+  const settlement = settlementOf(residual <= 0, dueDate, today);
   const documentLabel = `${invoice.type} ${documentName(invoice)}`;
   const sign = invoiceAccountingSign(invoice);
   const lines = chargedLines(invoice);

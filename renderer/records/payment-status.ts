@@ -2,7 +2,7 @@ import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isRejected } from "../../shared/invoices";
 import type { Tone } from "../ui/components";
-import { invoiceResidual, settledAmountForInvoice } from "./receivables";
+import { invoiceResidual, isOpenItem, settledAmountForInvoice } from "./receivables";
 
 interface InvoicePaymentStatus {
   label: string;
@@ -12,12 +12,19 @@ interface InvoicePaymentStatus {
 /** How the payment of an invoice stands. */
 export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   const sale = invoice.cycle === "attiva";
+  if (isOpenItem(invoice) && invoiceResidual(invoice) < 0) return { label: "Da rimborsare", tone: "amber" };
   if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
   if (isRejected(invoice)) return { label: "Non dovuta", tone: "blue" };
-  if (invoiceResidual(invoice) === 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
+  if (invoiceResidual(invoice) <= 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
   if (settledAmountForInvoice(invoice) > 0) {
     return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };
   }
   if (invoice.dueDate < todayUtc()) return { label: "Scaduto", tone: "red" };
   return { label: sale ? "Da incassare" : "Da pagare", tone: "blue" };
+}
+
+/** What is recorded about an open item. */
+export function settlementLabel(invoice: Invoice): string {
+  if (invoiceResidual(invoice) < 0) return "Registra rimborso";
+  return invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
 }

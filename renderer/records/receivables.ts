@@ -1,6 +1,8 @@
 import { openAmount, openInstallmentAmount } from "../../shared/amounts";
 import type { Invoice, InvoiceInstallment, SettledInvoice } from "../../shared/contracts";
+import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
+import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { companyOfBooks, recordsOfCompany } from "./active-client";
 import { appState } from "./state";
@@ -17,11 +19,18 @@ export function settledAmountForInvoice(invoice: Invoice): number {
   return settledOf(invoice)?.paid ?? 0;
 }
 
+/** What closes it so far: collections or payments, and credit notes. */
+export function settledAndCredited(invoice: Invoice): number {
+  const { paid = 0, credited = 0 } = settledOf(invoice) ?? {};
+  return Math.abs(roundMoney(paid + credited));
+}
+
 /** The day of the last collection or payment. */
 export function lastSettlementDate(invoice: Invoice): string | undefined {
   return settledOf(invoice)?.lastPaidOn;
 }
 
+/** Below zero it is to be paid back. */
 export function invoiceResidual(invoice: Invoice): number {
   return openAmount(invoice, settledOf(invoice));
 }
@@ -30,18 +39,21 @@ export function installmentResidual(invoice: Invoice, installment: InvoiceInstal
   return openInstallmentAmount(invoice, installment, settledOf(invoice));
 }
 
+/** What the journal has open on it: to be collected or paid or, below zero, to be paid back. */
+export function isOpenItem(invoice: Invoice): boolean {
+  return (invoice.accountingMovementId !== undefined || isRejected(invoice)) && invoiceResidual(invoice) !== 0;
+}
+
 const openRegistered = remembered((invoices: Invoice[], _settled: SettledInvoice[]) =>
-  invoices
-    .filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0)
-    .sort(
-      ascending(
-        ({ dueDate }) => dueDate,
-        ({ issueDate }) => issueDate,
-      ),
+  invoices.filter(isOpenItem).sort(
+    ascending(
+      ({ dueDate }) => dueDate,
+      ({ issueDate }) => issueDate,
     ),
+  ),
 );
 
-/** The posted invoices of a company that are not fully settled, the most urgent first. */
+/** The open items of a company, the most urgent first. */
 export function listOpenRegisteredInvoices(companyId = companyOfBooks()?.id ?? ""): Invoice[] {
   return openRegistered(recordsOfCompany(appState.invoices, companyId), appState.settledInvoices);
 }

@@ -1,12 +1,12 @@
 import { invoiceAccountingSign } from "../../shared/amounts";
 import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
-import { isRejected } from "../../shared/invoices";
+import { isRejected, isReplaced } from "../../shared/invoices";
 import { ascending, groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { filledText } from "../../shared/text";
 import { customerDisplayName } from "../records/labels";
-import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
+import { invoiceResidual, isOpenItem, settledAmountForInvoice } from "../records/receivables";
 
 /** How a company stands with one customer or supplier. */
 export interface CounterpartyAccount {
@@ -31,15 +31,19 @@ function buildCounterpartyAccount(
   today: string,
 ): CounterpartyAccount {
   const standing = documents.filter((invoice) => !isRejected(invoice));
-  const open = documents.filter((invoice) => invoice.accountingMovementId && invoiceResidual(invoice) > 0);
+  const items = documents.filter(isOpenItem);
+  const open = items.filter((invoice) => invoiceResidual(invoice) > 0);
   return {
     kind,
     id,
     name,
     documents,
     turnover: sumMoney(standing, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
-    settled: sumMoney(standing, settledAmountForInvoice),
-    residual: sumMoney(open, invoiceResidual),
+    settled: sumMoney(
+      documents.filter((invoice) => !isReplaced(invoice)),
+      settledAmountForInvoice,
+    ),
+    residual: sumMoney(items, invoiceResidual),
     overdue: open.filter(({ dueDate }) => dueDate < today).length,
     nextDue: open.toSorted(ascending(({ dueDate }) => dueDate))[0],
   };

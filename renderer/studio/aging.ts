@@ -1,7 +1,6 @@
 import type { AgingBucketTotal, AgingItem, CompanyAging } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
-import { exceeds } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { list } from "../shell/lists";
@@ -57,16 +56,14 @@ function bucketColumns({ receivables }: CompanyAging): Column<Side>[] {
   ];
 }
 
-/** A credit note reduces what is open, but nobody waits for it. */
+/** With what is to be paid back, below zero: they add up to the totals. */
 const openRows = remembered(({ rows }: CompanyAging) =>
-  rows
-    .filter(({ residualAmount }) => exceeds(residualAmount, 0))
-    .sort(
-      descending(
-        ({ daysOverdue }) => daysOverdue,
-        ({ residualAmount }) => residualAmount,
-      ),
+  rows.toSorted(
+    descending(
+      ({ daysOverdue }) => daysOverdue,
+      ({ residualAmount }) => residualAmount,
     ),
+  ),
 );
 
 const columns: Column<AgingItem>[] = [

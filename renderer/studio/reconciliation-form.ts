@@ -34,7 +34,7 @@ export function openReconciliation({ proposals }: Arguments): void {
 }
 
 function openInvoices({ id }: Company): Invoice[] {
-  return listOpenRegisteredInvoices(id).filter(({ type }) => type !== "TD04");
+  return listOpenRegisteredInvoices(id);
 }
 
 /** The bank statements that still have something to give, the newest first. */
@@ -111,8 +111,9 @@ const noClient = emptyState({
 /** What all rows offer is read once. */
 function shareRows(client: Company): (share: Share) => Markup {
   const invoices = openInvoices(client).map((invoice): [string, string] => {
-    const side = invoice.cycle === "attiva" ? "Credito" : "Debito";
-    const residual = formatEuro(invoiceResidual(invoice));
+    const open = invoiceResidual(invoice);
+    const side = open < 0 ? "Rimborso" : invoice.cycle === "attiva" ? "Credito" : "Debito";
+    const residual = formatEuro(Math.abs(open));
     return [invoice.id, `${side} ${documentName(invoice)} - ${invoicePartyName(invoice)} - residuo ${residual}`];
   });
   const statements = openStatements(client).map(({ id, date, subjectName, total }): [string, string] => [

@@ -32,6 +32,7 @@ import { invoiceCounterpartyName } from "../common/counterparties";
 import { bookPurchasesOf } from "./fixed-assets";
 import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
 import { takeBack } from "./reversals";
+import { standingInvoice } from "./settlement";
 
 /** The accounts of an invoice's parts and how their lines read. */
 const postings = {
@@ -156,16 +157,16 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
 /** What the counterparty owes or is owed, and what he pays or has withheld for the tax office. */
 function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   if (addsOnlyVat(invoice)) return [];
-  const { companyId, customerId, cycle, withholding: withheld } = invoice;
+  const { companyId, cycle, withholding: withheld } = invoice;
   const flatRate = isFlatRateInvoice(recordById(reading(data.companies), companyId), invoice);
   const { party, withholding } = postings[invoice.cycle];
-  const corrected = isAdjustmentNote(invoice) && recordById(reading(data.invoices), invoice.relatedInvoiceId);
+  const owed = invoiceOnWhichIsOwed(data, invoice);
   return [
     {
-      accountCode: partyAccount(data, corrected || invoice),
-      description: `${party} ${invoiceCounterpartyName(data, invoice)}`,
+      accountCode: partyAccount(data, owed),
+      description: `${party} ${invoiceCounterpartyName(data, owed)}`,
       amount: invoicePayableAmount(invoice),
-      customerId,
+      customerId: owed.customerId,
     },
     ...charged([
       {
@@ -180,6 +181,13 @@ function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
       },
     ]),
   ];
+}
+
+/** A note changes what is owed on the invoice that it corrects, or on the one that has replaced it. */
+function invoiceOnWhichIsOwed(data: Snapshot, invoice: Invoice): Invoice {
+  const invoices = reading(data.invoices);
+  const corrected = isAdjustmentNote(invoice) && recordById(invoices, invoice.relatedInvoiceId);
+  return corrected ? standingInvoice({ invoices }, corrected) : invoice;
 }
 
 /** A document that takes back more VAT than it charges, as bills with an adjustment do, has VAT below zero. */

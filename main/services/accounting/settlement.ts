@@ -1,9 +1,11 @@
 import {
-  accountingMovementAmount,
   invoicePayableAmount,
   isInvoiceSettlementMovement,
   openAmount,
   openInstallmentAmount,
+  refundCause,
+  settledByMovement,
+  sidesOf,
 } from "../../../shared/amounts";
 import type {
   AccountingMovement,
@@ -20,12 +22,12 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { reading, recordById } from "../../storage/draft";
-import { remembered } from "../../storage/remember";
+import { recordsById, remembered } from "../../storage/remember";
 import { requireInvoice } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { automaticMovement, creditLine, debitLine, partyAccount, storeMovement } from "./movements";
@@ -47,7 +49,7 @@ const settlementsByInvoice = remembered((settlements: StudioSettlement[]) =>
   groupBy(confirmedSettlements(settlements), ({ invoiceId }) => invoiceId),
 );
 
-/** Credit notes count against the invoice they adjust once they are posted or sent. */
+/** Credit notes count against the invoice that they correct once they are posted or sent. */
 const creditNotesByOrigin = remembered((invoices: Invoice[]) =>
   groupBy(
     invoices.filter(
@@ -65,8 +67,22 @@ const replacedIds = remembered(
   (invoices: Invoice[]) => new Map(invoices.map(({ id, replacesInvoiceId }) => [id, replacesInvoiceId])),
 );
 
-/** An invoice and the refused ones in whose place it stands: what was collected on them is collected on it. */
-function withReplaced({ invoices }: Settled, invoiceId: string): string[] {
+const replacements = remembered(
+  (invoices: Invoice[]) => new Map(invoices.map((invoice) => [invoice.replacesInvoiceId, invoice])),
+);
+
+/** The invoice that stands in the place of a refused one, or the invoice itself. */
+export function standingInvoice({ invoices }: Pick<Snapshot, "invoices">, invoice: Invoice): Invoice {
+  let standing = invoice;
+  for (let next: Invoice | undefined = invoice; next; next = replacements(invoices).get(next.id)) standing = next;
+  return standing;
+}
+
+/**
+ * An invoice and the refused ones in whose place it stands: what was collected on them is collected on it, and the notes
+ * that correct them correct it.
+ */
+export function withReplaced({ invoices }: Pick<Snapshot, "invoices">, invoiceId: string): string[] {
   const ids = [invoiceId];
   for (let id = replacedIds(invoices).get(invoiceId); id; id = replacedIds(invoices).get(id)) ids.push(id);
   return ids;
@@ -84,24 +100,35 @@ function settledInstallment(
   return recordById(invoices, invoiceId)?.installments.find(({ dueDate }) => dueDate === refused?.dueDate)?.id;
 }
 
+function creditNotesOn(data: Settled, invoiceId: string): Invoice[] {
+  return withReplaced(data, invoiceId).flatMap((id) => creditNotesByOrigin(data.invoices).get(id) ?? []);
+}
+
+/** All documents on which money may have moved for an invoice: a note was paid back before it was linked, for example. */
+function documentsOf(data: Settled, invoiceId: string): string[] {
+  return [...withReplaced(data, invoiceId), ...creditNotesOn(data, invoiceId).map(({ id }) => id)];
+}
+
 /** Collections or payments, reconciliations without a movement, credit notes. */
 function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
-  const ids = withReplaced(data, invoiceId);
+  const ids = documentsOf(data, invoiceId);
   const movements = ids.flatMap((id) => settlementMovements(data.movements).get(id) ?? []);
   const settlements = ids.flatMap((id) => settlementsByInvoice(data.studioSettlements).get(id) ?? []);
-  const creditNotes = creditNotesByOrigin(data.invoices).get(invoiceId) ?? [];
-  const withoutMovement = settlements.filter(
-    ({ accountingMovementId }) => !movements.some((movement) => movement.id === accountingMovementId),
-  );
+  const creditNotes = creditNotesOn(data, invoiceId);
+  const journal = recordsById(data.movements);
+  const withoutMovement = settlements.filter(({ accountingMovementId }) => !journal.has(accountingMovementId));
   const onInstallments = groupBy(movements, (movement) => settledInstallment(data, invoiceId, movement));
   onInstallments.delete(undefined);
   return {
-    paid: roundMoney(sumMoney(movements, accountingMovementAmount) + sumMoney(withoutMovement, ({ amount }) => amount)),
+    paid: roundMoney(sumMoney(movements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
     credited: sumMoney(creditNotes, invoicePayableAmount),
-    installments: Object.fromEntries(
-      [...onInstallments].map(([id, paid]) => [id, sumMoney(paid, accountingMovementAmount)]),
-    ),
+    installments: Object.fromEntries([...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)])),
   };
+}
+
+/** What has come in or gone out for an invoice, less what was paid back. */
+export function paidAmount(data: Settled, invoiceId: string): number {
+  return settledAmounts(data, invoiceId).paid;
 }
 
 export function confirmedSettlementAmount(data: Settled, invoiceId: string): number {
@@ -109,6 +136,7 @@ export function confirmedSettlementAmount(data: Settled, invoiceId: string): num
   return roundMoney(paid + credited);
 }
 
+/** As `openAmount` tells it: below zero is to be paid back. */
 export function invoiceResidual(data: Settled, invoice: Invoice): number {
   return openAmount(invoice, settledAmounts(data, invoice.id));
 }
@@ -120,9 +148,11 @@ export function installmentResidual(data: Settled, invoice: Invoice, installment
 const settledInvoices = companyFigures(["invoices", "movements", "studioSettlements"], (data) =>
   data.invoices.flatMap((invoice): SettledInvoice[] => {
     const { id, companyId } = invoice;
+    // What moved on a note counts on its invoice.
+    if (creditsAnother(invoice)) return [];
     const settled = settledAmounts(data, id);
-    if (settled.paid + settled.credited === 0) return [];
-    const dates = withReplaced(data, id).flatMap(
+    if (settled.paid === 0 && settled.credited === 0) return [];
+    const dates = documentsOf(data, id).flatMap(
       (one) =>
         settlementMovements(data.movements)
           .get(one)
@@ -154,7 +184,7 @@ interface InvoicePayment {
 const invoicePayments = companyFigures(["movements", "studioSettlements"], (data): InvoicePayment[] => [
   ...[...settlementMovements(data.movements)].flatMap(([invoiceId, movements]) =>
     invoiceId
-      ? movements.map((movement) => ({ invoiceId, date: movement.date, amount: accountingMovementAmount(movement) }))
+      ? movements.map((movement) => ({ invoiceId, date: movement.date, amount: settledByMovement(movement) }))
       : [],
   ),
   ...confirmedSettlements(data.studioSettlements).flatMap(({ invoiceId, accountingMovementId, amount, createdAt }) =>
@@ -162,7 +192,7 @@ const invoicePayments = companyFigures(["movements", "studioSettlements"], (data
   ),
 ]);
 
-/** Each collection and payment on its day. One that was only reconciled counts on the day of that. */
+/** Each collection and payment on its day, below zero what was paid back. One that was only reconciled counts on the day of that. */
 export const listInvoicePayments = listOverCompanies(invoicePayments);
 
 // What is used of a bank statement
@@ -211,7 +241,7 @@ export function allocateCashDocuments(
 
 // Settling
 
-/** The movement that collects or pays an invoice; `storeMovement` puts it into the journal. */
+/** The movement that collects, pays or pays back an invoice; `storeMovement` puts it into the journal. */
 export function buildInvoiceSettlementMovement(
   data: Snapshot,
   invoice: Invoice,
@@ -220,11 +250,13 @@ export function buildInvoiceSettlementMovement(
 ): AccountingMovement {
   if (!recordById(data.companies, invoice.companyId)) throw new Error("Azienda della fattura non trovata.");
 
-  const number = documentName(invoice);
+  const isSale = invoice.cycle === "attiva";
+  const isRefund = invoiceResidual(data, invoice) < 0;
+  const comesIn = isSale !== isRefund;
+  const document = `${invoice.type === "TD04" ? "nota di credito" : "fattura"} ${documentName(invoice)}`;
   const installment = invoice.installments.find(({ id }) => id === installmentId);
-  const collects = invoice.cycle === "attiva";
   const description = [
-    `${collects ? "Incasso" : "Pagamento"} fattura ${number}`,
+    `${isRefund ? "Rimborso" : isSale ? "Incasso" : "Pagamento"} ${document}`,
     installment && `rata scad. ${installment.dueDate}`,
     note?.trim(),
   ]
@@ -233,7 +265,7 @@ export function buildInvoiceSettlementMovement(
   const financial = { accountCode, description, amount };
   const party = {
     accountCode: partyAccount(data, invoice),
-    description: `Chiusura ${collects ? "credito" : "debito"} fattura ${number}`,
+    description: `Chiusura ${comesIn ? "credito" : "debito"} ${document}`,
     amount,
     customerId: invoice.customerId,
   };
@@ -244,16 +276,16 @@ export function buildInvoiceSettlementMovement(
       invoiceId: invoice.id,
       installmentId: installment?.id,
       date,
-      cause: collects ? "INCASSO_FATTURA" : "PAGAMENTO_FATTURA",
+      cause: isRefund ? refundCause : isSale ? "INCASSO_FATTURA" : "PAGAMENTO_FATTURA",
       description,
       origin: "banca",
-      lines: collects ? [debitLine(financial), creditLine(party)] : [debitLine(party), creditLine(financial)],
+      lines: comesIn ? [debitLine(financial), creditLine(party)] : [debitLine(party), creditLine(financial)],
     },
     createdAt,
   );
 }
 
-/** Collects or pays an invoice, or one of its instalments, through a bank or cash account. */
+/** Collects or pays an invoice, or one of its instalments, through a bank or cash account, or pays back what is too much. */
 export function settleInvoice(draft: Snapshot, scope: Scope, request: Settlement): AccountingMovement {
   assertSettlementRequest(request);
   const invoice = reading(requireInvoice(draft, request.invoiceId, scope));
@@ -262,14 +294,56 @@ export function settleInvoice(draft: Snapshot, scope: Scope, request: Settlement
 
   const amount = roundMoney(request.amount);
   const residual = invoiceResidual(draft, invoice);
-  if (residual <= 0) throw new Error("La fattura risulta gia completamente incassata o pagata.");
-  if (exceeds(amount, residual)) {
-    throw new Error(`L'importo supera il residuo della fattura (${formatEuro(residual)}).`);
-  }
+  if (residual === 0) throw new Error("La fattura risulta gia completamente incassata o pagata.");
+  if (residual < 0) assertNotesPosted(draft, invoice);
+  assertWithinResidual(amount, residual);
   if (request.installmentId) assertInstallmentOpen(draft, invoice, request.installmentId, amount);
 
   const movement = buildInvoiceSettlementMovement(draft, invoice, { ...request, amount }, new Date().toISOString());
   return storeMovement(draft, scope, movement);
+}
+
+/**
+ * An invoice that replaces a refused one may have another customer. What the journal holds on the first, because it was
+ * collected or credited meanwhile, goes over to him.
+ */
+export function moveToNewCustomer(draft: Snapshot, scope: Scope, refused: Invoice, invoice: Invoice): void {
+  if (refused.customerId === invoice.customerId) return;
+  const data = reading(draft);
+  const documents = new Set<string | undefined>(documentsOf(data, refused.id));
+  const movements = standing(data.movements).filter(({ invoiceId }) => documents.has(invoiceId));
+  const ofCustomer = movements
+    .flatMap(({ lines }) => lines)
+    .filter(({ customerId }) => customerId === refused.customerId);
+  const moved = [...groupBy(ofCustomer, ({ accountCode }) => accountCode)].flatMap(([accountCode, lines]) => {
+    const { debit, credit } = sidesOf(lines);
+    const amount = roundMoney(debit - credit);
+    const description = `Fattura ${documentName(refused)} scartata e sostituita`;
+    if (amount === 0) return [];
+    return [
+      creditLine({ accountCode, description, amount, customerId: refused.customerId }),
+      debitLine({ accountCode: partyAccount(data, invoice), description, amount, customerId: invoice.customerId }),
+    ];
+  });
+  if (moved.length === 0) return;
+
+  const movement = automaticMovement(
+    draft,
+    {
+      companyId: refused.companyId,
+      invoiceId: refused.id,
+      date: movements
+        .map(({ date }) => date)
+        .sort()
+        .at(-1)!,
+      cause: "GIROCONTO",
+      description: `Giroconto al cliente della fattura che sostituisce la ${documentName(refused)}`,
+      origin: "rettifica",
+      lines: moved,
+    },
+    new Date().toISOString(),
+  );
+  storeMovement(draft, scope, movement);
 }
 
 function assertSettlementRequest({ date, amount, accountCode }: Settlement): void {
@@ -282,10 +356,10 @@ function assertSettlementRequest({ date, amount, accountCode }: Settlement): voi
 }
 
 function assertCanBeSettled(data: Snapshot, invoice: Invoice, date: string): void {
-  if (!reading(data.movements).some(({ id }) => id === invoice.accountingMovementId)) {
+  if (!isInBooks(data, invoice)) {
     throw new Error("Registra prima la fattura in contabilita, poi rileva l'incasso o il pagamento.");
   }
-  assertNoCreditNote(invoice);
+  assertNotLinkedNote(invoice);
   if (date < invoice.issueDate) {
     throw new Error(
       `La data del regolamento non puo precedere l'emissione della fattura (${invoice.issueDate}). Correggi la data e riprova.`,
@@ -293,8 +367,29 @@ function assertCanBeSettled(data: Snapshot, invoice: Invoice, date: string): voi
   }
 }
 
-export function assertNoCreditNote({ type }: Invoice): void {
-  if (type !== "TD04") return;
+/** The posting of a refused invoice was reversed: what was collected on it can still be paid back. */
+export function isInBooks(data: Snapshot, invoice: Invoice): boolean {
+  return isRejected(invoice) || recordById(reading(data.movements), invoice.accountingMovementId) !== undefined;
+}
+
+/** Before the journal holds a note, its customer is owed nothing there. */
+export function assertNotesPosted(data: Snapshot, invoice: Invoice): void {
+  const note = creditNotesOn(data, invoice.id).find(({ accountingMovementId }) => !accountingMovementId);
+  if (!note) return;
+  throw new Error(`Registra prima in contabilita la nota di credito ${documentName(note)}, poi rileva il rimborso.`);
+}
+
+export function assertWithinResidual(amount: number, residual: number): void {
+  if (!exceeds(amount, Math.abs(residual))) return;
+  throw new Error(
+    residual < 0
+      ? `L'importo supera quanto resta da rimborsare (${formatEuro(-residual)}).`
+      : `L'importo supera il residuo della fattura (${formatEuro(residual)}).`,
+  );
+}
+
+export function assertNotLinkedNote(invoice: Invoice): void {
+  if (!creditsAnother(invoice)) return;
   throw new Error(
     "La nota di credito rettifica la partita originaria: collegala alla fattura di origine e regola il saldo residuo di quella fattura.",
   );

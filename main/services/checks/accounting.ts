@@ -1,9 +1,7 @@
 import {
-  accountingMovementAmount,
   canPostInvoiceAccounting,
   invoiceLineTaxable,
   invoicePayableAmount,
-  isEconomicallyRelevantInvoice,
   isInvoiceSettlementMovement,
   sidesOf,
 } from "../../../shared/amounts";
@@ -15,11 +13,13 @@ import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { standing } from "../../../shared/reversal";
 import { recordsById } from "../../storage/remember";
+import { paidAmount } from "../accounting/settlement";
 import { accountCodes } from "../common/accounts";
-import type { Check, Finding } from "./check";
+import type { Check, Checked, Finding } from "./check";
 
 /** Whether the journal is sound, and in step with the invoices. */
-export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
+export const checkAccounting: Check = (data) => {
+  const { accounts, movements, invoices } = data;
   const ofInvoices = standing(movements).filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
   const refused = new Set(invoices.filter(isRejected).map(({ id }) => id));
   const postings = groupBy(
@@ -27,18 +27,12 @@ export const checkAccounting: Check = ({ accounts, movements, invoices }) => {
     ({ invoiceId }) => invoiceId!,
   );
   const settlements = groupBy(ofInvoices.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId!);
-  const creditNotes = groupBy(
-    invoices.filter((invoice) => invoice.type === "TD04" && isEconomicallyRelevantInvoice(invoice)),
-    ({ relatedInvoiceId }) => relatedInvoiceId,
-  );
   const known = recordsById(invoices);
   const journal = recordsById(movements);
   return [
     ...checkMovements(accounts, movements),
     ...[...postings].flatMap(([invoiceId, posted]) => checkPostings(invoiceId, posted)),
-    ...[...settlements].flatMap(([invoiceId, settled]) =>
-      checkSettlements(known.get(invoiceId), settled, creditNotes.get(invoiceId) ?? []),
-    ),
+    ...[...settlements].flatMap(([invoiceId, settled]) => checkSettlements(data, known.get(invoiceId), settled)),
     ...invoices.flatMap((invoice) => checkInvoice(invoice, journal)),
   ];
 };
@@ -115,11 +109,7 @@ function checkPostings(invoiceId: string, postings: AccountingMovement[]): Findi
   ];
 }
 
-function checkSettlements(
-  invoice: Invoice | undefined,
-  settlements: AccountingMovement[],
-  creditNotes: Invoice[],
-): Finding[] {
+function checkSettlements(data: Checked, invoice: Invoice | undefined, settlements: AccountingMovement[]): Finding[] {
   if (!invoice) {
     return [
       {
@@ -133,17 +123,17 @@ function checkSettlements(
       },
     ];
   }
-  const settled = sumMoney(settlements, accountingMovementAmount);
-  const credited = sumMoney(creditNotes, invoicePayableAmount);
-  const collectible = Math.max(0, roundMoney(invoicePayableAmount(invoice) - credited));
-  if (!exceeds(settled, collectible)) return [];
+  // What a note has credited since is no mistake: it stands among the open items until it is paid back.
+  const paid = paidAmount(data, invoice.id);
+  const payable = invoicePayableAmount(invoice);
+  if (isRejected(invoice) || !exceeds(paid, payable)) return [];
   return [
     {
       severity: "critical",
       title: "Incasso o pagamento superiore al residuo",
-      detail: `La fattura ${documentName(invoice)} espone ${formatEuro(collectible)} dopo le note di credito, ma le scritture finanziarie totalizzano ${formatEuro(settled)}.`,
+      detail: `La fattura ${documentName(invoice)} ammonta a ${formatEuro(payable)}, ma le scritture finanziarie totalizzano ${formatEuro(paid)}.`,
       impact: "Partitario cliente/fornitore, banca e aging risultano sovraregolati.",
-      action: "Verifica incassi, pagamenti e note di credito; storna la scrittura eccedente.",
+      action: "Verifica incassi e pagamenti: storna la scrittura sbagliata o registra il rimborso dell'eccedenza.",
       entityType: "invoice",
       entityId: invoice.id,
     },

@@ -4,6 +4,7 @@ import { bookCollections } from "../common/figures";
 export const checkedCollections = [
   ...bookCollections,
   "balanceReports",
+  "studioSettlements",
   "pecMailboxSettings",
   "pecMessages",
   "studioDocumentRequests",

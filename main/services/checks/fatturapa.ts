@@ -44,7 +44,7 @@ function checkInvoice(invoice: Invoice, known: ReadonlyMap<string | undefined, I
   const name = `${type === "TD04" ? "nota di credito" : type === "TD05" ? "nota di debito" : "fattura"} ${number}`;
   const checks: [found: boolean, finding: Omit<Finding, "entityType" | "entityId">][] = [
     [
-      isAdjustmentNote(invoice) && !relatedInvoiceNumber,
+      isAdjustmentNote(invoice) && !relatedInvoiceNumber && !known.has(relatedInvoiceId),
       {
         severity: "critical",
         title: "Nota senza fattura collegata",

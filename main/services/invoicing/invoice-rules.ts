@@ -23,6 +23,7 @@ import { agree, exceeds, isAmount, isPercentage, roundMoney, sumMoney } from "..
 import { filledText } from "../../../shared/text";
 import { reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
+import { withReplaced } from "../accounting/settlement";
 
 // What the editor sends
 
@@ -172,9 +173,11 @@ export function assertCreditNoteCapacity(
   amount: number,
   excludeInvoiceId?: string,
 ): void {
-  const notes = reading(data.invoices).filter(
+  const invoices = reading(data.invoices);
+  const corrected = new Set<string | undefined>(withReplaced({ invoices }, origin.id));
+  const notes = invoices.filter(
     ({ id, companyId, type, relatedInvoiceId, state }) =>
-      relatedInvoiceId === origin.id &&
+      corrected.has(relatedInvoiceId) &&
       companyId === origin.companyId &&
       type === "TD04" &&
       id !== excludeInvoiceId &&

@@ -20,6 +20,7 @@ import {
 import { settledMessage } from "../../../shared/pec";
 import { putRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
+import { moveToNewCustomer } from "../accounting/settlement";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompany, requireInvoice, scopeForCompanySelection } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
@@ -129,7 +130,10 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     updatedAt: now,
   };
   draft.invoices.unshift(invoice);
-  if (refused) archiveRefused(draft, refused);
+  if (refused) {
+    archiveRefused(draft, refused);
+    moveToNewCustomer(draft, scope, reading(refused), invoice);
+  }
   return invoice;
 }
 

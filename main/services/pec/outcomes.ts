@@ -13,7 +13,7 @@ import { isCriticalPecMessage } from "../../../shared/pec";
 import { settlesSamePeriod } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { reversePosting } from "../accounting/posting";
-import { confirmedSettlementAmount } from "../accounting/settlement";
+import { paidAmount } from "../accounting/settlement";
 import { addSdiLog, userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
 import { namesAnyFile, outcomeInWords, type SdiReceipt, sdiReceipt } from "./receipts";
@@ -107,7 +107,7 @@ function consequencesOfRefusal(data: Snapshot, { id, companyId, issueDate }: Inv
     reading(data.vatLiquidations),
     (one) => one.status === "chiusa" && company !== undefined && settlesSamePeriod(company, one, period),
   );
-  const collected = confirmedSettlementAmount(data, id);
+  const collected = paidAmount(data, id);
   return [
     collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla fattura che la sostituisce.`,
     closed && `La liquidazione IVA ${closed.period}, gia chiusa, la comprendeva: e cambiata e va ricontrollata.`,

@@ -9,10 +9,10 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
-import { documentName } from "../../../shared/invoices";
+import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
-import { confirmedSettlementAmount } from "../accounting/settlement";
+import { exceeds, sumMoney } from "../../../shared/money";
+import { confirmedSettlementAmount, invoiceResidual } from "../accounting/settlement";
 import { companyItem, type Reach, reachedCompanyIds } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { companyFigures } from "../common/figures";
@@ -38,8 +38,8 @@ export const companyAging = companyFigures(
   ["companies", "customers", "invoices", "movements", "studioSettlements"],
   (data, companyId): CompanyAging => {
     const rows = data.invoices
-      .filter(isEconomicallyRelevantInvoice)
-      .filter((invoice) => !adjustsAnother(invoice))
+      .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
+      .filter((invoice) => !creditsAnother(invoice))
       .map((invoice) => agingItem(data, invoice))
       .filter(({ residualAmount }) => exceeds(Math.abs(residualAmount), 0))
       .sort(
@@ -63,20 +63,16 @@ export const companyAging = companyFigures(
   },
 );
 
-/** A credit note that counts against its invoice already; one without an invoice is a debt of its own. */
-function adjustsAnother({ type, relatedInvoiceId }: Invoice): boolean {
-  return type === "TD04" && Boolean(relatedInvoiceId);
-}
-
 type Ledger = Pick<Snapshot, "companies" | "customers" | "invoices" | "movements" | "studioSettlements">;
 
 function agingItem(data: Ledger, invoice: Invoice): AgingItem {
   const { id, companyId, cycle, dueDate } = invoice;
   const payable = invoicePayableAmount(invoice);
-  const settledAmount = Math.min(payable, confirmedSettlementAmount(data, id));
-  const sign = invoiceAccountingSign(invoice);
-  const residualAmount = sign * roundMoney(payable - settledAmount);
-  const daysOverdue = daysBetween(dueDate, todayUtc());
+  const settledAmount = Math.min(payable, Math.abs(confirmedSettlementAmount(data, id)));
+  const residualAmount = invoiceResidual(data, invoice);
+  // For what is to be paid back of an invoice no day was agreed.
+  const hasDueDate = residualAmount > 0 || invoice.type === "TD04";
+  const daysOverdue = hasDueDate ? daysBetween(dueDate, todayUtc()) : 0;
   return {
     id: `aging-${id}`,
     ...companyItem(data, companyId),
@@ -87,7 +83,7 @@ function agingItem(data: Ledger, invoice: Invoice): AgingItem {
     daysOverdue,
     bucket: agingBucket(daysOverdue),
     amount: residualAmount,
-    originalAmount: sign * payable,
+    originalAmount: invoiceAccountingSign(invoice) * payable,
     settledAmount,
     residualAmount,
     status: daysOverdue <= 0 ? "non_scaduto" : daysOverdue > 60 ? "critico" : "scaduto",

@@ -19,10 +19,13 @@ import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import {
   allocateCashDocuments,
-  assertNoCreditNote,
+  assertNotesPosted,
+  assertNotLinkedNote,
+  assertWithinResidual,
   buildInvoiceSettlementMovement,
   cashDocumentResidual,
   invoiceResidual,
+  isInBooks,
 } from "../accounting/settlement";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -54,16 +57,17 @@ export function confirmStudioReconciliation(
   const invoice = reading(
     reachedRecord(draft.invoices, scope, request.invoiceId, "Fattura da riconciliare non trovata."),
   );
-  assertNoCreditNote(invoice);
+  assertNotLinkedNote(invoice);
+  const residual = invoiceResidual(draft, invoice);
   const documents = documentIds.map((id) => {
     const missing = "Uno dei movimenti selezionati non esiste piu. Ricarica i dati e riprova.";
     const document = reading(reachedRecord(draft.cashLedgerDocuments, scope, id, missing));
     if (!stands(document)) throw new Error(missing);
-    const mismatch = mismatchOf(invoice, document);
+    const mismatch = mismatchOf(invoice, residual, document);
     if (mismatch) throw new Error(mismatches[mismatch]);
     return document;
   });
-  if (!isPosted(draft, invoice)) {
+  if (!isInBooks(draft, invoice)) {
     throw new Error("Registra prima la fattura in contabilita, poi conferma la riconciliazione bancaria.");
   }
   const accountCode = documents[0]!.accountCode;
@@ -77,10 +81,8 @@ export function confirmStudioReconciliation(
   }
 
   const amount = roundMoney(request.amount);
-  const residual = invoiceResidual(draft, invoice);
-  if (exceeds(amount, residual)) {
-    throw new Error(`L'importo supera il residuo della fattura (${formatEuro(residual)}).`);
-  }
+  if (residual < 0) assertNotesPosted(draft, invoice);
+  assertWithinResidual(amount, residual);
   const available = sumMoney(documents, (document) => cashDocumentResidual(draft, document));
   if (exceeds(amount, available)) {
     throw new Error(`L'importo supera il totale dei movimenti selezionati (${formatEuro(available)}).`);
@@ -168,15 +170,15 @@ function checkedShare(data: Snapshot, scope: Scope, pair: Pair, twice: boolean):
   }
   const noInvoice = "Una delle fatture selezionate non esiste piu. Ricarica i dati e riprova.";
   const invoice = reading(reachedRecord(data.invoices, scope, pair.invoiceId, noInvoice));
-  assertNoCreditNote(invoice);
+  assertNotLinkedNote(invoice);
   const noDocument = "Uno dei movimenti bancari selezionati non esiste piu. Ricarica i dati e riprova.";
   const document = reading(reachedRecord(data.cashLedgerDocuments, scope, pair.cashDocumentId, noDocument));
   if (!stands(document)) throw new Error(noDocument);
-  const mismatch = mismatchOf(invoice, document);
+  const mismatch = mismatchOf(invoice, invoiceResidual(data, invoice), document);
   if (mismatch) throw new Error(batchMismatches[mismatch]);
 
   const number = documentName(invoice);
-  if (!isPosted(data, invoice)) throw new Error(`Registra prima in contabilita la fattura ${number}.`);
+  if (!isInBooks(data, invoice)) throw new Error(`Registra prima in contabilita la fattura ${number}.`);
   if (!isFinancialAccount(data, document.accountCode)) {
     throw new Error("Uno dei movimenti bancari non indica un conto finanziario valido.");
   }
@@ -191,7 +193,9 @@ function assertWithinInvoices(data: Snapshot, shares: Share[]): Map<string, numb
   const residuals = new Map<string, number>();
   for (const [id, parts] of groupBy(shares, ({ invoice }) => invoice.id)) {
     const { invoice } = parts[0]!;
-    const residual = invoiceResidual(data, invoice);
+    const open = invoiceResidual(data, invoice);
+    if (open < 0) assertNotesPosted(data, invoice);
+    const residual = Math.abs(open);
     if (exceeds(sumMoney(parts, amountOf), residual)) {
       throw new Error(`Le quote superano il residuo della fattura ${documentName(invoice)} (${formatEuro(residual)}).`);
     }
@@ -218,14 +222,14 @@ function amountOf({ amount }: Share): number {
 
 // What both have in common
 
-function mismatchOf(invoice: Invoice, document: CashLedgerDocument): keyof typeof mismatches | undefined {
+function mismatchOf(
+  invoice: Invoice,
+  residual: number,
+  document: CashLedgerDocument,
+): keyof typeof mismatches | undefined {
   if (document.companyId !== invoice.companyId) return "company";
   if (document.type !== "estratto_conto") return "type";
-  return document.direction === directionOf(invoice) ? undefined : "direction";
-}
-
-function isPosted(data: Snapshot, { accountingMovementId }: Invoice): boolean {
-  return recordById(data.movements, accountingMovementId) !== undefined;
+  return document.direction === directionOf(invoice, residual) ? undefined : "direction";
 }
 
 function isFinancialAccount(data: Snapshot, accountCode: string): boolean {

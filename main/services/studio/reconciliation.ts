@@ -10,7 +10,7 @@ import type {
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { documentName, isRejected } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
@@ -40,7 +40,10 @@ const collections = [
 
 type Ledger = Pick<Snapshot, (typeof collections)[number]>;
 
-/** How far a company's cash documents are accounted for, and which overdue invoices no collection or payment covers. */
+/**
+ * How far a company's cash documents are accounted for, which overdue invoices no collection or payment covers, and what
+ * is still to be paid back.
+ */
 export const companyReconciliation = companyFigures(collections, (data, companyId): BankReconciliationItem[] => {
   const company = companyItem(data, companyId);
   const settlements = settlementsByDocument(data.studioSettlements);
@@ -54,10 +57,9 @@ export const companyReconciliation = companyFigures(collections, (data, companyI
       ...documentItem(data, document, settlements.get(document.id)),
     })),
     ...data.invoices
-      .filter((invoice) => invoice.dueDate < todayUtc() && invoice.type !== "TD04")
-      .filter(isEconomicallyRelevantInvoice)
+      .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
       .map((invoice) => ({ invoice, residual: invoiceResidual(data, invoice) }))
-      .filter(({ residual }) => exceeds(residual, 0))
+      .filter(({ invoice, residual }) => residual < 0 || (exceeds(residual, 0) && invoice.dueDate < todayUtc()))
       .map(({ invoice, residual }) => ({ ...company, ...invoiceItem(data, invoice, residual, statements) })),
   ];
 });
@@ -143,54 +145,63 @@ interface Statement {
 const proposedFrom = 55;
 
 function invoiceItem(data: Ledger, invoice: Invoice, residual: number, statements: Statement[]): Item {
-  const { id, cycle, issueDate, dueDate } = invoice;
-  const best = bestCandidate(invoice, residual, statements);
+  const { id, issueDate, dueDate } = invoice;
+  const isRefund = residual < 0;
+  const amount = Math.abs(residual);
+  const direction = directionOf(invoice, residual);
+  const best = bestCandidate(invoice, direction, amount, statements);
+  const operation = isRefund ? "Rimborso" : invoice.cycle === "attiva" ? "Incasso" : "Pagamento";
+  const uncovered = isRefund
+    ? "Importo da rimborsare senza un movimento confermato in banca o prima nota."
+    : "Documento scaduto senza incasso/pagamento confermato nei movimenti banca o prima nota caricati.";
   return {
     id: `bank-invoice-${id}`,
     type: "fattura",
-    direction: directionOf(invoice),
-    title: `${cycle === "attiva" ? "Incasso" : "Pagamento"} non riconciliato ${documentName(invoice)}`,
+    direction,
+    title: `${operation} non riconciliato ${documentName(invoice)}`,
     counterparty: invoiceCounterpartyName(data, invoice),
     date: issueDate,
     dueDate,
-    amount: residual,
+    amount,
     status: best ? "candidato" : "pagamento_scaduto",
     detail: best
       ? `Movimento compatibile trovato con affidabilita ${best.score}%. Conferma manualmente il collegamento prima di considerare la fattura saldata.`
-      : "Documento scaduto senza incasso/pagamento confermato nei movimenti banca o prima nota caricati.",
+      : uncovered,
     actionView: "invoices",
     entityId: id,
     invoiceId: id,
     cashDocumentIds: best ? [best.document.id] : [],
-    matchedAmount: best ? Math.min(residual, best.free) : 0,
-    residualAmount: residual,
+    matchedAmount: best ? Math.min(amount, best.free) : 0,
+    residualAmount: amount,
     confidence: best?.score,
   };
 }
 
-/** The direction in which the money of an invoice moves. */
-export function directionOf({ cycle }: Invoice): CashLedgerDocument["direction"] {
-  return cycle === "attiva" ? "entrata" : "uscita";
+type Direction = CashLedgerDocument["direction"];
+
+/** The direction in which the money of an invoice moves: what is to be paid back goes the other way. */
+export function directionOf({ cycle }: Invoice, residual: number): Direction {
+  return (cycle === "attiva") === residual >= 0 ? "entrata" : "uscita";
 }
 
 /** Among equals the newest document, which stands first. */
-function bestCandidate(invoice: Invoice, residual: number, statements: Statement[]) {
+function bestCandidate(invoice: Invoice, direction: Direction, amount: number, statements: Statement[]) {
   let best: (Statement & { score: number }) | undefined;
   for (const { document, free } of statements) {
-    const score = reconciliationCandidateScore(invoice, document, residual, free);
+    if (document.direction !== direction) continue;
+    const score = reconciliationCandidateScore(invoice, document, amount, free);
     if (score >= proposedFrom && score > (best?.score ?? 0)) best = { document, free, score };
   }
   return best;
 }
 
-/** How well what is free of a bank statement fits an invoice: by direction, amount and date, 90 at the most. */
+/** How well what is free of a bank statement of its direction fits an invoice: by amount and date, 90 at the most. */
 function reconciliationCandidateScore(
   invoice: Invoice,
   document: CashLedgerDocument,
   residual: number,
   free: number,
 ): number {
-  if (document.direction !== directionOf(invoice)) return 0;
   const difference = Math.abs(cents(free) - cents(residual)) / cents(residual);
   const days = Math.abs(daysBetween(invoice.dueDate, document.date));
   const byAmount = agree(free, residual) ? 50 : difference <= 0.05 ? 38 : difference <= 0.2 ? 22 : 0;

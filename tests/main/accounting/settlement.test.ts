@@ -83,7 +83,7 @@ test("what cannot be settled is refused", () => {
     ["maggiore di zero", { amount: Number.NaN }],
     ["Seleziona il conto", { accountCode: " " }],
     ["Registra prima la fattura", {}, { accountingMovementId: "missing" }],
-    ["nota di credito", {}, { type: "TD04" }],
+    ["nota di credito", {}, { type: "TD04", relatedInvoiceId: "f0" }],
     ["(2026-03-10)", { date: "2026-03-09" }],
     ["999.999 non esiste", { accountCode: "999.999" }],
     ["conto finanziario", { accountCode: "220.001" }],

@@ -233,7 +233,7 @@ test("books that the application keeps are in order, whatever is in them", () =>
   expect(inBooks.map(({ title }) => title)).toEqual(["Chiusura bilancio non salvata", "F24 IVA non collegato"]);
 });
 
-test("a settlement may reach what sent credit notes leave of its invoice", () => {
+test("a collection is right up to what its invoice charged, whatever a note credits of it later", () => {
   const settled = (amount: number, sdiState: Invoice["sdiState"]) =>
     findingsAfter(firmOn("2026-07-16"), (draft) => {
       const credited = { totale: 220, amountDue: 220 };
@@ -249,11 +249,10 @@ test("a settlement may reach what sent credit notes leave of its invoice", () =>
         lines: [line(amount, 0), line(0, amount)],
       });
     }).includes("critical Incasso o pagamento superiore al residuo");
-  expect(settled(1000, "consegnata")).toBe(false);
+  expect(settled(1220, "consegnata")).toBe(false);
   // The cent too much that a settlement is allowed.
-  expect(settled(1000.01, "consegnata")).toBe(false);
-  expect(settled(1000.02, "consegnata")).toBe(true);
-  expect(settled(1220, "non_inviata")).toBe(false);
+  expect(settled(1220.01, "consegnata")).toBe(false);
+  expect(settled(1220.02, "consegnata")).toBe(true);
 });
 
 test("the VAT of a period asks for its F24 until one is prepared for what is left", () => {

@@ -152,7 +152,7 @@ test("a refused invoice leaves everything as if it had never been issued, and it
   expect(entry!.message).toMatch(/I 500,00\s€ gia incassati passano alla fattura che la sostituisce\./);
   expect(entry!.message).toContain("La liquidazione IVA 2026-03, gia chiusa, la comprendeva");
   const [aging] = await app.ask("studio", "studio.aging", { companyId });
-  expect(aging).toMatchObject({ receivablesTotal: 0, rows: [] });
+  expect(aging).toMatchObject({ receivablesTotal: -500, rows: [{ invoiceId: "f1", residualAmount: -500 }] });
 
   // The replacement
   const written = await app.command("admin", "invoice.create", {

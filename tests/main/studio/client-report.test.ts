@@ -31,11 +31,11 @@ test("a client is told how he stands, on paper and in his file", async () => {
   expect(report.sections.map(({ status, detail }) => `${status}: ${detail.replaceAll("\u00a0", " ")}`)).toEqual([
     "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
     "warning: Saldo IVA stimato -88,00 €. Scadenze aperte: 32.",
-    "warning: Crediti 2.440,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
-    "critical: 17 F24 da completare, 1 movimento o documento da riconciliare.",
-    "critical: 16 documenti da revisionare. Documenti prima nota nel periodo: 0.",
+    "warning: Crediti 1.220,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
+    "critical: 17 F24 da completare, 2 movimenti/documenti da riconciliare.",
+    "critical: 15 documenti da revisionare. Documenti prima nota nel periodo: 0.",
   ]);
-  expect(report.metrics.openIssues).toBe(32 + 17 + 1 + 16);
+  expect(report.metrics.openIssues).toBe(32 + 17 + 2 + 15);
   expect(app.data.professionalNotes[0]).toMatchObject({
     companyId: "alfa",
     title: "Report cliente generato: 2026-05",
@@ -46,7 +46,7 @@ test("a client is told how he stands, on paper and in his file", async () => {
   const { texts } = readPdf(readFileSync(path)).pages[0]!;
   expect(texts).toContain("REPORT STUDIO ALFA/DELTA - 2026-05");
   expect(texts).toContain("Ricavi 900,00 | Costi 1.200,00 | Margine -300,00");
-  expect(texts).toContain("Crediti 2.440,00 EUR, debiti 488,00 EUR, scaduto clienti 1.220,00 EUR.");
+  expect(texts).toContain("Crediti 1.220,00 EUR, debiti 488,00 EUR, scaduto clienti 1.220,00 EUR.");
 
   const review = (await app.ask("partner", "studio.reviewDocuments")).find(({ companyId }) => companyId === "alfa");
   await app.command("partner", "studio.upsertNote", {
@@ -58,7 +58,7 @@ test("a client is told how he stands, on paper and in his file", async () => {
     content: `[studio-review:${review!.id}]`,
   });
   const later = await app.command("partner", "studio.exportClientReport", { companyId: "alfa" });
-  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("15 documenti");
+  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("14 documenti");
   const reports = await app.ask("partner", "studio.clientReports", { companyId: "alfa" });
   expect(reports.map(({ period }) => period).sort()).toEqual(["2026-05", "2026-06"]);
   await expect(app.command("clerk", "studio.exportClientReport", ask)).rejects.toThrow("Permesso insufficiente");

@@ -64,7 +64,9 @@ test("a bank movement is proposed for an overdue invoice as well as what is free
   }
   const note = invoice({ id: "note", companyId: "alfa", type: "TD04", dueDate: "2026-05-01" });
   const data = firmOn("2026-05-20");
-  expect(itemsOf({ ...data, invoices: [note, ...data.invoices] })).toEqual([]);
+  expect(itemsOf({ ...data, invoices: [note, ...data.invoices] })).toMatchObject([
+    { title: "Rimborso non riconciliato 1/2026", direction: "uscita", amount: 1220 },
+  ]);
 });
 
 test("cash documents wait for their proof, their posting and their invoice, the most urgent first", () => {
@@ -128,7 +130,8 @@ test("a reconciliation collects the invoice and takes its amount from the bank m
 });
 
 test("a reconciliation that does not fit changes nothing", () => {
-  const note = invoice({ id: "note", companyId: "alfa", type: "TD04", accountingMovementId: "m1" });
+  const correction = { type: "TD04", relatedInvoiceId: "alfa-attiva-2", accountingMovementId: "m1" };
+  const note = invoice({ id: "note", companyId: "alfa", ...correction });
   const notPosted = invoice({ id: "new", companyId: "alfa" });
   const documents = [
     statement({}),

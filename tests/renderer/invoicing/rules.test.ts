@@ -193,7 +193,9 @@ test("a passive draft shows why it is not issued; a settled invoice shows that i
   expect(renderIssueButton(posted).text).toBe("");
   expect(renderSettlementButton({ ...posted, totale: 0.01 }).text).toContain("Registra incasso");
   expect(renderSettlementButton({ ...posted, totale: 0 }).text).toContain("partita chiusa");
-  expect(renderSettlementButton({ ...posted, type: "TD04" }).text).toBe("");
+  const note = { ...posted, type: "TD04" };
+  expect(renderSettlementButton({ ...note, relatedInvoiceId: "f0" }).text).toBe("");
+  expect(renderSettlementButton(note).text).toContain("Registra rimborso");
 });
 
 test.each<[change: Partial<Invoice>, done: string, active: string]>([
@@ -216,7 +218,7 @@ test("how the payment of an invoice stands", () => {
   const unpaid = { ...posted, dueDate: "2999-01-01" };
   const collected = (paid: number) => [{ id: posted.id, companyId: "", paid, credited: 0, installments: {} }];
 
-  expect(invoicePaymentStatus({ ...posted, type: "TD04" })).toEqual({
+  expect(invoicePaymentStatus({ ...posted, type: "TD04", relatedInvoiceId: "f0" })).toEqual({
     label: "Stornato / nota di credito",
     tone: "blue",
   });
@@ -227,4 +229,6 @@ test("how the payment of an invoice stands", () => {
   expect(invoicePaymentStatus(posted).label).toBe("Incassato parzialmente");
   appState.settledInvoices = collected(122);
   expect(invoicePaymentStatus(posted).label).toBe("Incassato");
+  appState.settledInvoices = [{ ...collected(122)[0]!, credited: 61 }];
+  expect(invoicePaymentStatus(posted).label).toBe("Da rimborsare");
 });

@@ -189,7 +189,7 @@ test("months with rows or a budget make the series, and the figures add up to th
     ...{ revenues: 800.1, costs: 430.2, directCosts: 330.1, indirectCosts: 100.1 },
     ...{ margin: 369.9, budget: 400, budgetGap: -30.1 },
     // With their VAT, and without what the credit note takes back.
-    ...{ collected: 0, receivable: 1220.12, paid: 0, payable: 507.24, overdue: 1281.12 },
+    ...{ collected: 0, receivable: 976.12, paid: 0, payable: 507.24, overdue: 1281.12 },
   });
   expect([marginPercent.toFixed(2), costRatio.toFixed(2)]).toEqual(["46.23", "53.77"]);
 

@@ -41,7 +41,7 @@ test("who is a customer, who a supplier", () => {
   ]);
 });
 
-test("what is open counts only posted documents, and no credit note", () => {
+test("what is open counts only posted documents, a credit note without an invoice among them", () => {
   const posted = { customerId: "c", accountingMovementId: "m" };
   const { clients } = accounts(
     [{ id: "c", kind: "cliente" }],
@@ -55,7 +55,7 @@ test("what is open counts only posted documents, and no credit note", () => {
   expect(clients[0]).toMatchObject({
     turnover: 269.5,
     settled: 40,
-    residual: 160,
+    residual: 129.5,
     overdue: 1,
     nextDue: { id: "f1" },
   });
