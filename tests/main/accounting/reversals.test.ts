@@ -237,9 +237,10 @@ const mistakes: Record<string, Mistake> = {
     wrong: (archive) => archive.change(createCashLedgerDocument, { ...receipt, amount: 5000 }),
     right: (archive) => archive.change(createCashLedgerDocument, receipt),
   },
-  "an F24 that was entered as paid": {
-    wrong: (archive) => archive.change(createCashLedgerDocument, { ...form, amount: 3000 }),
-    right: (archive) => archive.change(createCashLedgerDocument, form),
+  "an F24 that was entered as paid for the VAT of another month": {
+    wrong: (archive) => archive.change(createCashLedgerDocument, { ...form, pays: { tax: "iva", period: "2026-05" } }),
+    right: (archive) =>
+      archive.change(createCashLedgerDocument, { ...form, amount: 132, pays: { tax: "iva", period: "2026-06" } }),
   },
   "the confirmed payment of an F24": {
     before: (archive) =>
