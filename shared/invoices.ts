@@ -140,9 +140,16 @@ export function isReplaced(invoice: Pick<Invoice, "state" | "sdiState">): boolea
   return isRejected(invoice) && !isToReplace(invoice);
 }
 
-/** Why its user cannot enter what the exchange system has answered; nothing when he can. */
-export function outcomeBlocker({ sdiState }: Pick<Invoice, "sdiState">): string | undefined {
-  if (sdiState === "inviata") return undefined;
+/**
+ * Why its user cannot enter what the exchange system has answered; nothing when he can. What he has entered he can
+ * correct, until a receipt says it or another invoice stands in its place.
+ */
+export function outcomeBlocker({
+  state,
+  sdiState,
+  sdiReadBy,
+}: Pick<Invoice, "state" | "sdiState" | "sdiReadBy">): string | undefined {
+  if (sdiState === "inviata" || (sdiReadBy !== undefined && state !== "archiviata")) return undefined;
   return "L'esito si registra per una fattura inviata allo SDI e ancora senza risposta.";
 }
 

@@ -1,4 +1,6 @@
-import type { PecMailboxSettings, PecMessage } from "./contracts";
+import type { Invoice, PecMailboxSettings, PecMessage } from "./contracts";
+import { formatDate, formatEuro } from "./format";
+import { documentName } from "./invoices";
 
 /** The mail servers of a certified-mail provider. */
 interface PecProviderPreset {
@@ -97,4 +99,27 @@ export function isUnlinkedReceipt({ receiptType, linkedInvoiceId }: PecMessage):
 export function isCriticalPecMessage({ status, receiptType, isSettled }: PecMessage): boolean {
   if (isSettled) return false;
   return status === "attenzione" || receiptType === "scarto" || receiptType === "mancata_consegna";
+}
+
+/** What a customer is asked for, and by whom. */
+export interface ReminderContent {
+  customerName: string;
+  companyName: string;
+  invoice: Pick<Invoice, "number" | "year">;
+  /** What is open now, of the invoice or of one instalment. */
+  residual: number;
+  dueDate: string;
+}
+
+/** What a reminder says unless its user writes a text of his own. */
+export function reminderText({ customerName, companyName, invoice, residual, dueDate }: ReminderContent): string {
+  return [
+    `Gentile ${customerName},`,
+    "",
+    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(residual)} relativo alla fattura ${documentName(invoice)}, con scadenza ${formatDate(dueDate)}.`,
+    "Se il pagamento e gia stato eseguito, ti chiediamo di ignorare questo promemoria e di inviarci la relativa evidenza.",
+    "",
+    "Cordiali saluti",
+    companyName,
+  ].join("\n");
 }

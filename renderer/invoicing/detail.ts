@@ -163,13 +163,17 @@ function renderInvoiceTimeline(invoice: Invoice): Markup {
 
 /** What its user has to say, or to do, about the answer of the exchange system. */
 function renderOutcome(invoice: Invoice): Markup {
-  const { id, replacesInvoiceId } = invoice;
-  if (!outcomeBlocker(invoice) && canSendSdi()) {
+  const { id, sdiState, replacesInvoiceId } = invoice;
+  const canEnter = !outcomeBlocker(invoice) && canSendSdi();
+  const delivered = (label: string) =>
+    html`<button type="button" class="button" data-key="delivered" data-action="sdi-delivered" data-id="${id}">${label}</button>`;
+  if (canEnter && !isRejected(invoice)) {
+    const isEntered = sdiState === "consegnata";
     return html`
       <section class="notice" data-key="outcome">
-        <p>Se l'hai caricata sul portale, registra l'esito che vi leggi.</p>
+        <p>${isEntered ? "Registrata come consegnata, letto sul portale. Se non e cosi, correggi l'esito." : "Se l'hai caricata sul portale, registra l'esito che vi leggi."}</p>
         <button type="button" class="button" data-key="refused" data-action="sdi-refused" data-id="${id}">Scartata</button>
-        <button type="button" class="button" data-key="delivered" data-action="sdi-delivered" data-id="${id}">Consegnata</button>
+        ${!isEntered && delivered("Consegnata")}
       </section>`;
   }
   if (isOwnDocument(invoice) && isToReplace(invoice)) {
@@ -180,6 +184,7 @@ function renderOutcome(invoice: Invoice): Markup {
           Scartata dallo SDI: e come se non fosse mai stata emessa. Scrivi la sostituta entro cinque giorni dallo scarto.
           ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla sostituta: se non la scrivi, restituiscili.`}
         </p>
+        ${canEnter && delivered("Non e scartata: consegnata")}
         ${canManageInvoices() && html`<button type="button" class="button primary" data-key="replace" data-action="replace-invoice" data-id="${id}">Scrivi la sostituta</button>`}
       </section>`;
   }

@@ -190,7 +190,7 @@ function startReplacement(id: string): void {
   appState.activeModal = "invoice";
 }
 
-/** What the portal says of an invoice that was uploaded there. A refusal can't be taken back. */
+/** What the portal says of an invoice that was uploaded there. A refusal takes it out of the books. */
 async function recordOutcome(invoiceId: string, outcome: SdiOutcome): Promise<void> {
   const agreed =
     outcome === "consegnata" ||

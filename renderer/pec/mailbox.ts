@@ -97,6 +97,11 @@ function readServers(form: HTMLFormElement): PecServers {
   };
 }
 
+function readCredentials(form: HTMLFormElement): Pick<PecMailboxSettings, "username" | "password"> {
+  const text = typedTexts(form);
+  return { username: text("username") || text("emailAddress"), password: text("password") };
+}
+
 export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const companyId = text("companyId");
@@ -106,8 +111,7 @@ export async function submitPecSettings(form: HTMLFormElement): Promise<void> {
     providerPreset: text("providerPreset") || "custom",
     providerName: text("providerName"),
     emailAddress: text("emailAddress"),
-    username: text("username") || text("emailAddress"),
-    password: text("password"),
+    ...readCredentials(form),
     ...readServers(form),
   };
   const shown = appState.pecSettings.find((mailbox) => mailbox.companyId === companyId);
@@ -144,7 +148,7 @@ async function withMailbox(purpose: string, exchange: (companyId: string) => Pro
 /** Tests what the form says, saved or not. */
 export function testPec(): Promise<void> {
   const form = document.querySelector<HTMLFormElement>('[data-form="pec-settings"]');
-  const servers = form ? readServers(form) : undefined;
+  const servers = form ? { ...readServers(form), ...readCredentials(form) } : undefined;
   return withMailbox("testare", async (companyId) => {
     appState.pecTestResult = await telvara.command("pec.testConnection", { companyId, servers });
   });

@@ -1,9 +1,10 @@
 import type { Invoice, InvoiceInstallment, PaymentReminder } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
+import { reminderText } from "../../shared/pec";
 import { closeSentence } from "../../shared/text";
 import { activeCompanyInvoices } from "../records/active-client";
-import { invoicePartyName } from "../records/labels";
+import { companyDisplayName, invoicePartyName } from "../records/labels";
 import { installmentResidual, invoiceResidual } from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -90,7 +91,7 @@ export function renderPaymentReminderForm(): Markup {
         )}
         ${field(
           { label: "Messaggio", whole: true },
-          html`<textarea name="body" rows="8" required>${reminderText(invoice, open[0])}</textarea>`,
+          html`<textarea name="body" rows="8" required>${proposedText(invoice, open[0])}</textarea>`,
         )}
       </fieldset>
       ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
@@ -113,20 +114,21 @@ function openInstallments(invoice: Invoice): OpenInstallment[] {
     .filter(({ residual }) => residual > 0);
 }
 
-function reminderText(invoice: Invoice, installment: OpenInstallment | undefined): string {
+/** What is proposed; the archive writes it anew when the reminder leaves, with what is open by then. */
+function proposedText(invoice: Invoice, installment: OpenInstallment | undefined): string {
   const { dueDate, residual } = installment ?? { dueDate: invoice.dueDate, residual: invoiceResidual(invoice) };
-  return [
-    `Gentile ${invoicePartyName(invoice)},`,
-    "",
-    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(residual)} relativo alla fattura ${documentName(invoice)}, con scadenza ${dueDate}.`,
-    "Se il pagamento e gia stato eseguito, chiediamo di inviare la relativa evidenza.",
-    "",
-    "Cordiali saluti",
-  ].join("\n");
+  const [customerName, companyName] = [invoicePartyName(invoice), companyDisplayName(invoice.companyId)];
+  return reminderText({ customerName, companyName, invoice, residual, dueDate });
+}
+
+function isProposedText(invoice: Invoice, text: string): boolean {
+  const written = text.replaceAll("\r\n", "\n").trim();
+  return [undefined, ...openInstallments(invoice)].some((one) => proposedText(invoice, one).trim() === written);
 }
 
 const statusTones: Record<PaymentReminder["status"], Tone> = {
   inviato: "green",
+  incerto: "amber",
   errore: "red",
   bozza: "amber",
   in_coda: "amber",
@@ -168,10 +170,8 @@ function alignMessage(form: HTMLFormElement): void {
   const text = typedTexts(form);
   const invoice = activeInvoice(text("invoiceId"));
   const message = form.querySelector<HTMLTextAreaElement>('[name="body"]')!;
-  if (!invoice) return;
-  const open = openInstallments(invoice);
-  if (!open.some((installment) => reminderText(invoice, installment) === message.value)) return;
-  message.value = reminderText(invoice, recordById(open, text("installmentId")));
+  if (!invoice || !isProposedText(invoice, message.value)) return;
+  message.value = proposedText(invoice, recordById(openInstallments(invoice), text("installmentId")));
 }
 
 export async function submitPaymentReminder(form: HTMLFormElement): Promise<void> {
@@ -184,7 +184,7 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
     channel: text("channel") === "pec" ? "pec" : "email",
     recipient: text("recipient"),
     subject: text("subject"),
-    body: text("body"),
+    body: isProposedText(invoice, text("body")) ? undefined : text("body"),
     sendNow: Boolean(text("sendNow")),
   });
   endModal();
@@ -195,6 +195,7 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
 
 function outcome({ status, channel, errorMessage }: PaymentReminder): string {
   if (status === "inviato") return `Sollecito ${channel.toUpperCase()} inviato e tracciato.`;
+  if (status === "incerto" && errorMessage) return errorMessage;
   if (status !== "errore") return `Sollecito registrato nello stato ${humanizeCode(status)}.`;
   return closeSentence(`Sollecito registrato con errore: ${errorMessage ?? "controlla il provider"}`);
 }

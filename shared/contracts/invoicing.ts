@@ -119,8 +119,10 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   xmlHash?: string;
   /** Under which its file goes to the exchange system, without the ending. No other file of the sender ever has it. */
   sdiFileName?: string;
-  /** When the receipt came that its state follows; none for an answer that its user has entered. */
-  sdiReceiptAt?: string;
+  /** The user who has read on the portal what the exchange system answered; none where a receipt says it. */
+  sdiReadBy?: string;
+  /** What had posted it when it was refused. */
+  refusedMovementId?: string;
   /** The tax regime under which it was issued. Earlier versions have kept none: then that of its date holds. */
   regimeFiscale?: string;
   /** The refused invoice in whose place it was written. */

@@ -84,7 +84,8 @@ export interface PaymentReminder {
   recipient: string;
   subject: string;
   body: string;
-  status: "bozza" | "in_coda" | "inviato" | "errore";
+  /** "incerto": it has left, but nobody has confirmed that it was taken. */
+  status: "bozza" | "in_coda" | "inviato" | "incerto" | "errore";
   actorUserId: string;
   actorName: string;
   createdAt: string;
@@ -116,8 +117,11 @@ export interface PecCommands {
       CompanySelection,
     PecMailboxSettings
   >;
-  /** Tests the given servers, else those of the saved mailbox. */
-  "pec.testConnection": Request<CompanySelection & { servers?: PecServers }, PecConnectionTest>;
+  /** Tests the mailbox as it is typed, else as it is saved. A password is only tried on the servers it was given for. */
+  "pec.testConnection": Request<
+    CompanySelection & { servers?: PecServers & Partial<Pick<PecMailboxSettings, "username" | "password">> },
+    PecConnectionTest
+  >;
   "pec.syncMessages": Request<CompanySelection, PecSyncSummary>;
   "reminder.create": Request<
     Pick<PaymentReminder, "invoiceId" | "installmentId" | "channel"> &

@@ -136,7 +136,10 @@ interface ImapOptions {
   username: string;
   password: string;
   greeting?: string;
-  /** The headers of each message; its UID is ten times its position. Its files are named after a line "Files:". */
+  /**
+   * The headers of each message; its UID is ten times its position. Its files are named in a line "Files:", and when it
+   * reached the server in a line "Arrived:" where that isn't its date.
+   */
   messages: string[];
   encoding?: BufferEncoding;
 }
@@ -149,6 +152,12 @@ function certifiedStructure(names: string[]): string {
   const envelope = '("Mon, 05 Jan 2026 10:00:00 +0100" "Ricevuta" NIL NIL NIL NIL NIL NIL NIL NIL)';
   const inner = `("MESSAGE" "RFC822" ("NAME" "postacert.eml") NIL NIL "7BIT" 2000 ${envelope} ${message} 40)`;
   return `(${part("XML", "daticert.xml")}${inner} "MIXED")`;
+}
+
+function arrival(message: string): Date {
+  const [, date = ""] = message.match(/^Arrived: (.*)$/m) ?? message.match(/^Date: (.*)$/m) ?? [];
+  const time = new Date(date);
+  return Number.isNaN(time.getTime()) ? new Date() : time;
 }
 
 /** An IMAP server with the inbox of one user. It repeats a login that it refuses. */
@@ -170,6 +179,13 @@ export function startImapServer(options: ImapOptions): Promise<MailServer> {
         const ids = messages.map((_, index) => ` ${(index + 1) * 10}`).join("");
         return `* SEARCH${ids}\r\n${tag} OK 7 trovati\r\n`;
       }
+      const since = command.match(/^UID SEARCH SINCE (\d{1,2}-[A-Z][a-z]{2}-\d{4})$/)?.[1];
+      if (since) {
+        const ids = messages.flatMap((message, index) =>
+          arrival(message).getTime() >= Date.parse(`${since} UTC`) ? ` ${(index + 1) * 10}` : [],
+        );
+        return `* SEARCH${ids.join("")}\r\n${tag} OK fatto\r\n`;
+      }
       const structures = command.match(/^UID FETCH ([\d,]+) \(UID BODYSTRUCTURE\)$/);
       if (structures) {
         const found = structures[1]!.split(",").map((uid) => {
@@ -178,13 +194,19 @@ export function startImapServer(options: ImapOptions): Promise<MailServer> {
         });
         return `${found.join("")}${tag} OK fatto\r\n`;
       }
-      const fields = command.match(/^UID FETCH ([\d,]+) \(UID BODY\.PEEK(\[HEADER\.FIELDS \([A-Z ]+\)\])\)$/);
+      const fields = command.match(
+        /^UID FETCH ([\d,]+) \(UID INTERNALDATE BODY\.PEEK(\[HEADER\.FIELDS \([A-Z -]+\)\])\)$/,
+      );
       if (!fields) return `${tag} BAD sconosciuto\r\n`;
       const found = fields[1]!.split(",").map((uid) => {
         const position = Number(uid) / 10;
-        const headers = `${messages[position - 1]!.replace(/\r\nFiles:.*/, "")}\r\n\r\n`;
+        const message = messages[position - 1]!;
+        const headers = `${message.replace(/\r\n(?:Files|Arrived):.*/g, "")}\r\n\r\n`;
         const size = Buffer.byteLength(headers, encoding);
-        return `* ${position} FETCH (UID ${uid} BODY${fields[2]} {${size}}\r\n${headers})\r\n`;
+        const arrived = arrival(message)
+          .toUTCString()
+          .replace(/^\w+, (\d+) (\w+) (\d+) (.*) GMT$/, "$1-$2-$3 $4 +0000");
+        return `* ${position} FETCH (UID ${uid} BODY${fields[2]} {${size}}\r\n${headers} INTERNALDATE "${arrived}")\r\n`;
       });
       return `${found.join("")}${tag} OK fatto\r\n`;
     };

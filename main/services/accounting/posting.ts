@@ -31,7 +31,7 @@ import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { bookPurchasesOf } from "./fixed-assets";
 import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
-import { takeBack } from "./reversals";
+import { enterOpposite, takeBack } from "./reversals";
 import { standingInvoice } from "./settlement";
 
 /** The accounts of an invoice's parts and how their lines read. */
@@ -73,9 +73,24 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
 
 /** Takes an invoice out of the books that turned out never to be issued, whatever was collected on it. */
 export function reversePosting(draft: Snapshot, scope: Scope, invoice: Invoice): void {
-  const posted = recordById(reading(draft.movements), invoice.accountingMovementId);
+  const { accountingMovementId } = invoice;
+  const posted = recordById(reading(draft.movements), accountingMovementId);
   if (posted) takeBack(draft, scope, posted, `Storno fattura ${documentName(invoice)} scartata dallo SDI`);
   for (const field of registrationFields) delete invoice[field];
+  if (posted) invoice.refusedMovementId = accountingMovementId;
+}
+
+/** Puts an invoice back as it was in the books that its refusal had taken it out of: it was issued after all. */
+export function restorePosting(draft: Snapshot, scope: Scope, invoice: Invoice): void {
+  const posted = recordById(draft.movements, invoice.refusedMovementId);
+  delete invoice.refusedMovementId;
+  const reversal = recordById(reading(draft.movements), posted?.reversedBy);
+  if (!posted || !reversal) return;
+  enterOpposite(draft, scope, reversal, `Ripristino fattura ${documentName(invoice)}: non era scartata dallo SDI`);
+  delete posted.reversedBy;
+  const country = recordById(draft.customers, invoice.customerId)?.paese;
+  Object.assign(invoice, invoiceRegistration(invoice, reading(posted), country));
+  bookPurchasesOf(draft, scope, invoice.id);
 }
 
 function assertCanBePosted(invoice: Invoice): void {

@@ -102,7 +102,8 @@ export function takeBack(
   return opposite;
 }
 
-function enterOpposite(
+/** The opposite alone, where nothing follows from the movement. */
+export function enterOpposite(
   draft: Snapshot,
   scope: Scope,
   movement: AccountingMovement,

@@ -1,15 +1,16 @@
 import { isUtf8 } from "node:buffer";
-import { isIP, type Socket } from "node:net";
+import { connect, isIP, type Socket } from "node:net";
 import tls from "node:tls";
-import { failureReason, withoutSecrets } from "../../failures";
+import { withoutSecrets } from "../../failures";
+import { connectionFault, type MailServer, silence } from "./faults";
 import { decodeText } from "./headers";
 
 /** The name under which this application greets mail servers and signs messages. It is no host's name. */
 export const localDomain = "desktop.telvara.local";
 
-/** An encrypted connection to a host whose certificate holds for its name. */
-export function connectSecurely(host: string, port: number): tls.TLSSocket {
-  return tls.connect({ host, port, servername: isIP(host) ? undefined : host });
+/** A connection that is encrypted from the first byte, to a host whose certificate holds for its name, or a plain one. */
+function connectTo({ host, port, secure }: MailServer): Socket {
+  return secure ? tls.connect({ host, port, servername: isIP(host) ? undefined : host }) : connect({ host, port });
 }
 
 interface AwaitedAnswer {
@@ -24,24 +25,24 @@ const longestAnswer = 4_000_000;
 
 /** A conversation with a mail server, in which one answer is awaited at a time. */
 export class MailConnection {
+  private readonly socket: Socket;
   /** One character for each byte. */
   private received = "";
   private awaited?: AwaitedAnswer;
   private failure?: Error;
 
-  constructor(
-    private readonly protocol: "smtp" | "imap",
-    private readonly socket: Socket,
-  ) {
-    socket.setEncoding("latin1");
-    socket.on("data", (text: string) => {
+  constructor(private readonly server: MailServer) {
+    const { protocol, host, port } = server;
+    this.socket = connectTo(server);
+    this.socket.setEncoding("latin1");
+    this.socket.on("data", (text: string) => {
       this.received += text;
       // An SMTP reply ends with a line; putting a long one together for every piece of it takes seconds.
       if (protocol === "imap" || text.endsWith("\n")) this.settle();
       if (this.received.length > longestAnswer) this.fail("risposta del server troppo lunga");
     });
-    socket.on("error", (error) => this.fail(failureReason(error)));
-    socket.on("close", () => this.fail("il server ha chiuso la connessione"));
+    this.socket.on("error", (error) => this.fail(connectionFault(error, server)));
+    this.socket.on("close", () => this.fail(`Server di posta ${host}:${port}: il server ha chiuso la connessione.`));
   }
 
   send(line: string): void {
@@ -50,9 +51,9 @@ export class MailConnection {
 
   /** All that arrives from the last answer until this one is complete. */
   answer(isComplete: (text: string) => boolean, timeoutMs: number, timeoutMessage: string): Promise<string> {
-    if (this.awaited) throw new Error(`Comando ${this.protocol.toUpperCase()} gia in corso.`);
+    if (this.awaited) throw new Error(`Comando ${this.server.protocol.toUpperCase()} gia in corso.`);
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => this.fail(timeoutMessage), timeoutMs);
+      const timer = setTimeout(() => this.fail(`${timeoutMessage} ${silence(this.server)}`), timeoutMs);
       this.awaited = { isComplete, resolve, reject, timer };
       this.settle();
     });

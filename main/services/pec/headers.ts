@@ -7,7 +7,12 @@ export interface FetchedPecHeader {
   subject: string;
   from: string;
   to: string[];
+  /** As the sender dates it. */
   receivedAt: string;
+  /** When it reached the mailbox, by the server's clock. */
+  arrivedAt: string;
+  /** The id of the message whose fate it reports, on receipts of the provider. */
+  answersTo?: string;
   /** Where the server names none, a guess from what the headers mention. */
   attachmentNames: string[];
   bodyPreview: string;
@@ -18,12 +23,18 @@ export function parseFetchedPecHeaders(response: string): FetchedPecHeader[] {
   return blocks.map((block) => {
     const field = (name: string) => decodeMimeHeader(headerValue(block, name) ?? "");
     const subject = field("Subject") || "(senza oggetto)";
+    const date = receivedAt(headerValue(block, "Date"));
+    // What senders write ends with an empty line.
+    const attributes = block.replace(/\{\d+\}\r?\n[\s\S]*?\r?\n\r?\n/, "");
+    const arrival = new Date(attributes.match(/\bINTERNALDATE\s+"([^"]+)"/i)?.[1] ?? "");
     return {
-      messageUid: block.match(/\bUID\s+(\d+)/i)?.[1] ?? sha256(block).slice(0, 16),
+      messageUid: attributes.match(/\bUID\s+(\d+)/i)?.[1] ?? sha256(block).slice(0, 16),
       subject,
       from: field("From"),
       to: splitList(field("To")),
-      receivedAt: receivedAt(headerValue(block, "Date")),
+      receivedAt: date,
+      arrivedAt: Number.isNaN(arrival.getTime()) ? date : arrival.toISOString(),
+      answersTo: headerValue(block, "X-Riferimento-Message-ID"),
       attachmentNames: guessAttachments(`${subject} ${block}`.toLowerCase()),
       bodyPreview: subject,
     };

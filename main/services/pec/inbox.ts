@@ -4,29 +4,33 @@ import type {
   PecConnectionTest,
   PecMailboxSettings,
   PecMessage,
+  PecReceiptType,
   PecSyncSummary,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { addDaysIso } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
 import { settledMessage } from "../../../shared/pec";
-import { findRecord, recordById } from "../../storage/draft";
+import { findRecord, putRecord, reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
 import { primaryCompanyId, reachedRecords } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
-import { fetchRecentPecHeaders } from "./imap";
-import { hasServers, mailboxWith, requireMailbox } from "./mailbox";
+import { fetchPecHeaders } from "./imap";
+import { isSameMailbox, mailboxWith, requireMailbox } from "./mailbox";
 import { isDealtWith, takeReceipt } from "./outcomes";
-import { testMailEndpoint } from "./probe";
-import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId } from "./receipts";
+import { testMailServer } from "./probe";
+import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId, speakerOf } from "./receipts";
+import { followReminder, reminderByReference } from "./reminders";
 
 export function listPecMessages(data: Snapshot, scope: Scope, { companyId }: CompanySelection): PecMessage[] {
   if (isStudioPecRestricted(scope)) return [];
   return reachedRecords(data.pecMessages, scope, companyId).sort(descending(({ receivedAt }) => receivedAt));
 }
 
-/** Asks both servers whether they answer; nobody signs in, so it works without a password. */
+/** Signs in to both servers. Without a password it only asks whether they answer. */
 export async function testPecConnection(
   { store }: AppServices,
   scope: Scope,
@@ -38,28 +42,20 @@ export async function testPecConnection(
   const { servers } = request;
   const mailbox = servers ? mailboxWith(data, companyId, servers) : requireMailbox(data, companyId);
   const testedAt = new Date().toISOString();
-  const [imap, smtp] = await Promise.all([
-    testMailEndpoint({
-      protocol: "imap",
-      host: mailbox.imapHost,
-      port: mailbox.imapPort,
-      secure: mailbox.imapSecure,
-    }),
-    testMailEndpoint({
-      protocol: "smtp",
-      host: mailbox.smtpHost,
-      port: mailbox.smtpPort,
-      secure: mailbox.smtpSecure,
-    }),
-  ]);
+  const [imap, smtp] = await Promise.all([testMailServer("imap", mailbox), testMailServer("smtp", mailbox)]);
   const ok = imap.ok && smtp.ok;
+  const access = mailbox.password
+    ? "Utente e password accettati."
+    : "Per provare anche l'accesso inserisci la password.";
   const message = ok
-    ? "Connessione PEC riuscita: server ricezione e invio raggiungibili."
+    ? `Connessione PEC riuscita: server ricezione e invio raggiungibili. ${access}`
     : `Connessione PEC incompleta. IMAP: ${imap.message} SMTP: ${smtp.message}`;
   await store.mutate((draft) => {
     const tested = recordById(draft.pecMailboxSettings, mailbox.id);
     // What was typed and not saved says nothing about the saved mailbox.
-    if (!tested || !hasServers(tested, mailbox)) return;
+    if (!tested || !isSameMailbox(tested, mailbox)) return;
+    // Only who has signed in knows that an active mailbox works.
+    if (ok && tested.enabled && !mailbox.password) return;
     tested.lastTestAt = testedAt;
     tested.lastTestStatus = ok ? "success" : "failure";
     tested.lastTestMessage = message;
@@ -82,8 +78,20 @@ export async function syncPecMessages(
   if (!mailbox.imapSecure) {
     throw new Error("Abilita IMAP sicuro nella configurazione PEC prima della sincronizzazione.");
   }
-  const headers = await fetchRecentPecHeaders(mailbox);
+  const isReceipt = (header: FetchedPecHeader) =>
+    speakerOf(header, data.sdiProviderSettings) === "sdi" || receiptType(data, header) !== "altro";
+  const headers = await fetchPecHeaders(mailbox, unreadSince(data, mailbox), isReceipt);
   return store.mutate((draft) => storeMessages(draft, scope, mailbox, headers));
+}
+
+/**
+ * Since when receipts may have come that nobody has read: the last reading, with days to spare for clocks that differ;
+ * before the first one, the oldest invoice that was sent.
+ */
+function unreadSince({ invoices }: Snapshot, { companyId, lastSyncAt }: PecMailboxSettings): string | undefined {
+  if (lastSyncAt) return addDaysIso(lastSyncAt.slice(0, 10), -2);
+  const sent = recordsOfCompany(invoices, companyId).filter(({ sdiFileName }) => sdiFileName);
+  return sent.map(({ createdAt }) => createdAt.slice(0, 10)).sort()[0];
 }
 
 function storeMessages(
@@ -97,7 +105,12 @@ function storeMessages(
   if (synced) synced.lastSyncAt = syncedAt;
 
   const described = headers.map((header) => describeMessage(draft, mailbox, header));
-  const news = described.flatMap((message) => takeReceipt(draft, scope, message) ?? []);
+  const news = described.flatMap((message, index) => {
+    const { answersTo, arrivedAt } = headers[index]!;
+    const reminder = reminderByReference(draft, mailbox.companyId, answersTo);
+    if (reminder) followReminder(reminder, message.receiptType);
+    return takeReceipt(draft, scope, message, arrivedAt) ?? [];
+  });
   const messages = described.map((message) => (isDealtWith(draft, message) ? settledMessage(message) : message));
   let imported = 0;
   for (const message of messages) {
@@ -107,6 +120,11 @@ function storeMessages(
     } else {
       draft.pecMessages.unshift(message);
       imported += 1;
+    }
+  }
+  for (const message of reading(draft.pecMessages)) {
+    if (message.mailboxId === mailbox.id && isDealtWith(draft, message)) {
+      putRecord(draft.pecMessages, settledMessage(message));
     }
   }
   const linked = messages.filter((message) => message.linkedInvoiceId).length;
@@ -129,12 +147,23 @@ function storeMessages(
   };
 }
 
+/** What people write is no receipt, whatever its words. */
+function receiptType(
+  { sdiProviderSettings }: Snapshot,
+  header: Pick<FetchedPecHeader, "subject" | "from" | "attachmentNames">,
+): PecReceiptType {
+  if (speakerOf(header, sdiProviderSettings) === "altri") return "altro";
+  return classifyPecReceipt(header.subject, header.attachmentNames);
+}
+
 function describeMessage(data: Snapshot, mailbox: PecMailboxSettings, header: FetchedPecHeader): PecMessage {
   const { id: mailboxId, companyId } = mailbox;
   const { messageUid, subject, receivedAt, attachmentNames } = header;
-  const linkedInvoiceId = findInvoiceIdForPecMessage(data, companyId, subject, attachmentNames);
-  const receiptType = classifyPecReceipt(subject, attachmentNames);
-  const failed = receiptType === "scarto" || receiptType === "mancata_consegna";
+  const type = receiptType(data, header);
+  const linkedInvoiceId =
+    reminderByReference(data, companyId, header.answersTo)?.invoiceId ??
+    findInvoiceIdForPecMessage(data, companyId, subject, attachmentNames);
+  const failed = type === "scarto" || type === "mancata_consegna";
   return {
     id: pecMessageId(companyId, mailboxId, messageUid, subject, receivedAt),
     companyId,
@@ -146,7 +175,7 @@ function describeMessage(data: Snapshot, mailbox: PecMailboxSettings, header: Fe
     to: header.to.length ? header.to : [mailbox.emailAddress],
     receivedAt,
     status: failed ? "attenzione" : linkedInvoiceId ? "collegata" : "da_leggere",
-    receiptType,
+    receiptType: type,
     linkedInvoiceId,
     hasAttachments: attachmentNames.length > 0,
     attachmentNames,

@@ -41,17 +41,26 @@ export function requireMailbox(data: Snapshot, companyId: string): PecMailboxSet
   return settings;
 }
 
-/** The company's mailbox, saved or not, as it would be with these servers. */
-export function mailboxWith(data: Snapshot, companyId: string, servers: PecServers): PecMailboxSettings {
-  check(serverChecks, servers);
-  return { ...(mailboxOf(data, companyId) ?? defaultPecSettings(companyId, "")), ...servers };
-}
+type TypedServers = NonNullable<Commands["pec.testConnection"]["payload"]["servers"]>;
 
-export function hasServers(mailbox: PecServers, servers: PecServers): boolean {
-  return serverFields.every((field) => mailbox[field] === servers[field]);
+/** The company's mailbox, saved or not, as it would be with these servers. They get no password that was saved for others. */
+export function mailboxWith(data: Snapshot, companyId: string, servers: TypedServers): PecMailboxSettings {
+  check(serverChecks, servers);
+  const saved = mailboxOf(data, companyId) ?? defaultPecSettings(companyId, "");
+  const password = servers.password?.trim() || (hasServers(saved, servers) ? saved.password : undefined);
+  return { ...saved, ...servers, username: servers.username?.trim() || saved.username, password };
 }
 
 const serverFields = ["imapHost", "imapPort", "imapSecure", "smtpHost", "smtpPort", "smtpSecure"] as const;
+
+function hasServers(mailbox: PecServers, servers: PecServers): boolean {
+  return serverFields.every((field) => mailbox[field] === servers[field]);
+}
+
+/** Reached and opened in the same way. */
+export function isSameMailbox(one: PecMailboxSettings, other: PecMailboxSettings): boolean {
+  return hasServers(one, other) && one.username === other.username && one.password === other.password;
+}
 
 /** The request names what changes; the mailbox that comes of it must be complete. */
 export function updatePecSettings(
@@ -84,6 +93,13 @@ export function updatePecSettings(
     smtpSecure: Boolean(changed.smtpSecure),
   };
   check(checks, settings);
+  // A test of other servers, or of another password, says nothing about these; another inbox has yet to be read.
+  if (existing && !isSameMailbox(existing, settings)) {
+    for (const field of ["lastTestAt", "lastTestStatus", "lastTestMessage"] as const) delete existing[field];
+  }
+  if (existing && (existing.imapHost !== settings.imapHost || existing.username !== settings.username)) {
+    delete existing.lastSyncAt;
+  }
   return sanitizePecSettings(putRecord(draft.pecMailboxSettings, settings));
 }
 

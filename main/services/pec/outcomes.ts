@@ -1,22 +1,24 @@
 import type {
   Commands,
   Invoice,
+  PaymentReminder,
   PecMessage,
   Scope,
   SdiOutcome,
-  SdiProviderSettings,
   Snapshot,
+  VatLiquidation,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName, isOwnDocument, outcomeBlocker } from "../../../shared/invoices";
+import { documentName, isOwnDocument, isRejected, outcomeBlocker } from "../../../shared/invoices";
+import { exceeds } from "../../../shared/money";
 import { isCriticalPecMessage } from "../../../shared/pec";
 import { settlesSamePeriod } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
-import { reversePosting } from "../accounting/posting";
-import { paidAmount } from "../accounting/settlement";
+import { restorePosting, reversePosting } from "../accounting/posting";
+import { invoiceResidual, paidAmount } from "../accounting/settlement";
 import { addSdiLog, userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
-import { namesAnyFile, outcomeInWords, type SdiReceipt, sdiReceipt } from "./receipts";
+import { namesAnyFile, outcomeInWords, type SdiReceipt, sdiReceipt, speakerOf } from "./receipts";
 
 // What the exchange system answers to an invoice, and what follows from it.
 
@@ -30,19 +32,24 @@ export function recordOutcome(
   const blocker = outcomeBlocker(invoice);
   if (blocker) throw new Error(blocker);
   if (outcome !== "consegnata" && outcome !== "scartata") throw new Error("Esito SDI non valido.");
+  if (invoice.sdiState === outcome) return invoice;
   settle(draft, scope, invoice, outcome, `Esito letto sul portale da ${userName(draft, scope.id)}.`);
+  invoice.sdiReadBy = scope.id;
   return invoice;
 }
 
 /**
- * Takes over what a message of the mailbox says of an invoice. Read again, it changes nothing, and neither does one that
- * is older than what is known. Answers with what its reader has to do.
+ * Takes over what the exchange system says of an invoice in a message of the mailbox. Read again, it changes nothing.
+ * Answers with what its reader has to do.
  */
-export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage): string | undefined {
+export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage, arrivedAt: string): string | undefined {
   const invoice = recordById(draft.invoices, message.linkedInvoiceId);
-  const receipt = invoice && isOwnDocument(invoice) && receiptFor(draft, message, invoice);
-  if (!receipt || invoice.sdiState === receipt.outcome) return undefined;
-  invoice.sdiReceiptAt = message.receivedAt;
+  if (!invoice || !isOwnDocument(invoice) || speakerOf(message, draft.sdiProviderSettings) !== "sdi") return undefined;
+  const receipt = receiptFor(message, invoice, arrivedAt);
+  if (!receipt || !isNews(invoice, receipt)) return undefined;
+  const isConfirmed = invoice.sdiState === receipt.outcome;
+  delete invoice.sdiReadBy;
+  if (isConfirmed) return undefined;
   settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`);
   if (receipt.type === "consegna") return undefined;
   const document = `Fattura ${documentName(invoice)}`;
@@ -51,39 +58,55 @@ export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage):
     : `${document} emessa ma non recapitata: avvisa il cliente.`;
 }
 
-/** A refusal until the invoice is replaced; who wasn't reached finds an issued invoice on the portal. */
-export function isDealtWith({ invoices }: Snapshot, message: PecMessage): boolean {
-  const invoice = recordById(invoices, message.linkedInvoiceId);
+/**
+ * What has been delivered stays so: the same file sent once more is refused, under the same name. In whatever order the
+ * two receipts arrive, they end alike. Nothing changes any more once another invoice stands in its place.
+ */
+function isNews({ state, sdiState, sdiReadBy }: Invoice, { outcome }: SdiReceipt): boolean {
+  if (state === "archiviata") return false;
+  return sdiReadBy !== undefined || (sdiState !== "consegnata" && sdiState !== outcome);
+}
+
+function receiptFor(
+  { subject, attachmentNames }: PecMessage,
+  { sdiState, sdiReadBy, createdAt }: Invoice,
+  arrivedAt: string,
+): SdiReceipt | undefined {
+  if (namesAnyFile(subject, attachmentNames)) return sdiReceipt(subject, attachmentNames);
+  // A number fits the refused invoice and the one in its place.
+  const isAwaited = ["in_coda", "inviata"].includes(sdiState) || sdiReadBy !== undefined;
+  return isAwaited && arrivedAt >= createdAt ? outcomeInWords(subject) : undefined;
+}
+
+/** Whether nobody has to see any more to what a message reports. */
+export function isDealtWith(data: Snapshot, message: PecMessage): boolean {
+  const invoice = recordById(data.invoices, message.linkedInvoiceId);
   if (!invoice || !isCriticalPecMessage(message)) return false;
-  return (
-    invoice.state === "archiviata" || (message.receiptType === "mancata_consegna" && invoice.state === "consegnata")
-  );
+  if (invoice.state === "archiviata") return true;
+  const { subject, attachmentNames } = message;
+  const isAboutExchange =
+    speakerOf(message, data.sdiProviderSettings) === "sdi" || namesAnyFile(subject, attachmentNames);
+  // Who wasn't reached finds an issued invoice on the portal; a refused copy changes nothing.
+  return isAboutExchange ? invoice.sdiState === "consegnata" : isRemindedAgain(data, message, reading(invoice));
 }
 
-function receiptFor(data: Snapshot, message: PecMessage, invoice: Invoice): SdiReceipt | undefined {
-  const { subject, attachmentNames, receivedAt } = message;
-  // So providers mark what reached a certified mailbox as ordinary mail: anybody may have written it.
-  if (/^\s*anomalia messaggio/i.test(subject)) return undefined;
-  if (namesAnyFile(subject, attachmentNames)) {
-    const isNews = receivedAt > (invoice.sdiReceiptAt ?? "") && invoice.state !== "archiviata";
-    return isNews ? sdiReceipt(subject, attachmentNames) : undefined;
-  }
-  // Words fit many messages: the provider's own receipts, too, speak of deliveries.
-  const isAwaited = ["in_coda", "inviata"].includes(invoice.sdiState) && receivedAt >= invoice.createdAt;
-  return isAwaited && isFromExchangeSystem(message, data.sdiProviderSettings) ? outcomeInWords(subject) : undefined;
-}
-
-/** Providers wrap a certified message in one of their own, which names its sender. */
-function isFromExchangeSystem({ from }: PecMessage, { pecAddress }: SdiProviderSettings): boolean {
-  const wrapped = /^"?per conto di:\s*([^\s"<>]+)"?\s*<posta-certificata@/i.exec(from)?.[1];
-  const sender = (wrapped ?? /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from).trim().toLowerCase();
-  return sender.endsWith("@pec.fatturapa.it") || (sender !== "" && sender === pecAddress?.trim().toLowerCase());
+/** A mail to the customer did not arrive: until the next one does, or he has paid. */
+function isRemindedAgain(data: Snapshot, { receivedAt }: PecMessage, invoice: Invoice): boolean {
+  const isLater = ({ invoiceId, status, sentAt = "" }: PaymentReminder) =>
+    invoiceId === invoice.id && status === "inviato" && sentAt > receivedAt;
+  return !exceeds(invoiceResidual(data, invoice), 0) || reading(data.paymentReminders).some(isLater);
 }
 
 function settle(draft: Snapshot, scope: Scope, invoice: Invoice, outcome: SdiOutcome, reason: string): void {
   const isRefused = outcome === "scartata";
-  const consequences = isRefused ? consequencesOfRefusal(draft, reading(invoice)) : [];
+  const isTakenBack = !isRefused && isRejected(invoice);
+  const consequences = isRefused
+    ? consequencesOfRefusal(draft, reading(invoice))
+    : isTakenBack
+      ? consequencesOfReturn(draft, reading(invoice))
+      : [];
   if (isRefused) reversePosting(draft, scope, invoice);
+  if (isTakenBack) restorePosting(draft, scope, invoice);
   invoice.state = outcome;
   invoice.sdiState = outcome;
   invoice.updatedAt = new Date().toISOString();
@@ -100,16 +123,28 @@ function settle(draft: Snapshot, scope: Scope, invoice: Invoice, outcome: SdiOut
 }
 
 /** What its user has to see to himself. */
-function consequencesOfRefusal(data: Snapshot, { id, companyId, issueDate }: Invoice): string[] {
-  const period = issueDate.slice(0, 7);
-  const company = recordById(reading(data.companies), companyId);
-  const closed = findRecord(
-    reading(data.vatLiquidations),
-    (one) => one.status === "chiusa" && company !== undefined && settlesSamePeriod(company, one, period),
-  );
-  const collected = paidAmount(data, id);
+function consequencesOfRefusal(data: Snapshot, invoice: Invoice): string[] {
+  const closed = closedSettlement(data, invoice);
+  const collected = paidAmount(data, invoice.id);
   return [
     collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla fattura che la sostituisce.`,
     closed && `La liquidazione IVA ${closed.period}, gia chiusa, la comprendeva: e cambiata e va ricontrollata.`,
   ].filter((text) => text !== undefined && text !== false);
+}
+
+function consequencesOfReturn(data: Snapshot, invoice: Invoice): string[] {
+  const closed = closedSettlement(data, invoice);
+  return [
+    "Non era scartata: torna in IVA, contabilita e scadenze com'era.",
+    closed ? `La liquidazione IVA ${closed.period} e gia chiusa: e cambiata e va ricontrollata.` : "",
+  ];
+}
+
+function closedSettlement(data: Snapshot, { companyId, issueDate }: Invoice): VatLiquidation | undefined {
+  const period = issueDate.slice(0, 7);
+  const company = recordById(reading(data.companies), companyId);
+  return findRecord(
+    reading(data.vatLiquidations),
+    (one) => one.status === "chiusa" && company !== undefined && settlesSamePeriod(company, one, period),
+  );
 }

@@ -1,4 +1,11 @@
-import type { Invoice, PecReceiptType, SdiOutcome, Snapshot } from "../../../shared/contracts";
+import type {
+  Invoice,
+  PecMessage,
+  PecReceiptType,
+  SdiOutcome,
+  SdiProviderSettings,
+  Snapshot,
+} from "../../../shared/contracts";
 import { withoutAccents } from "../../../shared/text";
 import { sha256 } from "../../sha256";
 import { recordsOfCompany, remembered } from "../../storage/remember";
@@ -11,18 +18,42 @@ function normalizeLooseText(text: string): string {
     .trim();
 }
 
+// Who speaks
+
+/**
+ * Providers wrap what comes as certified mail in a message of their own, which names its true sender, and mark ordinary
+ * mail, whose headers say whatever its sender likes. What isn't wrapped is a notice of the provider's.
+ */
+export function speakerOf(
+  { subject, from }: Pick<PecMessage, "subject" | "from">,
+  { pecAddress }: SdiProviderSettings,
+): "sdi" | "gestore" | "altri" {
+  if (/^\s*anomalia messaggio/i.test(subject)) return "altri";
+  if (!/per conto di:/i.test(from)) return "gestore";
+  const wrapped = /^"?per conto di:\s*([^\s"<>]+)"?\s*<posta-certificata@[^\s<>@]+>$/i.exec(from)?.[1];
+  const sender = wrapped?.toLowerCase() ?? "";
+  const isExchangeSystem = sender.endsWith("@pec.fatturapa.it") || sender === pecAddress?.trim().toLowerCase();
+  return sender && isExchangeSystem ? "sdi" : "altri";
+}
+
+// What a message reports
+
 /** The first that fits decides: a failed delivery also speaks of delivery. */
 const receiptWords: [type: PecReceiptType, words: string[]][] = [
   ["scarto", ["scarto", "notifica esito"]],
-  ["mancata_consegna", ["mancata consegna", "non consegn"]],
+  ["mancata_consegna", ["mancata consegna", "non consegn", "non accetta"]],
   ["consegna", ["consegna"]],
   ["accettazione", ["accettazione", "accettata"]],
 ];
 
+/** A notice of the provider's says at its beginning what became of a message, whose own subject follows. */
+const notice = /^\s*(?:accettazione|consegna|avviso di [^:]+):/i;
+
 export function classifyPecReceipt(subject: string, attachmentNames: string[]): PecReceiptType {
-  const receipt = sdiReceipt(subject, attachmentNames);
+  const [said] = notice.exec(subject) ?? [];
+  const receipt = said ? undefined : sdiReceipt(subject, attachmentNames);
   if (receipt) return receipt.type;
-  const text = searchedText(subject, attachmentNames);
+  const text = said ? normalizeLooseText(said) : searchedText(subject, attachmentNames);
   return receiptWords.find(([, words]) => words.some((word) => text.includes(word)))?.[0] ?? "altro";
 }
 

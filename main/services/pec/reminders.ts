@@ -5,22 +5,25 @@ import type {
   Counterparty,
   Invoice,
   PaymentReminder,
+  PecMailboxSettings,
+  PecReceiptType,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { formatEuro } from "../../../shared/format";
 import { documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds } from "../../../shared/money";
+import { reminderText } from "../../../shared/pec";
 import { isMailAddress } from "../../../shared/text";
 import { failureReason } from "../../failures";
-import { recordById } from "../../storage/draft";
+import type { DataStore } from "../../storage/data-store";
+import { findRecord, putRecord, recordById } from "../../storage/draft";
 import { installmentResidual, invoiceResidual } from "../accounting/settlement";
 import type { AppServices } from "../app-services";
 import { userName } from "../common/audit";
 import { requireInvoice, selectedByCompany } from "../common/company-scope";
 import { mailboxOf } from "./mailbox";
-import { sendSmtpMessage } from "./smtp";
+import { newReference, sendSmtpMessage } from "./smtp";
 
 type ReminderRequest = Commands["reminder.create"]["payload"];
 
@@ -37,12 +40,48 @@ export async function createPaymentReminder(
   request: ReminderRequest,
 ): Promise<PaymentReminder> {
   const data = await store.load();
-  const prepared = prepareReminder(data, scope, request);
-  const reminder = request.sendNow ? await sendReminder(data, prepared) : prepared;
-  return store.mutate((draft) => {
-    draft.paymentReminders.unshift(reminder);
+  const reminder = prepareReminder(data, scope, request);
+  const record = (parts?: Outcome & Pick<PaymentReminder, "providerReference">) =>
+    store.mutate((draft) => putRecord(draft.paymentReminders, { ...reminder, ...parts }));
+  if (!request.sendNow) return record();
+  if (reminder.channel !== "pec") {
+    const errorMessage =
+      "Invio email ordinario in attesa: configura un provider email transazionale. Il promemoria e stato conservato e non risulta inviato.";
+    return record({ status: "in_coda", errorMessage });
+  }
+  const mailbox = mailboxOf(data, reminder.companyId);
+  if (!mailbox?.enabled || !mailbox.password) {
+    const errorMessage =
+      "Casella PEC non attiva o password non configurata. Apri PEC e ricevute, completa la configurazione e riprova.";
+    return record({ status: "errore", errorMessage });
+  }
+  // Before it leaves: whatever happens then, it is known that it may have left.
+  const leaving = await record({ ...unconfirmed, providerReference: newReference() });
+  return recordOutcome(store, { ...leaving, ...(await sendReminder(data, leaving, mailbox)) });
+}
+
+type Outcome = Partial<Pick<PaymentReminder, "status" | "errorMessage" | "sentAt">>;
+
+const unconfirmed: Outcome = {
+  status: "incerto",
+  errorMessage:
+    "Esito incerto: la PEC puo essere partita, ma la linea e caduta prima della conferma. Non rispedirla subito: sincronizza la PEC e guarda se arriva la ricevuta di accettazione.",
+};
+
+const recordingPauseMs = 20_000;
+
+/** What has left can't be called back: what became of it is recorded as soon as the archive takes it. */
+async function recordOutcome(store: DataStore, reminder: PaymentReminder): Promise<PaymentReminder> {
+  try {
+    return await store.mutate((draft) => {
+      const recorded = recordById(draft.paymentReminders, reminder.id);
+      // A receipt may have told more in the meantime.
+      return recorded?.status === "incerto" ? Object.assign(recorded, reminder) : reminder;
+    });
+  } catch {
+    setTimeout(() => void recordOutcome(store, reminder), recordingPauseMs).unref();
     return reminder;
-  });
+  }
 }
 
 function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest): PaymentReminder {
@@ -53,6 +92,7 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
   const customer = recordById(data.customers, invoice.customerId);
   if (!customer) throw new Error("Cliente della fattura non trovato.");
   const { residual, dueDate } = openItem(data, invoice, installmentId);
+  const companyName = recordById(data.companies, invoice.companyId)?.ragioneSociale ?? "";
   if (!exceeds(residual, 0)) throw new Error("La fattura o la rata selezionata risulta gia incassata.");
 
   return {
@@ -63,7 +103,9 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
     channel,
     recipient: chooseRecipient(customer, request),
     subject: request.subject?.trim() || `Promemoria pagamento fattura ${documentName(invoice)}`,
-    body: request.body?.trim() || defaultBody(customer, invoice, residual, dueDate),
+    body:
+      request.body?.trim() ||
+      reminderText({ customerName: customer.denominazione, companyName, invoice, residual, dueDate }),
     status: "bozza",
     actorUserId: scope.id,
     actorName: userName(data, scope.id),
@@ -86,34 +128,38 @@ function chooseRecipient(customer: Counterparty, { recipient, channel }: Reminde
   throw new Error(`Inserisci un indirizzo ${channel === "pec" ? "PEC" : "email"} valido per il cliente.`);
 }
 
-function defaultBody(customer: Counterparty, invoice: Invoice, residual: number, dueDate: string): string {
-  const document = `fattura ${documentName(invoice)}`;
-  return [
-    `Gentile ${customer.denominazione},`,
-    "",
-    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(residual)} relativo alla ${document}, con scadenza ${dueDate}.`,
-    "Se il pagamento e gia stato eseguito, ti chiediamo di ignorare questo promemoria e di inviarci la relativa evidenza.",
-    "",
-    "Cordiali saluti",
-  ].join("\n");
+async function sendReminder(
+  data: Snapshot,
+  { companyId, recipient, subject, body, providerReference: reference = "" }: PaymentReminder,
+  mailbox: PecMailboxSettings,
+): Promise<Outcome> {
+  const senderName = recordById(data.companies, companyId)?.ragioneSociale ?? "";
+  const message = { senderName, recipient, subject, body, reference };
+  try {
+    const { isConfirmed } = await sendSmtpMessage(mailbox, message);
+    if (!isConfirmed) return unconfirmed;
+    return { status: "inviato", errorMessage: undefined, sentAt: new Date().toISOString() };
+  } catch (error) {
+    return { status: "errore", errorMessage: failureReason(error) };
+  }
 }
 
-async function sendReminder(data: Snapshot, reminder: PaymentReminder): Promise<PaymentReminder> {
-  if (reminder.channel !== "pec") {
-    const errorMessage =
-      "Invio email ordinario in attesa: configura un provider email transazionale. Il promemoria e stato conservato e non risulta inviato.";
-    return { ...reminder, status: "in_coda", errorMessage };
-  }
-  const mailbox = mailboxOf(data, reminder.companyId);
-  if (!mailbox?.enabled || !mailbox.password) {
-    const errorMessage =
-      "Casella PEC non attiva o password non configurata. Apri PEC e ricevute, completa la configurazione e riprova.";
-    return { ...reminder, status: "errore", errorMessage };
-  }
-  try {
-    const { reference } = await sendSmtpMessage(mailbox, reminder.recipient, reminder.subject, reminder.body);
-    return { ...reminder, status: "inviato", providerReference: reference, sentAt: new Date().toISOString() };
-  } catch (error) {
-    return { ...reminder, status: "errore", errorMessage: failureReason(error) };
+/** The reminder of a company whose fate a receipt tells. */
+export function reminderByReference(
+  { paymentReminders }: Snapshot,
+  companyId: string,
+  reference: string | undefined,
+): PaymentReminder | undefined {
+  if (!reference) return undefined;
+  return findRecord(paymentReminders, (one) => one.providerReference === reference && one.companyId === companyId);
+}
+
+/** Takes over what the provider's receipts say of a reminder: that it has left after all, or that it never arrived. */
+export function followReminder(reminder: PaymentReminder, receipt: PecReceiptType | undefined): void {
+  if (receipt === "mancata_consegna" && reminder.status !== "errore") {
+    const errorMessage = "La PEC non e arrivata: controlla l'indirizzo del destinatario e manda un nuovo sollecito.";
+    Object.assign(reminder, { status: "errore", errorMessage });
+  } else if (reminder.status === "incerto" && (receipt === "accettazione" || receipt === "consegna")) {
+    Object.assign(reminder, { status: "inviato", errorMessage: undefined, sentAt: new Date().toISOString() });
   }
 }

@@ -1,54 +1,96 @@
 import { randomUUID } from "node:crypto";
 import type { PecMailboxSettings } from "../../../shared/contracts";
-import { connectSecurely, excerpt, localDomain, MailConnection, refusedLogin } from "./connection";
+import { excerpt, localDomain, MailConnection, refusedLogin } from "./connection";
 
 const replyTimeoutMs = 16_000;
 
-/** Sends one message from a mailbox. It counts as sent once the server has accepted it. */
+interface MailMessage {
+  /** Whom its recipient sees as the sender of the mailbox. */
+  senderName: string;
+  recipient: string;
+  subject: string;
+  body: string;
+  /** The name by which receipts call it. */
+  reference: string;
+}
+
+export function newReference(): string {
+  return `<${randomUUID()}@${localDomain}>`;
+}
+
+/**
+ * Sends one message from a mailbox. It counts as sent once the server has accepted it. Where the line is cut after the
+ * message and before the answer, nobody knows: then it is not confirmed.
+ */
 export async function sendSmtpMessage(
   settings: PecMailboxSettings,
-  recipient: string,
-  subject: string,
-  body: string,
-): Promise<{ reference: string }> {
-  const { emailAddress, username, password, smtpHost, smtpPort, smtpSecure } = settings;
-  if (!password) {
+  message: MailMessage,
+): Promise<{ isConfirmed: boolean }> {
+  const { recipient, subject } = message;
+  if (!settings.password) {
     throw new Error("Password PEC non disponibile. Salva nuovamente le credenziali della casella e riprova.");
   }
-  if (!smtpSecure) {
+  if (!settings.smtpSecure) {
     throw new Error(
       "L'invio dei solleciti richiede SMTP sicuro. Abilita SMTP sicuro nella configurazione PEC e riprova.",
     );
   }
   if (/[\r\n]/.test(recipient + subject)) throw new Error("Destinatario o oggetto PEC non validi.");
-  if (/[\r\n]/.test(emailAddress + username + password)) throw new Error("Credenziali PEC non valide.");
 
-  const reference = `<${randomUUID()}@${localDomain}>`;
-  const dialogue: [line: string, accepted: string[]][] = [
-    [`EHLO ${localDomain}`, ["250"]],
-    ["AUTH LOGIN", ["334"]],
-    [base64(username), ["334"]],
-    [base64(password), ["235"]],
-    [`MAIL FROM:<${emailAddress}>`, ["250"]],
-    [`RCPT TO:<${recipient}>`, ["250", "251"]],
-    ["DATA", ["354"]],
-    [composeMessage(emailAddress, recipient, subject, body, reference), ["250"]],
-  ];
-  const connection = new MailConnection("smtp", connectSecurely(smtpHost, smtpPort));
+  return runSmtpSession(settings, async ({ ask, check, take }) => {
+    const refusal = "Il server di posta non accetta il messaggio. ";
+    await take(`MAIL FROM:<${settings.emailAddress}>`, ["250"], refusal);
+    await take(`RCPT TO:<${recipient}>`, ["250", "251"], "Il server di posta non accetta il destinatario. ");
+    await take("DATA", ["354"], refusal);
+    const reply = await ask(composeMessage(settings.emailAddress, message)).catch(() => undefined);
+    if (reply === undefined) return { isConfirmed: false };
+    check(reply, ["250"], refusal);
+    return { isConfirmed: true };
+  });
+}
+
+/** Whether the server that sends knows the mailbox; it fails when it doesn't. */
+export function signInToSmtp(settings: PecMailboxSettings): Promise<void> {
+  return runSmtpSession(settings, async () => {});
+}
+
+interface SmtpSession {
+  /** Says a line and gives the answer. */
+  ask(line: string): Promise<string>;
+  /** Fails when a reply has none of the codes; the reason says what that means. */
+  check(reply: string, accepted: string[], reason: string): void;
+  take(line: string, accepted: string[], reason: string): Promise<void>;
+}
+
+/** Signs in, which only an encrypted connection can carry. */
+async function runSmtpSession<Result>(
+  { emailAddress, username, password = "", smtpHost, smtpPort }: PecMailboxSettings,
+  useSession: (session: SmtpSession) => Promise<Result>,
+): Promise<Result> {
+  if (/[\r\n]/.test(emailAddress + username + password)) throw new Error("Credenziali PEC non valide.");
+  const connection = new MailConnection({ protocol: "smtp", host: smtpHost, port: smtpPort, secure: true });
+  const ask = (line: string) => {
+    connection.send(line);
+    return nextReply(connection);
+  };
+  const check = (reply: string, accepted: string[], reason: string) => {
+    const code = reply.match(/^\d{3}/)?.[0] ?? "errore";
+    if (accepted.includes(code)) return;
+    throw new Error(`${reason}PEC SMTP ${code}: ${excerpt(reply, 300, base64(password), password)}`);
+  };
+  const take = async (line: string, accepted: string[], reason: string) => check(await ask(line), accepted, reason);
   try {
     const greeting = await nextReply(connection);
-    if (!greeting.startsWith("220")) throw new Error(`PEC SMTP: ${greeting.slice(0, 240)}`);
-    for (const [line, accepted] of dialogue) {
-      connection.send(line);
-      const reply = await nextReply(connection);
-      const code = reply.match(/^\d{3}/)?.[0] ?? "errore";
-      if (accepted.includes(code)) continue;
-      throw new Error(
-        `${code === "535" ? refusedLogin : ""}PEC SMTP ${code}: ${excerpt(reply, 300, base64(password), password)}`,
-      );
+    if (!greeting.startsWith("220")) {
+      throw new Error(`Il server di posta non accetta collegamenti. PEC SMTP: ${greeting.slice(0, 240)}`);
     }
+    await take(`EHLO ${localDomain}`, ["250"], "Il server di posta non accetta collegamenti. ");
+    await take("AUTH LOGIN", ["334"], refusedLogin);
+    await take(base64(username), ["334"], refusedLogin);
+    await take(base64(password), ["235"], refusedLogin);
+    const result = await useSession({ ask, check, take });
     connection.close("QUIT");
-    return { reference };
+    return result;
   } catch (error) {
     connection.destroy();
     throw error;
@@ -65,12 +107,12 @@ function lines(text: string): string[] {
   return text.split(/\r?\n/).filter((line) => line.trim());
 }
 
-function composeMessage(from: string, to: string, subject: string, body: string, reference: string): string {
+function composeMessage(address: string, { senderName, recipient, subject, body, reference }: MailMessage): string {
   const encodedBody = base64(body.replace(/\r?\n/g, "\r\n")).replace(/.{1,76}/g, "$&\r\n");
   return [
-    `From: <${from}>`,
-    `To: <${to}>`,
-    `Subject: =?UTF-8?B?${base64(subject)}?=`,
+    `From: ${phrase(senderName)} <${address}>`,
+    `To: <${recipient}>`,
+    `Subject: ${encodedWord(subject)}`,
     `Date: ${new Date().toUTCString()}`,
     `Message-ID: ${reference}`,
     "MIME-Version: 1.0",
@@ -80,6 +122,15 @@ function composeMessage(from: string, to: string, subject: string, body: string,
     encodedBody,
     ".",
   ].join("\r\n");
+}
+
+/** A name before an address. */
+function phrase(name: string): string {
+  return /^[\x20-\x7e]*$/.test(name) ? `"${name.replace(/["\\]/g, "\\$&")}"` : encodedWord(name);
+}
+
+function encodedWord(text: string): string {
+  return `=?UTF-8?B?${base64(text)}?=`;
 }
 
 function base64(text: string): string {

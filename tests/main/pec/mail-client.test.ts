@@ -1,7 +1,9 @@
+import { type AddressInfo, createServer } from "node:net";
 import { describe, expect, it, vi } from "vitest";
-import { escapeImapQuoted, fetchRecentPecHeaders } from "../../../main/services/pec/imap";
+import type { MailServer } from "../../../main/services/pec/faults";
+import { escapeImapQuoted, fetchPecHeaders } from "../../../main/services/pec/imap";
 import { testMailEndpoint } from "../../../main/services/pec/probe";
-import { sendSmtpMessage } from "../../../main/services/pec/smtp";
+import { newReference, sendSmtpMessage } from "../../../main/services/pec/smtp";
 import type { PecMailboxSettings } from "../../../shared/contracts";
 import { defaultPecSettings } from "../../../shared/pec";
 import { startImapServer, startSmtpServer, useMailServers } from "../../support/mail-servers";
@@ -19,19 +21,25 @@ const mailbox = (parts: Partial<PecMailboxSettings>): PecMailboxSettings => ({
 });
 
 describe("sending", () => {
-  const send = (settings: Partial<PecMailboxSettings>) =>
-    sendSmtpMessage(mailbox(settings), "cliente@pec.it", "Fattura è scaduta", `Città\n${"lungo ".repeat(30)}`);
+  const message = {
+    senderName: "Rossi S.r.l.",
+    recipient: "cliente@pec.it",
+    subject: "Fattura è scaduta",
+    body: `Città\n${"lungo ".repeat(30)}`,
+    reference: newReference(),
+  };
+  const send = (settings: Partial<PecMailboxSettings>) => sendSmtpMessage(mailbox(settings), message);
 
   it("hands a message over", async () => {
     const server = await startSmtpServer(credentials);
-    const { reference } = await send({ smtpPort: server.port });
+    expect(await send({ smtpPort: server.port })).toEqual({ isConfirmed: true });
     const [head, body] = server.messages[0]!.split("\r\n\r\n");
     expect(head!.split("\r\n")).toEqual([
-      "From: <ditta@pec.it>",
+      'From: "Rossi S.r.l." <ditta@pec.it>',
       "To: <cliente@pec.it>",
       `Subject: =?UTF-8?B?${Buffer.from("Fattura è scaduta").toString("base64")}?=`,
       expect.stringMatching(/^Date: \w{3}, \d\d \w{3} \d{4} \d\d:\d\d:\d\d GMT$/),
-      `Message-ID: ${reference}`,
+      `Message-ID: ${message.reference}`,
       "MIME-Version: 1.0",
       "Content-Type: text/plain; charset=UTF-8",
       "Content-Transfer-Encoding: base64",
@@ -42,7 +50,13 @@ describe("sending", () => {
 
   it("takes the server's word for it once the message is accepted", async () => {
     const server = await startSmtpServer({ ...credentials, refusals: { QUIT: "500 no\r\n" } });
-    await expect(send({ smtpPort: server.port })).resolves.toBeDefined();
+    await expect(send({ smtpPort: server.port })).resolves.toEqual({ isConfirmed: true });
+  });
+
+  it("doesn't know what became of a message when the line is cut behind it", async () => {
+    const server = await startSmtpServer({ ...credentials, refusals: { ".": null } });
+    expect(await send({ smtpPort: server.port })).toEqual({ isConfirmed: false });
+    expect(server.messages).toHaveLength(1);
   });
 
   it.each([
@@ -80,14 +94,14 @@ describe("sending", () => {
     [{ password: "" }, "cliente@pec.it", "Password PEC non disponibile."],
     [{ smtpSecure: false }, "cliente@pec.it", "L'invio dei solleciti richiede SMTP sicuro."],
     [{}, "cliente@pec.it>\r\nRCPT TO:<altro@pec.it", "Destinatario o oggetto PEC non validi."],
-  ])("refuses before it connects: %j to %j", async (settings, recipient, message) => {
-    await expect(sendSmtpMessage(mailbox(settings), recipient, "Oggetto", "")).rejects.toThrow(message);
+  ])("refuses before it connects: %j to %j", async (settings, recipient, refusal) => {
+    await expect(sendSmtpMessage(mailbox(settings), { ...message, recipient })).rejects.toThrow(refusal);
   });
 });
 
 describe("reading the inbox", () => {
   const read = (imapPort: number, settings: Partial<PecMailboxSettings> = {}) =>
-    fetchRecentPecHeaders(mailbox({ imapPort, ...settings }));
+    fetchPecHeaders(mailbox({ imapPort, ...settings }));
 
   it("gives the headers of the newest 25 messages", async () => {
     const messages = Array.from({ length: 30 }, (_, index) => `Subject: Messaggio ${index + 1}`);
@@ -107,10 +121,27 @@ describe("reading the inbox", () => {
       from: "Posta Certificata <posta-certificata@pec.it>",
       to: ["ditta@pec.it", "studio@pec.it"],
       receivedAt: "2026-01-05T09:00:00.000Z",
+      arrivedAt: "2026-01-05T09:00:00.000Z",
       attachmentNames: ["allegato.xml"],
       bodyPreview: "CONSEGNA: fattura è arrivata IT01_1.xml",
     });
     await vi.waitFor(() => expect(server.lines.at(-1)).toBe("ZZ99 LOGOUT"));
+  });
+
+  it("finds what is wanted among all that has come since a day, and nothing else of it", async () => {
+    const dated = (day: number, subject: string) =>
+      `Date: Thu, 01 Jan 2099 10:00:00 +0100\r\nArrived: ${day} Mar 2026 10:00:00 +0100\r\nSubject: ${subject}`;
+    const newer = Array.from({ length: 700 }, (_, index) => dated(12, `Offerta ${index}`));
+    const messages = [dated(1, "Ricevuta vecchia"), dated(10, "Ricevuta"), dated(10, "UID 9 ricevuta"), ...newer];
+    const server = await startImapServer({ ...credentials, messages });
+    const headers = await fetchPecHeaders(mailbox({ imapPort: server.port }), "2026-03-09", ({ subject }) =>
+      /ricevuta/i.test(subject),
+    );
+    expect(headers).toHaveLength(27);
+    expect(headers.slice(0, 2)).toMatchObject([
+      { messageUid: "20", subject: "Ricevuta", arrivedAt: "2026-03-10T09:00:00.000Z" },
+      { messageUid: "30", subject: "UID 9 ricevuta" },
+    ]);
   });
 
   it("asks for nothing more when the inbox is empty", async () => {
@@ -160,11 +191,24 @@ describe("probing", () => {
     expect(await testMailEndpoint({ protocol, host: "localhost", port: server.port, secure: true })).toEqual(result);
   });
 
-  it.each([
-    [1, expect.stringContaining("ECONNREFUSED")],
-    [99999, expect.stringContaining("99999")],
-  ])("tells why port %i can't be reached", async (port, message) => {
-    const endpoint = { protocol: "smtp", host: "localhost", port, secure: false } as const;
-    expect(await testMailEndpoint(endpoint)).toEqual({ ok: false, message });
+  it("tells what to change where a server can't be reached", async (context) => {
+    const server = await startSmtpServer(credentials);
+    const plain = createServer((socket) => socket.on("error", () => {}).end("220 pronto\r\n"));
+    await new Promise<void>((resolve) => plain.listen(0, "localhost", resolve));
+    context.onTestFinished(() => void plain.close());
+    const { port } = plain.address() as AddressInfo;
+    const cases: [Partial<MailServer>, RegExp][] = [
+      [{ port: 1 }, /^Server di posta localhost:1: connessione rifiutata .*Controlla nome e porta del server invio/],
+      [{ port: 99999 }, /99999/],
+      [{ port }, /non cifra dall'inizio sulla porta \d+ \(STARTTLS\): usa la porta 465\.$/],
+      [
+        { port: server.port, host: "127.0.0.1" },
+        /^Il certificato del server di posta 127\.0\.0\.1 vale per localhost: scrivi quel nome come server invio\.$/,
+      ],
+    ];
+    for (const [parts, message] of cases) {
+      const endpoint = { protocol: "smtp", host: "localhost", port: 465, secure: true, ...parts } as const;
+      expect(await testMailEndpoint(endpoint)).toEqual({ ok: false, message: expect.stringMatching(message) });
+    }
   });
 });

@@ -92,24 +92,42 @@ describe("servers", () => {
     ...parts,
   });
 
-  it("are tested without signing in, and the outcome is kept", async () => {
+  it("are tested by signing in, and the outcome is kept until the mailbox is another one", async () => {
     const smtp = await startSmtpServer(credentials);
-    const app = application({ pecMailboxSettings: [mailbox({ smtpPort: smtp.port, imapPort: 1 })] });
-    const result = await app.command("admin", "pec.testConnection", { companyId });
-    expect(result).toMatchObject({ ok: false, imapOk: false, smtpOk: true });
-    expect(result.message).toMatch(/^Connessione PEC incompleta\. IMAP: .*ECONNREFUSED.* SMTP: server SMTP raggiunto$/);
-    const [tested] = await app.ask("admin", "pec.settings");
-    expect(tested).toMatchObject({ lastTestStatus: "failure", lastTestMessage: result.message });
-    expect(smtp.lines.join()).not.toContain("AUTH");
+    const imap = await startImapServer({ ...credentials, messages: [] });
+    const ports = { smtpPort: smtp.port, imapPort: imap.port };
+    const app = application({ pecMailboxSettings: [mailbox({ ...ports, password: "sbagliata" })] });
+    const test = () => app.command("admin", "pec.testConnection", { companyId });
+    const change = (settings: Commands["pec.updateSettings"]["payload"]) =>
+      app.command("admin", "pec.updateSettings", { companyId, ...settings });
+
+    const refused = await test();
+    expect(refused).toMatchObject({ ok: false, imapOk: false, smtpOk: false });
+    expect(refused.message).toMatch(
+      /^Connessione PEC incompleta\. IMAP: Il server di posta non accetta utente o password/,
+    );
+    expect(refused.message).not.toContain("sbagliata");
+    const [failed] = await app.ask("admin", "pec.settings");
+    expect(failed).toMatchObject({ lastTestStatus: "failure", lastTestMessage: refused.message });
+
+    expect((await change({ password: "segreta" })).lastTestStatus).toBeUndefined();
+    expect((await test()).message).toContain("Utente e password accettati.");
+    expect((await change({ providerName: "Altro" })).lastTestStatus).toBe("success");
+    expect((await change({ smtpPort: 1 })).lastTestStatus).toBeUndefined();
+    expect((await test()).message).toMatch(/IMAP: accesso IMAP riuscito SMTP: .*ECONNREFUSED/);
   });
 
-  it("are tested as they are typed, before anything is saved", async () => {
+  it("are tested as they are typed, and get no password that was saved for others", async () => {
     const smtp = await startSmtpServer(credentials);
     const app = application({ pecMailboxSettings: [mailbox({ smtpPort: 1, imapPort: 1 })] });
     const { imapHost, imapPort, imapSecure, smtpHost, smtpSecure } = mailbox({ imapPort: 1 });
     const servers = { imapHost, imapPort, imapSecure, smtpHost, smtpSecure, smtpPort: smtp.port };
-    const result = await app.command("admin", "pec.testConnection", { companyId, servers });
-    expect(result).toMatchObject({ ok: false, smtpOk: true });
+    const test = (typed: Partial<PecMailboxSettings> = {}) =>
+      app.command("admin", "pec.testConnection", { companyId, servers: { ...servers, ...typed } });
+    expect(await test()).toMatchObject({ ok: false, smtpOk: true });
+    expect(smtp.lines.join()).not.toContain("AUTH");
+    expect(await test({ password: "errata" })).toMatchObject({ smtpOk: false });
+    expect(await test({ password: credentials.password })).toMatchObject({ smtpOk: true });
     expect(app.data.pecMailboxSettings[0]!.lastTestStatus).toBeUndefined();
   });
 

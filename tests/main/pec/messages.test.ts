@@ -40,6 +40,8 @@ it.each([
   ["Messaggio non consegnato", "mancata_consegna"],
   ["Accettazione e consegna", "consegna"],
   ["ACCETTAZIONE: fattura", "accettazione"],
+  ["AVVISO DI NON ACCETTAZIONE: fattura", "mancata_consegna"],
+  ["ACCETTAZIONE: I: Notifica di scarto IT01234567890_A1B2C_NS_001.xml", "accettazione"],
   ["Buongiorno", "altro"],
 ])("takes %j for %s", (subject, type) => {
   expect(classifyPecReceipt(subject, [])).toBe(type);

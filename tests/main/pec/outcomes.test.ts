@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from "vitest";
 import { migrateSnapshot } from "../../../main/storage/migration";
 import type { Invoice, InvoiceDraftPayload, Snapshot } from "../../../shared/contracts";
-import { defaultPecSettings } from "../../../shared/pec";
+import { defaultPecSettings, isCriticalPecMessage } from "../../../shared/pec";
 import { invoice } from "../../support/books";
 import { startImapServer, useMailServers } from "../../support/mail-servers";
 import { application } from "../../support/requests";
@@ -9,7 +9,10 @@ import { application } from "../../support/requests";
 const companyId = "company-initial";
 const file = "IT12345678901_A1B2C";
 const credentials = { username: "ditta@pec.it", password: "segreta" };
-const exchange = '"Per conto di: sdi21@pec.fatturapa.it" <posta-certificata@pec.gestore.it>';
+const provider = "posta-certificata@pec.gestore.it";
+/** Certified mail as the provider of its sender hands it over. */
+const wrapped = (sender: string) => `"Per conto di: ${sender}" <${provider}>`;
+const exchange = wrapped("sdi21@pec.fatturapa.it");
 
 const customer = { id: "rossi", companyId, denominazione: "Rossi Spa" } as Snapshot["customers"][number];
 const sent = (parts: Partial<Invoice> = {}) => invoice({ companyId, sdiFileName: file, ...parts });
@@ -58,7 +61,24 @@ describe("a receipt of the exchange system", () => {
       message("Scarto fattura 1/2026", { files: "IT09876543210_A1B2C_NS_001.xml" }),
       "inviata",
     ],
-    ["is no certified message", message(`ANOMALIA MESSAGGIO: ${file}_NS_001.xml`), "inviata"],
+    ["is ordinary mail", message(`ANOMALIA MESSAGGIO: ${file}_NS_001.xml`), "inviata"],
+    ["is the customer's", message(`${file}_NS_001.xml`, { from: wrapped("cliente@pec.it") }), "inviata"],
+    [
+      "comes from an address that only looks like it",
+      message("Esito", { files: `${file}_NS_001.xml`, from: wrapped("sdi21@pec.fatturapa.it.pec.it") }),
+      "inviata",
+    ],
+    [
+      "names its sender itself",
+      message("Esito", { files: `${file}_NS_001.xml`, from: "SDI <sdi21@pec.fatturapa.it>" }),
+      "inviata",
+    ],
+    [
+      "has the wrapping for a name",
+      message("Esito", { files: `${file}_NS_001.xml`, from: `${exchange} <cliente@pec.it>` }),
+      "inviata",
+    ],
+    ["is the provider's of a forwarded one", message(`CONSEGNA: I: ${file}_RC_001.xml`, { from: provider }), "inviata"],
     ["says it in words", message("Notifica di scarto fattura 1/2026"), "scartata"],
     [
       "says it in words of anybody",
@@ -76,19 +96,61 @@ describe("a receipt of the exchange system", () => {
     expect(states).toEqual([state]);
   });
 
-  it("never undoes a newer one, and does nothing to another company's invoice", async () => {
+  const receipt = (kind: string, more?: Parameters<typeof message>[1]) =>
+    message("Esito", { files: `${file}_${kind}_001.xml`, ...more });
+
+  it("delivers for good, in whatever order it arrives with the refusal of a copy, and whatever its date", async () => {
+    const orders = [
+      [receipt("RC", { day: 14 }), receipt("NS", { day: 15 })],
+      [receipt("NS", { day: 15 }), receipt("MC", { day: 14 })],
+      [receipt("NS").replace("2026", "2099"), receipt("RC")],
+    ];
+    for (const messages of orders) {
+      const { app, states } = await reading(messages, sent());
+      expect(states).toEqual(["consegnata"]);
+      expect(app.data.pecMessages.filter(isCriticalPecMessage)).toEqual([]);
+    }
+    const forged = message(`${file}_RC_001.xml`, { from: wrapped("cliente@pec.it") }).replace("2026", "2099");
+    expect((await reading([forged, receipt("NS")], sent())).states).toEqual(["scartata"]);
+  });
+
+  it("does nothing to another company's invoice, nor to one that has been replaced", async () => {
     const other = sent({ id: "other", companyId: "company-other", sdiFileName: "IT12345678901_ZZZZZ" });
-    const { app, states } = await reading(
-      [
-        message("Nuova", { files: `${file}_RC_001.xml`, day: 14 }),
-        message("Vecchia", { files: `${file}_NS_001.xml`, day: 13 }),
-        message("Altrui", { files: `${other.sdiFileName}_NS_001.xml` }),
-      ],
-      sent(),
+    const replaced = sent({ state: "archiviata", sdiState: "scartata" });
+    const { app } = await reading(
+      [message("Altrui", { files: `${other.sdiFileName}_NS_001.xml` }), receipt("RC")],
+      replaced,
       other,
     );
-    expect(states).toEqual(["consegnata", "inviata"]);
-    expect(app.data.sdiLogs).toHaveLength(1);
+    expect(app.data.invoices).toEqual([replaced, other]);
+  });
+
+  it("corrects what its user has entered, who can't talk it away", async () => {
+    for (const [entered, kind, state] of [
+      ["consegnata", "NS", "scartata"],
+      ["scartata", "RC", "consegnata"],
+      ["consegnata", "RC", "consegnata"],
+    ] as const) {
+      const { app, states } = await reading(
+        [receipt(kind)],
+        sent({ state: entered, sdiState: entered, sdiReadBy: "admin" }),
+      );
+      expect(states).toEqual([state]);
+      const outcome = state === "scartata" ? "consegnata" : "scartata";
+      const talking = app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome });
+      await expect(talking).rejects.toThrow("ancora senza risposta");
+    }
+  });
+
+  it("is found behind any number of newer messages, and what people write stays a message", async () => {
+    const newer = Array.from({ length: 40 }, (_, index) =>
+      message(`Offerta ${index}`, { from: wrapped("a@pec.it"), day: 14 }),
+    );
+    const complaint = message(`Scarto di ${file}_NS_001.xml`, { from: wrapped("cliente@pec.it"), day: 15 });
+    const { app, states } = await reading([receipt("NS"), ...newer, complaint], sent());
+    expect(states).toEqual(["scartata"]);
+    expect(app.data.pecMessages).toHaveLength(26);
+    expect(app.data.pecMessages[0]).toMatchObject({ receiptType: "altro", status: "collegata", linkedInvoiceId: "f1" });
   });
 
   it("tells its reader what to do, until it is done", async () => {
@@ -132,7 +194,6 @@ test("a refused invoice leaves everything as if it had never been issued, and it
 
   await expect(record("scartata", "operator")).rejects.toThrow();
   await record("scartata");
-  await expect(record("consegnata")).rejects.toThrow("ancora senza risposta");
 
   // The books
   const accounts = new Map<string, number>();
@@ -164,6 +225,7 @@ test("a refused invoice leaves everything as if it had never been issued, and it
   expect(app.data.invoices.find((one) => one.id === "f1")).toMatchObject({ state: "archiviata", sdiState: "scartata" });
   const again = app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });
   await expect(again).rejects.toThrow("non ancora sostituita");
+  await expect(record("consegnata")).rejects.toThrow("ancora senza risposta");
   const settled = await app.ask("accountant", "invoices.settled");
   expect(settled.find((one) => one.id === written.id)).toMatchObject({
     paid: 500,
@@ -171,4 +233,40 @@ test("a refused invoice leaves everything as if it had never been issued, and it
     installments: { [written.installments[0]!.id]: 500 },
   });
   expect((await app.command("admin", "invoice.create", replacement)).number).toBe("2");
+});
+
+test("a wrong click is taken back with all that followed from it", async () => {
+  const installments = [{ id: "r0", dueDate: "2026-04-10", amount: 1220 }];
+  const app = application({ customers: [customer], invoices: [sent({ installments })] });
+  const record = (outcome: "consegnata" | "scartata") =>
+    app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome });
+  await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+  const collected = { invoiceId: "f1", installmentId: "r0", date: "2026-03-20", amount: 500, accountCode: "100.001" };
+  await app.command("accountant", "accounting.settleInvoice", collected);
+
+  const books = async () => {
+    const [found] = await app.ask("admin", "invoices.list");
+    const { updatedAt: _, ...document } = found!;
+    const balances = new Map<string, number>();
+    for (const { accountCode, debit, credit } of app.data.movements.flatMap(({ lines }) => lines)) {
+      balances.set(accountCode, (balances.get(accountCode) ?? 0) + debit - credit);
+    }
+    const [aging] = await app.ask("studio", "studio.aging", { companyId });
+    return {
+      ...{ document, balances, aging },
+      registers: await app.ask("accountant", "vat.registers"),
+      settled: await app.ask("accountant", "invoices.settled"),
+      movement: migrateSnapshot(app.data).invoices[0]!.accountingMovementId,
+    };
+  };
+  await record("consegnata");
+  const delivered = await books();
+  expect(delivered.registers).toHaveLength(1);
+  for (let time = 0; time < 2; time += 1) {
+    await record("scartata");
+    expect((await books()).registers).toEqual([]);
+    await record("consegnata");
+    expect(await books()).toEqual(delivered);
+  }
+  expect(app.data.sdiLogs[0]!.message).toContain("torna in IVA, contabilita e scadenze");
 });

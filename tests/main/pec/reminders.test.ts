@@ -1,8 +1,8 @@
-import { describe, expect, it } from "vitest";
-import type { AccountingMovement, Commands, Counterparty, Snapshot } from "../../../shared/contracts";
-import { defaultPecSettings } from "../../../shared/pec";
+import { describe, expect, it, vi } from "vitest";
+import type { AccountingMovement, Commands, Counterparty, PaymentReminder, Snapshot } from "../../../shared/contracts";
+import { defaultPecSettings, isCriticalPecMessage } from "../../../shared/pec";
 import { invoice } from "../../support/books";
-import { startSmtpServer, useMailServers } from "../../support/mail-servers";
+import { startImapServer, startSmtpServer, useMailServers } from "../../support/mail-servers";
 import { application } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -53,10 +53,11 @@ it("asks for what is open of an instalment", async () => {
   expect(reminder.body.split("\n")).toEqual([
     "Gentile Rossi Spa,",
     "",
-    "dai dati Telvara risulta ancora aperto l'importo di 10,00\u00a0€ relativo alla fattura 1/2026, con scadenza 2026-05-10.",
+    "dai dati Telvara risulta ancora aperto l'importo di 10,00\u00a0€ relativo alla fattura 1/2026, con scadenza 10/5/2026.",
     "Se il pagamento e gia stato eseguito, ti chiediamo di ignorare questo promemoria e di inviarci la relativa evidenza.",
     "",
     "Cordiali saluti",
+    "Azienda iniziale S.r.l.",
   ]);
   expect(await app.ask("admin", "reminders.list")).toEqual([reminder]);
 });
@@ -92,6 +93,86 @@ describe("sending", () => {
     expect(reminder.status).toBe("inviato");
     expect(server.messages).toEqual([expect.stringContaining(`Message-ID: ${reminder.providerReference}\r\n`)]);
     expect(server.messages[0]).toContain(Buffer.from("Città").toString("base64"));
+  });
+
+  it("names the company, and asks for what is open when it leaves", async () => {
+    const server = await startSmtpServer({ username: "ditta", password: "segreta" });
+    const app = office({ pecMailboxSettings: [{ ...mailbox, smtpPort: server.port }], movements: [collected(1000)] });
+    await app.command("admin", "reminder.create", request({ sendNow: true }));
+    const [head, body] = server.messages[0]!.split("\r\n\r\n");
+    expect(head).toContain('From: "Azienda iniziale S.r.l." <ditta@pec.it>');
+    expect(Buffer.from(body!, "base64").toString()).toContain("l'importo di 220,00");
+  });
+
+  /** An office whose mailbox also receives, and what its provider says of a reminder. */
+  async function correspondence(refusals: Record<string, string | null> = {}) {
+    const credentials = { username: "ditta", password: "segreta" };
+    const smtp = await startSmtpServer({ ...credentials, refusals });
+    const messages: string[] = [];
+    const imap = await startImapServer({ ...credentials, messages });
+    const servers = { smtpPort: smtp.port, imapHost: "localhost", imapPort: imap.port, passwordStored: true };
+    const delivered = invoice({ companyId, state: "consegnata", sdiState: "consegnata" });
+    const app = office({ invoices: [delivered], pecMailboxSettings: [{ ...mailbox, ...servers }] });
+    return {
+      ...{ app, smtp },
+      send: () => app.command("admin", "reminder.create", request({ sendNow: true })),
+      answer: async (said: string, { subject, providerReference }: PaymentReminder) => {
+        messages.push(
+          [
+            `Date: ${new Date().toUTCString()}`,
+            "From: posta-certificata@pec.gestore.it",
+            `Subject: ${said}: ${subject}`,
+            `X-Riferimento-Message-ID: ${providerReference}`,
+          ].join("\r\n"),
+        );
+        await app.command("admin", "pec.syncMessages", { companyId });
+      },
+    };
+  }
+
+  it("is uncertain when the line is cut behind the message, until the provider's receipt tells", async () => {
+    const { app, smtp, send, answer } = await correspondence({ ".": null });
+    const reminder = await send();
+    expect(reminder).toMatchObject({
+      status: "incerto",
+      errorMessage: expect.stringContaining("Non rispedirla subito"),
+    });
+    expect(smtp.messages).toHaveLength(1);
+    await answer("ACCETTAZIONE", reminder);
+    expect(app.data.paymentReminders).toMatchObject([{ status: "inviato", sentAt: expect.any(String) }]);
+  });
+
+  it.each(["AVVISO DI MANCATA CONSEGNA", "AVVISO DI NON ACCETTAZIONE"])(
+    "asks for attention after an %s, until the next one has left",
+    async (said) => {
+      const { app, send, answer } = await correspondence();
+      await answer(said, await send());
+      expect(app.data.paymentReminders).toMatchObject([{ status: "errore" }]);
+      expect(app.data.pecMessages).toMatchObject([{ status: "attenzione", linkedInvoiceId: "f1" }]);
+      await answer("ACCETTAZIONE", await send());
+      expect(app.data.pecMessages.filter(isCriticalPecMessage)).toEqual([]);
+    },
+  );
+
+  it("is recorded as soon as the archive takes it", async () => {
+    const { app, smtp, send } = await correspondence();
+    const { mutate } = app.store;
+    app.store.mutate = (async (change) => {
+      if (smtp.messages.length > 0) throw new Error("Server non raggiungibile");
+      return mutate.call(app.store, change);
+    }) as typeof mutate;
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    try {
+      expect(await send()).toMatchObject({ status: "inviato" });
+      expect(app.data.paymentReminders).toMatchObject([{ status: "incerto" }]);
+      await vi.advanceTimersByTimeAsync(60_000);
+      app.store.mutate = mutate;
+      await vi.advanceTimersByTimeAsync(60_000);
+      expect(app.data.paymentReminders).toMatchObject([{ status: "inviato" }]);
+    } finally {
+      vi.useRealTimers();
+    }
+    expect(smtp.messages).toHaveLength(1);
   });
 
   it.each([

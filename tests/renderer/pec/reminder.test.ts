@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { renderPaymentReminderForm } from "../../../renderer/pec/reminder";
 import { resetAppState } from "../../../renderer/records/state";
-import type { Counterparty } from "../../../shared/contracts";
+import type { AccountingMovement, Counterparty } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
@@ -28,12 +28,35 @@ test("a reminder asks for the instalment that is chosen, until its text is the u
   await page.getByRole("button", { name: "Prepara sollecito" }).click();
   const choice = page.getByRole("combobox", { name: "Rata da sollecitare" });
   const message = page.getByRole("textbox", { name: "Messaggio" });
-  expect(await message.inputValue()).toContain("400,00\u00a0€ relativo alla fattura 1/2026, con scadenza 2025-03-31.");
+  expect(await message.inputValue()).toContain("400,00\u00a0€ relativo alla fattura 1/2026, con scadenza 31/3/2025.");
   await choice.selectOption("due-rata-2");
-  expect(await message.inputValue()).toContain("820,00\u00a0€ relativo alla fattura 1/2026, con scadenza 2025-04-30.");
+  expect(await message.inputValue()).toContain("820,00\u00a0€ relativo alla fattura 1/2026, con scadenza 30/4/2025.");
+  const proposed = await message.inputValue();
   await message.fill("Vi ricordo la rata.");
   await choice.selectOption("due-rata-1");
   expect(await message.inputValue()).toBe("Vi ricordo la rata.");
+
+  // Meanwhile a colleague enters what the customer has paid.
+  await message.fill(proposed);
+  await choice.selectOption("due-rata-2");
+  await choice.selectOption("due-rata-1");
+  await page.getByRole("textbox", { name: "Destinatario" }).fill("rossi@posta.it");
+  await app.store.mutate(({ movements }) => {
+    movements.unshift({
+      ...{
+        id: "m2",
+        companyId,
+        invoiceId: "f1",
+        installmentId: "due-rata-1",
+        cause: "INCASSO_FATTURA",
+        date: "2025-04-02",
+      },
+      lines: [{ accountCode: "100.001", debit: 100, credit: 0 }],
+    } as AccountingMovement);
+  });
+  await page.getByRole("button", { name: "Registra sollecito" }).click();
+  await page.getByText("Sollecito registrato nello stato").waitFor();
+  expect(app.data.paymentReminders[0]!.body).toContain("300,00\u00a0€ relativo alla fattura 1/2026");
 });
 
 test("a reminder asks for no more of an instalment than is open of the invoice", () => {
