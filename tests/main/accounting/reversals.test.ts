@@ -340,3 +340,27 @@ test("a document is taken back by whoever enters documents, with or without a mo
   archive.change(confirmStudioReconciliation, request);
   expect(() => archive.change(reverseCashDocument, { documentId: "s1" })).toThrow("gia abbinato a fatture");
 });
+
+test("older archives: a posting that was made twice leaves one, and reversals learn what they took back", () => {
+  const archive = archiveOf(start());
+  const first = postPurchase(archive);
+  archive.change(
+    (draft) => delete draft.invoices.find(({ id }) => id === "alfa-passiva-6")!.accountingMovementId,
+    undefined,
+  );
+  const second = postPurchase(archive);
+  archive.change(reverseMovement, { movementId: second.id });
+  const purchase = ({ invoices }: Snapshot) => invoices.find(({ id }) => id === "alfa-passiva-6");
+  expect(purchase(archive.read())?.accountingMovementId).toBe(first.id);
+  archive.change(reverseMovement, { movementId: first.id });
+  expect(purchase(archive.read())?.accountingMovementId).toBeUndefined();
+
+  const reversal = archive.change(reverseMovement, { movementId: archive.read().invoices[0]!.accountingMovementId! });
+  const links = ({ movements }: Snapshot) =>
+    movements
+      .slice(0, 1)
+      .concat(movements.filter(({ id }) => id === reversal.reverses))
+      .map(({ reverses, reversedBy }) => [reverses, reversedBy]);
+  const movements = archive.read().movements.map(({ reverses: _, reversedBy: __, ...movement }) => movement);
+  expect(links(migrateSnapshot({ ...archive.read(), movements }))).toEqual(links(archive.read()));
+});
