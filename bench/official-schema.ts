@@ -1,14 +1,11 @@
 import { existsSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 
 /**
- * The folder that holds `fatturapa-xsd`, the official schema. It is no part of the project: it lies in `shared` beside
- * the project or further up.
+ * The resources of an installation that has the official schema in `fatturapa-xsd`, which is no part of the project:
+ * whoever starts tests or measurements names their folder.
  */
 export function officialSchemaRoot(): string | undefined {
-  for (let folder = process.cwd(); folder !== dirname(folder); folder = dirname(folder)) {
-    const shared = join(dirname(folder), "shared");
-    if (existsSync(join(shared, "fatturapa-xsd"))) return shared;
-  }
-  return undefined;
+  const folder = process.env["TELVARA_RESOURCES"];
+  return folder && existsSync(join(folder, "fatturapa-xsd")) ? folder : undefined;
 }

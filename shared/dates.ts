@@ -18,20 +18,9 @@ export const monthNames = [
 ];
 
 /** The names under which the series of management control keep their months. */
-export const shortMonthNames: readonly MonthName[] = [
-  "Gen",
-  "Feb",
-  "Mar",
-  "Apr",
-  "Mag",
-  "Giu",
-  "Lug",
-  "Ago",
-  "Set",
-  "Ott",
-  "Nov",
-  "Dic",
-];
+export const shortMonthNames: readonly MonthName[] = monthNames.map(
+  (name) => `${name[0]!.toUpperCase()}${name.slice(1, 3)}` as MonthName,
+);
 
 const day = 86_400_000;
 

@@ -1,7 +1,7 @@
 import { todayUtc } from "../../shared/dates";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, scopeToBooks } from "../records/active-client";
-import { catalogOptions } from "../records/catalogs";
+import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
 import { checkbox, field, formFoot, formSection, options } from "../ui/components";
@@ -165,12 +165,11 @@ function renderCategory(usual = ""): Markup {
 
 function renderPaymentFields(isF24: boolean): Markup {
   const { dueDate, amount } = appState.cashDocumentDue;
-  const rates = ["22", "10", "5", "4", "0"].map((rate): [string, string] => [rate, `${rate}%`]);
   return formSection({
     title: "Importo e pagamento",
     fields: html`
       ${field({ label: "Imponibile/importo", hint: html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
-      ${select("Aliquota IVA", "vatRate", options(rates, 22))}
+      ${select("Aliquota IVA", "vatRate", vatRateOptions())}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, isF24 ? "non_pagato" : "pagato"))}
       ${date("Pagato il", "paidAt", isF24 ? "" : todayUtc())}

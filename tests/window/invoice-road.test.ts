@@ -1,8 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validator";
-import { installationWithSchema } from "../support/official-schema";
+import { expectValidXml } from "../support/official-schema";
 import { dataLoaded } from "../support/page";
 import { readPdf } from "../support/pdf";
 import { press } from "../support/steps";
@@ -19,8 +18,7 @@ async function exported(page: Page, name: string): Promise<Buffer> {
   return content;
 }
 
-test("from an empty company to the journal", async (context) => {
-  const installation = installationWithSchema(context);
+test("from an empty company to the journal", async () => {
   const application = await startApplication();
   const { page } = application;
   const year = new Date().getUTCFullYear();
@@ -105,7 +103,7 @@ test("from an empty company to the journal", async (context) => {
   await page.getByText("Invio SDI gia in corso.").waitFor();
   const xml = (await exported(page, "Scarica XML")).toString();
   expect(xml).toContain("<ImportoTotaleDocumento>481.03</ImportoTotaleDocumento>");
-  expect(await validateFatturaPaXsd(installation, xml)).toEqual({ valid: true, issues: [] });
+  await expectValidXml(xml);
   await press(page, "Chiudi");
 
   // What a supplier has sent

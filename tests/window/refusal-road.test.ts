@@ -3,7 +3,6 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { validateFatturaPaXsd } from "../../main/services/invoicing/xsd-validator";
 import { createSeedData } from "../../main/storage/seed";
 import type { Counterparty, Snapshot } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
@@ -11,7 +10,7 @@ import { formatEuro } from "../../shared/format";
 import { defaultPecSettings } from "../../shared/pec";
 import { invoice } from "../support/books";
 import { mailCertificate, startImapServer, useMailServers } from "../support/mail-servers";
-import { installationWithSchema } from "../support/official-schema";
+import { expectValidXml } from "../support/official-schema";
 import { dataLoaded, people } from "../support/page";
 import { realCompany } from "../support/requests";
 import { figure, press, submit, tab } from "../support/steps";
@@ -88,7 +87,6 @@ async function preserve(page: Page): Promise<void> {
 }
 
 test("an invoice that is refused by certified mail is replaced, delivered and preserved", async (context) => {
-  const installation = installationWithSchema(context);
   const messages: string[] = [];
   const { port } = await startImapServer({ ...credentials, messages });
   const mailbox = { ...defaultPecSettings(companyId, credentials.username), ...credentials, passwordStored: true };
@@ -115,7 +113,7 @@ test("an invoice that is refused by certified mail is replaced, delivered and pr
   await openInvoice(page);
   const first = await handOver(page);
   expect(basename(first)).toMatch(/^IT01234567897_[0-9A-Z]{5}\.xml$/);
-  expect(await validateFatturaPaXsd(installation, await readFile(first, "utf8"))).toEqual({ valid: true, issues: [] });
+  await expectValidXml(await readFile(first, "utf8"));
   await press(page, "Chiudi");
   await owesVat(page, true);
   await answers(first, "NS", `${document} scartata dallo SDI: aprila e scrivi la sostituta.`);

@@ -116,7 +116,11 @@ function buyerIdentity(buyer: Party): Content {
 }
 
 /** Fiscal codes are Italian. The registry may hold a foreign VAT number as one, alone or a second time. */
-function taxNumbers({ partitaIva, codiceFiscale, vatCountry }: Party): { vatNumber?: string; fiscalCode?: string } {
+export function taxNumbers({
+  partitaIva,
+  codiceFiscale,
+  vatCountry,
+}: Partial<Pick<Party, "partitaIva" | "codiceFiscale" | "vatCountry">>): { vatNumber?: string; fiscalCode?: string } {
   const [vatNumber, code] = [partitaIva, codiceFiscale].map((number) => (number === noVatNumber ? undefined : number));
   const fiscalCode = code?.toUpperCase();
   const isItalian = vatCountry === "IT" || fiscalCode?.length === 16;

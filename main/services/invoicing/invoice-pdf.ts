@@ -13,6 +13,7 @@ import { addsOnlyVat, invoiceTitle, isToItself } from "../../../shared/invoices"
 import { roundMoney } from "../../../shared/money";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
+import { taxNumbers } from "./fatturapa-writer";
 
 /**
  * The printable copy of an invoice, whatever its state; the company or the counterparty may be gone. Whoever reads it can
@@ -58,10 +59,12 @@ interface Party extends Partial<Pick<Counterparty, "partitaIva" | "codiceFiscale
 
 /** Private persons have no VAT number, and foreign ones bear their country. */
 function describeTaxNumber(role: string, { partitaIva, codiceFiscale, paese }: Party): string {
-  const country = paese?.toUpperCase() || "IT";
-  if (!isTaxNumber(partitaIva) && isTaxNumber(codiceFiscale)) return `Codice fiscale ${role}: ${codiceFiscale}`;
-  if (!partitaIva || !isTaxNumber(partitaIva)) return `P.IVA ${role}: -`;
-  return `P.IVA ${role}: ${country === "IT" ? partitaIva : country + withoutCountry(partitaIva, country)}`;
+  const vatCountry = paese?.toUpperCase() || "IT";
+  const { vatNumber = "", fiscalCode } = taxNumbers({ partitaIva, codiceFiscale, vatCountry });
+  if (isTaxNumber(vatNumber)) {
+    return `P.IVA ${role}: ${vatCountry === "IT" ? vatNumber : vatCountry + withoutCountry(vatNumber, vatCountry)}`;
+  }
+  return isTaxNumber(fiscalCode) ? `Codice fiscale ${role}: ${fiscalCode}` : `P.IVA ${role}: -`;
 }
 
 function describeRelated({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice): string[] {

@@ -3,13 +3,12 @@ import { Random } from "../../../bench/random";
 import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-reader";
 import { validateFatturaPaBusinessRules } from "../../../main/services/invoicing/fatturapa-rules";
 import { buildFatturaPaXml } from "../../../main/services/invoicing/fatturapa-writer";
-import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-validator";
 import { calculateTotals, invoiceLineTaxable } from "../../../shared/amounts";
 import { startingCompany } from "../../../shared/companies";
 import type { Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { business } from "../../support/business";
-import { installationWithSchema } from "../../support/official-schema";
+import { expectValidXml } from "../../support/official-schema";
 
 const company = startingCompany();
 const customer: Counterparty = {
@@ -51,8 +50,7 @@ const pasted = [
   "\u200b",
 ];
 
-test("a year of invoices of all kinds satisfies the official schema and reads back the same", async (context) => {
-  const installation = installationWithSchema(context);
+test("a year of invoices of all kinds satisfies the official schema and reads back the same", async () => {
   const random = new Random(4);
   const typed = () => Array.from({ length: random.integer(1, 300) }, () => random.pick(pasted)).join("");
   const named = () => ({ denominazione: typed(), indirizzo: typed(), comune: typed() });
@@ -79,12 +77,10 @@ test("a year of invoices of all kinds satisfies the official schema and reads ba
       lines.map(({ quantity, unitPrice, vatRate }) => ({ quantity, unitPrice, vatRate })),
     );
   });
-  const findings = await Promise.all(documents.slice(0, 16).map((xml) => validateFatturaPaXsd(installation, xml)));
-  expect(findings.flatMap(({ issues }) => issues)).toEqual([]);
+  await Promise.all(documents.slice(0, 16).map(expectValidXml));
 });
 
-test("buyers are named by the numbers they have and reached the way they receive", async (context) => {
-  const installation = installationWithSchema(context);
+test("buyers are named by the numbers they have and reached the way they receive", async () => {
   const cases: [string, Partial<Counterparty>, Record<string, string[]>][] = [
     ["a company", {}, { CodiceDestinatario: ["ABC1234"], PECDestinatario: [], Provincia: ["MI", "RM"] }],
     [
@@ -127,7 +123,7 @@ test("buyers are named by the numbers they have and reached the way they receive
     for (const [element, values] of Object.entries(expected)) {
       expect(valuesOf(xml, element), `${name}: ${element}`).toEqual(values);
     }
-    expect(await validateFatturaPaXsd(installation, xml), name).toEqual({ valid: true, issues: [] });
+    await expectValidXml(xml);
   }
 });
 

@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
 import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-reader";
-import { validateFatturaPaXsd } from "../../../main/services/invoicing/xsd-validator";
 import type { Counterparty, Invoice, InvoiceDraftPayload } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
-import { installationWithSchema } from "../../support/official-schema";
+import { expectValidXml } from "../../support/official-schema";
 import { application, realCompany } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -51,7 +50,7 @@ async function integrate(parts: Partial<InvoiceDraftPayload> = {}, received: Inv
   };
 }
 
-test("the integration of a purchase owes and recovers its VAT, and is a cost and a debt, no sale", async (context) => {
+test("the integration of a purchase owes and recovers its VAT, and is a cost and a debt, no sale", async () => {
   const { app, invoiceId, xml, entries, registers } = await integrate();
 
   expect(entries).toEqual(["610.001 1000", "260.002 220", "260.001 -220", "220.001 -1000"]);
@@ -69,7 +68,7 @@ test("the integration of a purchase owes and recovers its VAT, and is a cost and
     customer: { name: "Officina Bellini S.r.l." },
     installments: [{ amount: 1000 }],
   });
-  expect(await validateFatturaPaXsd(installationWithSchema(context), xml)).toEqual({ valid: true, issues: [] });
+  await expectValidXml(xml);
 
   // Issued outside the application it is none either, whatever cycle its user says.
   const elsewhere = application();
@@ -77,7 +76,7 @@ test("the integration of a purchase owes and recovers its VAT, and is a cost and
   expect(imported).toMatchObject({ cycle: "passiva", supplierName: "Dupont SA", totale: 1220, amountDue: 1000 });
 });
 
-test("an invoice that was received with its cost and its debt gets the VAT alone", async (context) => {
+test("an invoice that was received with its cost and its debt gets the VAT alone", async () => {
   const line = { id: "l", description: "Posa", quantity: 1, unitPrice: 1000, vatRate: 0, vatNature: "N6.3" };
   const reverse = { lines: [line], imposta: 0, totale: 1000, amountDue: 1000 };
   const received = invoice({ companyId, customerId: "dupont", cycle: "passiva", number: "77", ...reverse });
@@ -87,7 +86,7 @@ test("an invoice that was received with its cost and its debt gets the VAT alone
   expect(await app.ask("platform", "invoice.detail", { invoiceId })).toMatchObject({ amountDue: 0 });
   expect(await app.ask("platform", "management.series", { year: 2026 })).toMatchObject([{ directCosts: 1000 }]);
   expect(xml).toContain("<IdDocumento>77</IdDocumento>");
-  expect(await validateFatturaPaXsd(installationWithSchema(context), xml)).toEqual({ valid: true, issues: [] });
+  await expectValidXml(xml);
 
   const sale = invoice({ companyId, customerId: "dupont" });
   await expect(integrate({ relatedInvoiceId: "f1" }, [sale])).rejects.toThrow("ricevuta dallo stesso fornitore");

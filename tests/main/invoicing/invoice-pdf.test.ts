@@ -114,6 +114,7 @@ it.each<[Partial<Counterparty>, string]>([
   [{ partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" }, "Codice fiscale controparte: RSSMRA80A01F205X"],
   [{ partitaIva: "00000000000", codiceFiscale: "RSSMRA80A01F205X" }, "Codice fiscale controparte: RSSMRA80A01F205X"],
   [{ partitaIva: "DE 123456789", paese: "DE" }, "P.IVA controparte: DE123456789"],
+  [{ partitaIva: "", codiceFiscale: "DE123456789", paese: "DE" }, "P.IVA controparte: DE123456789"],
   [{ partitaIva: "0000000", codiceFiscale: "0000000", paese: "US" }, "P.IVA controparte: -"],
 ])("knows a customer by the number that he has: %o", (numbers, text) => {
   expect(textsOf({}, company, { ...counterparty, ...numbers })).toContain(text);
