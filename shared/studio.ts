@@ -5,10 +5,12 @@ import type {
   F24OperationalItem,
   FiscalDeadline,
   FiscalDeadlineStatus,
+  KanbanCard,
   KanbanStatus,
   Priority,
   ProfessionalCase,
   ProfessionalNote,
+  StudioDocumentRequest,
 } from "./contracts";
 import { addDaysIso, todayUtc } from "./dates";
 
@@ -27,6 +29,17 @@ export function isOpenF24({ status }: Pick<F24OperationalItem, "status">): boole
 /** Whether a requested document is neither awaited nor to be checked any more. */
 export function isDocumentSettled(status: DocumentRequestStatus): boolean {
   return status === "verificata" || status === "archiviata";
+}
+
+/** What a client is told to send, and the card that he sends it with. */
+export function requestedDocumentTitle({ title }: Pick<StudioDocumentRequest, "title">): string {
+  return `Documento richiesto: ${title}`;
+}
+
+/** The cards with which a client has sent a requested document. Older ones know the request by their title alone. */
+export function cardsOfRequest(cards: KanbanCard[], requestId: string, title: string): KanbanCard[] {
+  const linked = cards.filter(({ linkedEntityId }) => linkedEntityId === requestId);
+  return linked.length > 0 ? linked : cards.filter((card) => !card.linkedEntityId && card.title === title);
 }
 
 export function isKanbanClosed(status: KanbanStatus): boolean {

@@ -41,6 +41,13 @@ const rules: Rule[] = [
     action: "Accedi di nuovo. Se non riesci, chiedi all'amministratore se il tuo account e attivo.",
   },
   {
+    code: "SYNC_FILE",
+    words: [["nel frattempo e arrivato un altro file"]],
+    title: "C'e un altro file da guardare",
+    action: "Apri l'allegato che trovi ora nella richiesta, poi giudica quello.",
+    severity: "warning",
+  },
+  {
     code: "WORK_TAKEN",
     words: [["presa in carico da"]],
     title: "Se ne occupa gia un collega",

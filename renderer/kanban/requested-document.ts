@@ -1,4 +1,6 @@
 import { formatDate } from "../../shared/format";
+import { isKanbanClosed } from "../../shared/studio";
+import { cardOfRequest } from "../records/active-client";
 import { appState } from "../records/state";
 import { readAttachment } from "../shell/files";
 import { closeSaved, typedTexts } from "../shell/forms";
@@ -35,10 +37,20 @@ export async function submitRequestedDocument(form: HTMLFormElement): Promise<vo
   const { attachmentName, attachmentMimeType, attachmentSize, attachmentDataUrl } = await readAttachment(form);
   if (!attachmentDataUrl)
     throw new WrongField("Scegli il documento da inviare: il file non puo essere vuoto.", "attachmentFile");
+  const note = typedTexts(form)("description");
+  const attachments = [
+    { name: attachmentName, mimeType: attachmentMimeType, size: attachmentSize, dataUrl: attachmentDataUrl },
+  ];
+  const before = cardOfRequest(companyId, documentRequestId!, title);
+  // What replaces a rejected document comes on the same card, as long as somebody looks at it.
+  if (before?.linkedEntityId && !isKanbanClosed(before.status)) {
+    await storeCard({ id: before.id, attachments, comments: note ? [{ content: note }] : [] });
+    return closeSaved("Documento inviato allo studio.");
+  }
   await storeCard({
     companyId,
     title,
-    description: typedTexts(form)("description"),
+    description: note,
     status: "todo",
     priority,
     assignee: "commercialista",
@@ -46,9 +58,7 @@ export async function submitRequestedDocument(form: HTMLFormElement): Promise<vo
     tags: [],
     linkedEntityType: "document",
     linkedEntityId: documentRequestId,
-    attachments: [
-      { name: attachmentName, mimeType: attachmentMimeType, size: attachmentSize, dataUrl: attachmentDataUrl },
-    ],
+    attachments,
   });
   await closeSaved("Documento inviato allo studio.");
 }

@@ -43,10 +43,10 @@ const columns: Column<WorkItem>[] = [
 ];
 
 /** What the accounting firm asks a client for reaches it on a card. */
-function renderAnswer({ companyId, title, documentRequestId }: WorkItem): Content {
+function renderAnswer({ companyId, title, documentRequestId, documentStatus }: WorkItem): Content {
   if (!documentRequestId) return undefined;
   const sent = cardOfRequest(companyId, documentRequestId, title);
-  return sent
+  return sent && documentStatus !== "respinta"
     ? html`<button type="button" class="button small" data-detail="kanban-card" data-id="${sent.id}">Apri scheda</button>`
     : html`<button type="button" class="button small" data-modal="requestedDocument" data-request="${documentRequestId}">Invia documento</button>`;
 }

@@ -11,6 +11,7 @@ import type {
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
+import { cardsOfRequest } from "../../shared/studio";
 import {
   canSeeStudioCaseAlerts,
   isProfessionalUser,
@@ -78,13 +79,9 @@ export function activeCompanyKanbanCards(): KanbanCard[] {
   return scopeToActiveCompany(appState.kanbanCards);
 }
 
-/** The card with which a client has sent a requested document. Older cards know the request by their title alone. */
+/** The card with which a client has last sent a requested document. */
 export function cardOfRequest(companyId: string, requestId: string, title: string): KanbanCard | undefined {
-  const cards = recordsOfCompany(appState.kanbanCards, companyId);
-  return (
-    cards.find(({ linkedEntityId }) => linkedEntityId === requestId) ??
-    cards.find((card) => !card.linkedEntityId && card.title === title)
-  );
+  return cardsOfRequest(recordsOfCompany(appState.kanbanCards, companyId), requestId, title)[0];
 }
 
 export function activeCompanyMovements(): AccountingMovement[] {

@@ -6,7 +6,7 @@ import type {
 } from "../../shared/contracts";
 import { addDaysIso, dateIso, dateOrLast, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
-import { isDocumentSettled } from "../../shared/studio";
+import { isDocumentSettled, requestedDocumentTitle } from "../../shared/studio";
 import { hasPermissionCode, namedCompanies } from "../records/access";
 import { cardOfRequest } from "../records/active-client";
 import {
@@ -122,7 +122,7 @@ export function renderDocumentRequest(id: string): Detail | undefined {
   if (!request) return undefined;
   const [day, step] = stepOf(request);
   const due = request.dueDate || request.uploadedAt ? `${step} ${day}` : step;
-  const card = cardOfRequest(request.companyId, id, `Documento richiesto: ${request.title}`);
+  const card = cardOfRequest(request.companyId, id, requestedDocumentTitle(request));
   return {
     title: request.title,
     body: html`
@@ -156,20 +156,16 @@ function renderUpload({ id }: StudioDocumentRequest): Markup {
     </section>`;
 }
 
-/** What the professional says of a document, once there is one. */
-function renderJudgement({ id, status, attachmentName, attachmentDataUrl }: StudioDocumentRequest): Content {
+/** What the professional says of a document, once there is one. Each button names the file that stands above it. */
+function renderJudgement({ id, fileId, status, attachmentName, attachmentDataUrl }: StudioDocumentRequest): Content {
   if (!(attachmentName || attachmentDataUrl) || !hasPermissionCode("accounting:manage")) return undefined;
+  const judge = (verdict: DocumentRequestStatus, label: string, look = "") => html`
+    <button type="button" class="button ${look}" data-action="studio-request-status" data-id="${id}" data-file="${fileId}" data-status="${verdict}">${label}</button>`;
   return html`
     <footer class="form-foot">
-      <button type="button" class="button" data-action="studio-request-status" data-id="${id}" data-status="respinta">Respinta</button>
-      ${
-        !isDocumentSettled(status) &&
-        html`<button type="button" class="button primary" data-action="studio-request-status" data-id="${id}" data-status="verificata">Verifica documento</button>`
-      }
-      ${
-        status === "verificata" &&
-        html`<button type="button" class="button primary" data-action="studio-request-status" data-id="${id}" data-status="archiviata">Archivia</button>`
-      }
+      ${judge("respinta", "Respinta")}
+      ${!isDocumentSettled(status) && judge("verificata", "Verifica documento", "primary")}
+      ${status === "verificata" && judge("archiviata", "Archivia", "primary")}
     </footer>`;
 }
 
@@ -179,8 +175,8 @@ const judged: { [Status in DocumentRequestStatus]?: string } = {
   respinta: "Documento respinto: il cliente trova il motivo nella richiesta.",
 };
 
-/** A rejected document tells its client why. */
-export async function setDocumentRequestStatus(requestId: string, status: DocumentRequestStatus): Promise<void> {
+/** A rejected document tells its client why. Where another file has arrived, it is shown, and nothing is judged. */
+export async function judgeDocument(requestId: string, status: DocumentRequestStatus, fileId = ""): Promise<void> {
   let responseNote: string | undefined;
   if (status === "respinta") {
     responseNote = await ask({
@@ -192,7 +188,12 @@ export async function setDocumentRequestStatus(requestId: string, status: Docume
     if (responseNote === undefined) return;
     if (!responseNote) throw new Error("Indica al cliente il motivo del respingimento.");
   }
-  await telvara.command("studio.updateDocumentRequestStatus", { requestId, status, responseNote });
+  try {
+    await telvara.command("studio.updateDocumentRequestStatus", { requestId, status, responseNote, fileId });
+  } catch (failure) {
+    await loadAppData({ silent: true });
+    throw failure;
+  }
   await closeSaved(judged[status]);
 }
 

@@ -29,9 +29,9 @@ import { generateChecklist, reopenClosure, submitClosure } from "./closures";
 import { renderFiscalDeadlineForm, submitFiscalDeadline } from "./deadline-form";
 import { changeDeadlineStatus, renderDeadline } from "./deadlines";
 import {
+  judgeDocument,
   renderDocumentRequest,
   renderDocumentRequestForm,
-  setDocumentRequestStatus,
   submitDocumentRequest,
   submitDocumentRequestUpload,
 } from "./document-requests";
@@ -100,7 +100,7 @@ export const studio: Area = {
     "professional-note": ({ id }) => noteProfessionalCase(id),
     "studio-complete-deadline": ({ id }) => completeStudioDeadline(id),
     "studio-complete-review": ({ id }) => completeStudioReview(id),
-    "studio-request-status": ({ id, status }) => setDocumentRequestStatus(id, status as DocumentRequestStatus),
+    "studio-request-status": ({ id, status, file }) => judgeDocument(id, status as DocumentRequestStatus, file),
     "studio-deadline-status": ({ id, status }) => changeDeadlineStatus(id, status),
     "studio-confirm-f24": ({ id }) => confirmF24(id),
     "studio-confirm-reconciliation": ({ id }) => confirmReconciliation(id),

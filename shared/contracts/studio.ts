@@ -25,8 +25,9 @@ export interface WorkItem extends CompanyItem {
   actionView: ViewId;
   entityType?: "company" | "invoice" | "vat";
   entityId?: string;
-  /** The document that the firm asks for, when that is the work. */
+  /** The document that the firm asks for, when that is the work, and how far it has come. */
   documentRequestId?: string;
+  documentStatus?: DocumentRequestStatus;
   dueDate?: string;
 }
 
@@ -182,6 +183,8 @@ export type DocumentRequestCategory =
 
 export interface StudioDocumentRequest extends FileAttachment {
   id: string;
+  /** Tells the file that came from any other that comes later. */
+  fileId?: string;
   companyId: string;
   title: string;
   description: string;
@@ -562,7 +565,13 @@ export interface StudioCommands {
     StudioDocumentRequest
   >;
   "studio.updateDocumentRequestStatus": Request<
-    { requestId: string; status: DocumentRequestStatus; responseNote?: string },
+    {
+      requestId: string;
+      status: DocumentRequestStatus;
+      responseNote?: string;
+      /** The file that was looked at, "" for one of an older request. Another one is not judged by it. */
+      fileId?: string;
+    },
     StudioDocumentRequest
   >;
   "studio.generateClosureChecklist": Request<PeriodSelection, StudioClosureTask[]>;

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Snapshot } from "../../shared/contracts";
+import type { Snapshot, StudioDocumentRequest } from "../../shared/contracts";
 import { invoice } from "../support/books";
 import { CentralServer, centralPassword } from "../support/central-server";
 import { people } from "../support/page";
@@ -92,6 +92,31 @@ test("of a card that both change, the second keeps his text and learns what the 
   await sara.getByText("Scheda salvata nella bacheca.").waitFor();
   expect(central.snapshot.kanbanCards).toMatchObject([{ title: "Delega INPS", description: "Manca la firma" }]);
   for (const page of [paola, sara]) await page.keyboard.press("Escape");
+});
+
+test("a file that has arrived since is shown before anybody judges it", async () => {
+  const asked = { id: "r1", companyId: "nardi", title: "Contratto", status: "caricata", category: "altro" } as const;
+  const urgent = { priority: "critical", visibility: "cliente_studio", requestedByName: "paola", createdAt: "" };
+  const arrives = (attachmentName: string) =>
+    central.edit((snapshot) => {
+      const request = { ...asked, ...urgent, fileId: attachmentName, attachmentName };
+      snapshot.studioDocumentRequests = [request as object as StudioDocumentRequest];
+    });
+  arrives("bozza.pdf");
+  await press(paola, "Studio professionale");
+  await paola.getByRole("tab", { name: "Documenti" }).click();
+  await paola.getByRole("row", { name: "Contratto" }).first().click();
+  const request = paola.getByRole("dialog", { name: "Contratto" });
+  await request.getByText("bozza.pdf").waitFor();
+
+  arrives("firmato.pdf");
+  await press(paola, "Verifica documento");
+  await request.getByText("Nel frattempo e arrivato un altro file").waitFor();
+  await request.getByText("firmato.pdf").waitFor();
+  expect(central.snapshot.studioDocumentRequests).toMatchObject([{ status: "caricata" }]);
+  await press(paola, "Verifica documento");
+  await paola.getByText("Documento verificato.").waitFor();
+  expect(central.snapshot.studioDocumentRequests).toMatchObject([{ status: "verificata" }]);
 });
 
 test("while the server is away everything can be read, and what was typed is saved once it is back", async () => {

@@ -3,7 +3,6 @@ import type {
   Commands,
   CompanySelection,
   KanbanCard,
-  KanbanHistoryEntry,
   KanbanStatus,
   OperationalRole,
   Scope,
@@ -13,8 +12,8 @@ import { descending } from "../../../shared/lists";
 import { reading } from "../../storage/draft";
 import { canSeeStudioWork } from "../common/access";
 import { userName } from "../common/audit";
+import { auditCard, closingTimes, moveCard, withStep } from "../common/card-steps";
 import { reachedRecord, reachedRecords } from "../common/company-scope";
-import { auditCard, closingTimes, withStep } from "./steps";
 
 export function listKanbanCards(data: Snapshot, scope: Scope, { companyId }: CompanySelection): KanbanCard[] {
   return reachedRecords(data.kanbanCards, scope, companyId)
@@ -40,28 +39,8 @@ export function moveKanbanCard(
 ): KanbanCard {
   const card = requireCard(draft, scope, cardId, "modificabile");
   assertKanbanStatusChangeAllowed(scope, card, status);
-  const now = new Date().toISOString();
-  const fromStatus = card.status;
-  Object.assign(card, {
-    status,
-    ...closingTimes(status, card, now),
-    history: withStep(
-      draft,
-      scope,
-      card.history,
-      { action: moveAction(fromStatus, status), fromStatus, toStatus: status },
-      now,
-    ),
-    updatedAt: now,
-  } satisfies Partial<KanbanCard>);
-  auditCard(draft, scope, "ticketStatusChanged", card, `${card.code || card.id}: ${fromStatus} -> ${status}.`);
+  moveCard(draft, scope, card, status);
   return card;
-}
-
-function moveAction(from: KanbanStatus, to: KanbanStatus): KanbanHistoryEntry["action"] {
-  if (to === "done") return "completed";
-  if (to === "archived") return "archived";
-  return from === "done" || from === "archived" ? "reopened" : "status_changed";
 }
 
 /** Clients complete what waits for them; all else is moved by those who manage the board. */

@@ -18,11 +18,11 @@ import { recordsOfCompany } from "../../storage/remember";
 import { canSeeStudioWork } from "../common/access";
 import { assertAttachmentSize, contentSize } from "../common/attachments";
 import { userName } from "../common/audit";
+import { auditCard, closingTimes, type Step, withStep } from "../common/card-steps";
 import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
 import { nextFreeNumber, numberedId } from "../common/numbers";
 import { otherHolder } from "./board";
 import { handInDocument } from "./requested-documents";
-import { auditCard, closingTimes, type Step, withStep } from "./steps";
 
 type Payload = Commands["kanban.upsertCard"]["payload"];
 type WholeCard = Extract<Payload, { status: unknown }>;

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { KanbanCard, Scope, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
 import { isDocumentSettled } from "../../../shared/studio";
 import { recordById } from "../../storage/draft";
@@ -15,6 +16,7 @@ export function handInDocument(draft: Snapshot, scope: Scope, card: KanbanCard, 
 
   Object.assign(request, {
     status: "caricata",
+    fileId: randomUUID(),
     attachmentName: file.name,
     attachmentMimeType: file.mimeType,
     attachmentSize: file.size,

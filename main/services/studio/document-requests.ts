@@ -10,12 +10,21 @@ import type {
 } from "../../../shared/contracts";
 import { dateOrLast, isValidIsoDate } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
-import { isDocumentSettled, noteMarker, priorityWeight } from "../../../shared/studio";
+import {
+  cardsOfRequest,
+  isDocumentSettled,
+  isKanbanClosed,
+  noteMarker,
+  priorityWeight,
+  requestedDocumentTitle,
+} from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
-import { putRecord, reading } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { assertStudioWorkflowAccess, canManageStudioWorkflow, canSeeStudioWork } from "../common/access";
 import { assertAttachmentSize, contentSize, hasAttachment } from "../common/attachments";
 import { appendStudioAudit, userName } from "../common/audit";
+import { moveCard } from "../common/card-steps";
 import {
   assertCanBeAssigned,
   existingRecord,
@@ -87,6 +96,8 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
     attachmentDataUrl: payload.attachmentDataUrl || existing?.attachmentDataUrl,
   };
   assertCanBecome(status, file, existing?.status);
+  const { attachmentName, attachmentDataUrl } = file;
+  const isSameFile = attachmentName === existing?.attachmentName && attachmentDataUrl === existing?.attachmentDataUrl;
 
   const now = new Date().toISOString();
   const request = putRecord(draft.studioDocumentRequests, {
@@ -106,6 +117,7 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
     linkedEntityId: filledText(payload.linkedEntityId),
     responseNote: filledText(payload.responseNote) ?? existing?.responseNote,
     ...file,
+    fileId: isSameFile ? existing?.fileId : randomUUID(),
     uploadedAt: hasAttachment(payload) ? now : existing?.uploadedAt,
     createdAt: existing?.createdAt ?? now,
     updatedAt: existing && now,
@@ -127,11 +139,14 @@ export function upsertStudioDocumentRequest(draft: Snapshot, scope: Scope, paylo
 export function updateStudioDocumentRequestStatus(
   draft: Snapshot,
   scope: Scope,
-  { requestId, status, responseNote }: Commands["studio.updateDocumentRequestStatus"]["payload"],
+  { requestId, status, responseNote, fileId }: Commands["studio.updateDocumentRequestStatus"]["payload"],
 ): StudioDocumentRequest {
   assertStudioWorkflowAccess(scope);
   const request = reachedRecord(draft.studioDocumentRequests, scope, requestId, "Richiesta documento non trovata.");
   assertCanChange(scope, request);
+  if (fileId !== undefined && fileId !== (request.fileId ?? "")) {
+    throw new Error("Nel frattempo e arrivato un altro file: il documento non e stato giudicato.");
+  }
   assertCanBecome(status, request, request.status);
 
   const previous = request.status;
@@ -144,6 +159,7 @@ export function updateStudioDocumentRequestStatus(
     archivedAt: status === "archiviata" ? now : request.archivedAt,
   } satisfies Partial<StudioDocumentRequest>);
   noteJudgement(draft, scope, request);
+  if (isDocumentSettled(status)) closeCards(draft, scope, request);
   appendStudioAudit(
     draft,
     scope,
@@ -153,6 +169,14 @@ export function updateStudioDocumentRequestStatus(
     `${request.title}: ${previous} -> ${status}.`,
   );
   return request;
+}
+
+/** What the client has sent the document with waits for nobody any more. */
+function closeCards(draft: Snapshot, scope: Scope, request: StudioDocumentRequest): void {
+  const cards = recordsOfCompany(draft.kanbanCards, request.companyId);
+  for (const { id, status } of cardsOfRequest(cards, request.id, requestedDocumentTitle(request))) {
+    if (!isKanbanClosed(status)) moveCard(draft, scope, recordById(draft.kanbanCards, id)!, "done");
+  }
 }
 
 function noteJudgement(draft: Snapshot, scope: Scope, request: StudioDocumentRequest): void {

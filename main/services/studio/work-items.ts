@@ -11,7 +11,7 @@ import { formatEuro } from "../../../shared/format";
 import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
-import { isDocumentSettled } from "../../../shared/studio";
+import { isDocumentSettled, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { settlesSamePeriod, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
@@ -62,7 +62,7 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
     role: isHandedIn && !isClient ? "commercialista" : "cliente",
     area: category === "iva" || category === "f24" ? "iva" : "contabilita",
     priority,
-    title: `${isClient ? "Documento richiesto" : "Richiesta documento"}: ${title}`,
+    title: isClient ? requestedDocumentTitle(request) : `Richiesta documento: ${title}`,
     detail: isHandedIn
       ? "Il cliente ha caricato o segnalato il documento: va controllato e chiuso dallo studio."
       : (status === "respinta" && responseNote && `Documento da correggere: ${responseNote}`) ||
@@ -74,6 +74,7 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
     entityType: "company",
     entityId: companyId,
     documentRequestId: id,
+    documentStatus: status,
     dueDate,
   };
 }

@@ -67,8 +67,10 @@ test("a file on the card of a requested document hands it in, again after it was
   });
   const file = (name: string) => ({ name, dataUrl: "data:application/pdf;base64,JVBERg==" });
   const stored = () => app.data.studioDocumentRequests[0];
-  const judge = (status: "respinta" | "verificata") =>
-    app.command("partner", "studio.updateDocumentRequestStatus", { requestId, status, responseNote: "Manca maggio" });
+  const judge = (status: "respinta" | "verificata", fileId = stored()?.fileId) =>
+    app.command("partner", "studio.updateDocumentRequestStatus", {
+      ...{ requestId, status, fileId, responseNote: "Manca maggio" },
+    });
 
   const { id } = await store("clerk", {
     linkedEntityType: "document",
@@ -76,12 +78,19 @@ test("a file on the card of a requested document hands it in, again after it was
     attachments: [file("a")],
   });
   expect(stored()).toMatchObject({ status: "caricata", attachmentName: "a" });
+  const { fileId: seen } = stored()!;
   await judge("respinta");
   await app.command("clerk", "kanban.upsertCard", { id, comments: [{ content: "Arriva" }] });
   expect(stored()?.status).toBe("respinta");
   await app.command("clerk", "kanban.upsertCard", { id, attachments: [file("b")] });
   expect(stored()).toMatchObject({ status: "caricata", attachmentName: "b" });
+  for (const former of [seen, ""]) {
+    await expect(judge("verificata", former)).rejects.toThrow("e arrivato un altro file");
+  }
+  expect(stored()?.status).toBe("caricata");
+  expect(app.data.kanbanCards[0]).toMatchObject({ id, status: "todo" });
   await judge("verificata");
+  expect(app.data.kanbanCards[0]).toMatchObject({ id, status: "done", completedAt: expect.any(String) });
   await app.command("clerk", "kanban.upsertCard", { id, attachments: [file("c")] });
   expect(stored()).toMatchObject({ status: "verificata", attachmentName: "b" });
 });

@@ -143,4 +143,24 @@ test("a client answers the accounting firm's request for a document, once", asyn
   await request.getByRole("button", { name: /^conto\.pdf/ }).waitFor();
   await request.getByRole("button", { name: /^Scheda ATT-/ }).click();
   await firm.getByRole("dialog", { name: "Documento richiesto: Estratto conto" }).waitFor();
+
+  const { id: requestId } = app.data.studioDocumentRequests.find(({ title }) => title === "Estratto conto")!;
+  const judge = (status: "respinta" | "verificata") =>
+    app.command("studio", "studio.updateDocumentRequestStatus", { requestId, status, responseNote: "Manca marzo" });
+  await judge("respinta");
+  await page.getByRole("button", { name: "Ricarica dati" }).click();
+  await page
+    .getByRole("row", { name: "Documento da correggere: Manca marzo" })
+    .getByRole("button", { name: "Invia documento" })
+    .click();
+  await dialog.getByLabel("Documento").setInputFiles({ ...file, name: "marzo.pdf" });
+  await dialog.getByLabel("Nota per lo studio").fill("Ecco marzo");
+  await dialog.getByRole("button", { name: "Invia documento" }).click();
+  await page.getByText("Documento inviato allo studio.").waitFor();
+  expect(app.data.studioDocumentRequests).toContainEqual(
+    expect.objectContaining({ status: "caricata", attachmentName: "marzo.pdf" }),
+  );
+  const cards = () => app.data.kanbanCards.filter(({ linkedEntityId }) => linkedEntityId === requestId);
+  expect(cards()).toMatchObject([{ attachments: [{ name: "conto.pdf" }, { name: "marzo.pdf" }] }]);
+  await page.getByRole("button", { name: "Apri scheda" }).nth(1).waitFor();
 });

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { KanbanCard, KanbanHistoryEntry, KanbanStatus, Scope, Snapshot } from "../../../shared/contracts";
-import { appendStudioAudit, userName } from "../common/audit";
+import { appendStudioAudit, userName } from "./audit";
 
 // What every change of a card leaves on it.
 
@@ -31,6 +31,25 @@ export function closingTimes(
     completedAt: isArchived ? before?.completedAt : status === "done" ? (before?.completedAt ?? now) : undefined,
     archivedAt: isArchived ? (before?.archivedAt ?? now) : undefined,
   };
+}
+
+function moveAction(from: KanbanStatus, to: KanbanStatus): KanbanHistoryEntry["action"] {
+  if (to === "done") return "completed";
+  if (to === "archived") return "archived";
+  return from === "done" || from === "archived" ? "reopened" : "status_changed";
+}
+
+export function moveCard(draft: Snapshot, scope: Scope, card: KanbanCard, toStatus: KanbanStatus): void {
+  const now = new Date().toISOString();
+  const fromStatus = card.status;
+  const step = { action: moveAction(fromStatus, toStatus), fromStatus, toStatus };
+  Object.assign(card, {
+    status: toStatus,
+    ...closingTimes(toStatus, card, now),
+    history: withStep(draft, scope, card.history, step, now),
+    updatedAt: now,
+  } satisfies Partial<KanbanCard>);
+  auditCard(draft, scope, "ticketStatusChanged", card, `${card.code || card.id}: ${fromStatus} -> ${toStatus}.`);
 }
 
 export function auditCard(draft: Snapshot, scope: Scope, action: string, card: KanbanCard, message: string): void {
