@@ -83,16 +83,18 @@ function vatStep(
 ): BalanceClosingStep {
   const company = recordById(data.companies, companyId);
   // A company may choose an account of its own for VAT after some was booked on the usual one.
-  const { outputVat, inputVat, splitPaymentVat } = accounts;
-  const vatAccounts = new Set([outputVat, company?.defaultVatAccount || outputVat, inputVat, splitPaymentVat]);
+  const { outputVat, inputVat, vatToSettle, splitPaymentVat } = accounts;
+  const ownVat = company?.defaultVatAccount || outputVat;
+  const vatAccounts = new Set([outputVat, ownVat, inputVat, vatToSettle, splitPaymentVat]);
   const amount = roundMoney(-sumMoney([...vatAccounts], (account) => netDebit(balances, account)));
   const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
   if (isFlatRate(company, `${year}-12-31`)) {
+    const isOwed = cents(amount) > 0;
     return {
       ...step,
-      status: "ok",
-      detail: "Regime forfettario: liquidazione IVA ordinaria non prevista, salvo casi particolari.",
-      action: "Verifica solo operazioni fuori regime.",
+      status: isOwed ? "warning" : "ok",
+      detail: `Regime forfettario: liquidazione IVA ordinaria non prevista, salvo casi particolari.${isOwed ? ` IVA ancora da versare ${formatEuro(amount)}.` : ""}`,
+      action: isOwed ? "Versa con F24 l'IVA degli acquisti integrati." : "Verifica solo operazioni fuori regime.",
     };
   }
   const settled =

@@ -25,7 +25,7 @@ import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
-import { deductedCredit, vatSettlementOf } from "../vat/settlements";
+import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
@@ -115,7 +115,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     {
       title: "IVA e fiscalita",
       status: vatBalance > 0 || deadlines.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${deductedCredit(settlement)} Scadenze aperte: ${deadlines.length}.`,
+      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(settlement)} Scadenze aperte: ${deadlines.length}.`,
     },
     {
       title: "Crediti e debiti",

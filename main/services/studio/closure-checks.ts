@@ -13,7 +13,7 @@ import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
 import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
 import { entriesForVatPeriod } from "../vat/registers";
-import { deductedCredit, vatSettlementOf } from "../vat/settlements";
+import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyReconciliation } from "./reconciliation";
@@ -181,13 +181,15 @@ function vatOutcome(closing: Closing): Outcome {
 }
 
 function checkF24(closing: Closing): Outcome {
+  const { data, company, period } = closing;
   const liquidation = liquidationOf(closing);
   const status = liquidation?.status === "chiusa" ? "in_corso" : "da_fare";
-  const settlement = liquidation && vatSettlementOf(closing.data, closing.company, closing.period);
+  const isSettled = liquidation || isFlatRate(company, `${period}-01`);
+  const settlement = isSettled && vatSettlementOf(data, company, period);
   const outcome =
     settlement && settlement.toPay > 0
       ? toDo(
-          `Saldo IVA a debito ${formatEuro(settlement.toPay)}: predisporre/controllare F24 dopo quadratura.${deductedCredit(settlement)}`,
+          `Saldo IVA a debito ${formatEuro(settlement.toPay)}: predisporre/controllare F24 dopo quadratura.${partsOfVat(settlement)}`,
         )
       : toDo("Nessun debito IVA chiaro da F24 nel periodo oppure liquidazione non ancora definitiva.", "medium");
   return { ...outcome, status, linkedEntityType: "vat" };

@@ -22,7 +22,7 @@ import { existingRecord, primaryCompanyId, reachedRecord } from "../common/compa
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { activeStudioWorkflow, annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { entriesForVatPeriod } from "../vat/registers";
-import { deductedCredit, vatSettlementOf } from "../vat/settlements";
+import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import {
   applyFiscalDeadlineApplicability,
   type ComputedDeadline,
@@ -183,7 +183,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
   const entries = entriesForVatPeriod(data, company, period);
   const settlement = vatSettlementOf(data, company, period);
   const { dueDate, salesVat, purchaseVat, balance, earlierCredit, toPay } = settlement;
-  const deducted = deductedCredit(settlement);
+  const deducted = partsOfVat(settlement);
   const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
   const unfinished = data.invoices.filter(

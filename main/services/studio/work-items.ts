@@ -1,4 +1,5 @@
 import { canPostInvoiceAccounting, sidesOf } from "../../../shared/amounts";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   Company,
   Snapshot,
@@ -19,7 +20,7 @@ import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { missingProfileData } from "../registries/missing-data";
 import { entriesForVatPeriod } from "../vat/registers";
-import { deductedCredit, vatSettlementOf } from "../vat/settlements";
+import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { currentVatPeriods } from "./deadlines";
 
 // What there is to do for one company, and whose work it is.
@@ -249,7 +250,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
 function vatPeriods(data: Sources, company: Company): Work[] {
   const isSettled = (period: string) => data.vatLiquidations.some((one) => settlesSamePeriod(company, one, period));
   return currentVatPeriods(data, company)
-    .filter((period) => !isSettled(period))
+    .filter((period) => !isSettled(period) && !isFlatRate(company, `${period}-01`))
     .flatMap((period) => vatPeriod(data, company, period));
 }
 
@@ -264,7 +265,7 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
       area: "iva",
       priority: left === 0 ? "medium" : "high",
       title: `Liquidazione IVA ${vatPeriodLabel(company, period)} da controllare`,
-      detail: `Saldo stimato ${formatEuro(left)} su ${counted(count, "riga", "righe")} registro.${deductedCredit(settlement)}`,
+      detail: `Saldo stimato ${formatEuro(left)} su ${counted(count, "riga", "righe")} registro.${partsOfVat(settlement)}`,
       impact:
         "Prima di chiudere il periodo servono controllo fatture passive, note di credito e quadratura prima nota.",
       actionLabel: "Apri IVA",

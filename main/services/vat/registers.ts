@@ -38,24 +38,32 @@ const companyRegisters = companyFigures(
   ["companies", "customers", "invoices", "cashLedgerDocuments"],
   ({ companies: [company], customers, invoices, cashLedgerDocuments }): VatRegisterEntry[] => {
     const counterparties = recordsById(customers);
-    const registered = invoices.filter(
-      (invoice) => isVatRelevantInvoice(invoice) && !isFlatRateInvoice(company, invoice),
-    );
+    const registered = invoices.filter(isVatRelevantInvoice);
     const integrated = new Set(registered.filter(addsOnlyVat).map(({ relatedInvoiceId }) => relatedInvoiceId));
     return [
       ...registered.flatMap((invoice) => {
         const entries = invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice);
+        if (isFlatRateInvoice(company, invoice)) return entries.filter(isOwedOnPurchase);
         return integrated.has(invoice.id) ? chargedBySupplier(entries) : entries;
       }),
-      ...cashLedgerDocuments
-        .filter((document) => isVatDocument(document) && !isFlatRate(company, document.date))
-        .flatMap((document) => documentEntries(document)),
+      ...cashLedgerDocuments.filter(isVatDocument).flatMap((document) => {
+        const entries = documentEntries(document);
+        return isFlatRate(company, document.date) ? entries.filter(isOwedOnPurchase) : entries;
+      }),
     ].sort(newestFirst);
   },
 );
 
 /** The VAT registers are never stored: they are what the documents say at this moment, newest first. */
 export const computeVatRegisters = listOverCompanies(companyRegisters, newestFirst);
+
+/** The flat rate neither charges VAT nor recovers it, but owes that of purchases whose supplier has charged none. */
+function isOwedOnPurchase({ id }: VatRegisterEntry): boolean {
+  return id.endsWith(owedOnPurchase);
+}
+
+/** The end of the id of an entry that says what the buyer owes himself. */
+const owedOnPurchase = "-dovuta";
 
 /** A period may be a month or a whole year. */
 export function getVatRegisters(
@@ -83,7 +91,7 @@ const invoiceEntries = remembered((counterparty: Partial<Counterparty>, invoice:
   }
   const ownVat = integratesPurchase(invoice) ? lines : lines.filter(isSplitPayment);
   const owed = entriesOfCycle(counterparty, invoice, "attiva", ownVat);
-  return [...entries, ...owed.map((entry) => ({ ...entry, id: `${entry.id}-dovuta` }))];
+  return [...entries, ...owed.map((entry) => ({ ...entry, id: `${entry.id}${owedOnPurchase}` }))];
 });
 
 function entriesOfCycle(
@@ -145,7 +153,7 @@ const documentEntries = remembered((document: CashLedgerDocument): VatRegisterEn
   if (!isSelfCharged(document)) return [entry];
   return [
     entry,
-    { ...entry, id: `${entry.id}-dovuta`, registerType: "vendite", sectional: "vendite_italia", vat: owed },
+    { ...entry, id: `${entry.id}${owedOnPurchase}`, registerType: "vendite", sectional: "vendite_italia", vat: owed },
   ];
 });
 

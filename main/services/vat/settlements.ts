@@ -35,9 +35,14 @@ export function vatSettlementOf(data: Books, company: Company, month: string): V
   return settlement ?? settle(company, period, undefined, [], 0);
 }
 
-/** A sentence to follow the amount that is to be paid; nothing where no credit is taken off. */
-export function deductedCredit({ earlierCredit }: VatSettlement): string {
-  return earlierCredit > 0 ? ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.` : "";
+/** Sentences to follow the amount that is left: what was taken off, and what is in it besides the tax. */
+export function partsOfVat({ earlierCredit, paid, interestToPay }: VatSettlement): string {
+  const parts = [
+    earlierCredit > 0 && ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.`,
+    paid > 0 && ` Gia versati ${formatEuro(paid)}.`,
+    interestToPay > 0 && ` Compresi interessi 1% per liquidazione trimestrale ${formatEuro(interestToPay)}.`,
+  ];
+  return parts.filter(Boolean).join("");
 }
 
 function settledPeriod(company: Company, month: string): string {

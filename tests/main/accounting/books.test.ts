@@ -106,7 +106,7 @@ function journalVat(movements: AccountingMovement[], period = "") {
   const lines = movements.filter(({ date }) => date.startsWith(period)).flatMap((movement) => movement.lines);
   const balance = (...codes: string[]) =>
     sumMoney(lines, ({ accountCode, debit, credit }) => (codes.includes(accountCode) ? debit - credit : 0));
-  return { salesVat: roundMoney(-balance("260.001", "260.004")), purchaseVat: balance("260.002") };
+  return { salesVat: roundMoney(-balance("260.001", "260.003", "260.004")), purchaseVat: balance("260.002") };
 }
 
 const months = Array.from({ length: 12 }, (_, month) => `2026-${String(month + 1).padStart(2, "0")}`);
@@ -146,11 +146,13 @@ test.each(regimes.flatMap((regime) => [1, 2, 3].map((seed) => [regime, seed] as 
     const registers = computeVatRegisters(data, scope);
     const { balance, ...inRegisters } = vatTotals(registers);
     expect(inRegisters).toEqual(inJournal);
+    expect(closingSteps.find(({ id }) => id === "closing-vat")?.amount).toBe(balance);
     if (regime === "forfettario") {
-      expect([registers, inJournal]).toEqual([[], { salesVat: 0, purchaseVat: 0 }]);
+      // Only what its purchases from suppliers who charge no VAT owe.
+      expect(inJournal.purchaseVat).toBe(0);
+      expect(new Set(registers.map(({ registerType }) => registerType))).toEqual(new Set(["vendite"]));
       return;
     }
-    expect(closingSteps.find(({ id }) => id === "closing-vat")?.amount).toBe(balance);
     for (const period of months) {
       const { salesVat, purchaseVat } = await app.command("accountant", "vat.generateLiquidation", { period });
       expect({ salesVat, purchaseVat }, period).toEqual(journalVat(movements, period));

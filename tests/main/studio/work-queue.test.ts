@@ -84,7 +84,7 @@ test("the VAT of a month or quarter waits for its liquidation until it is due, a
       const { items } = await app.ask("partner", "work.today", { companyId });
       return items.flatMap(({ area, title, detail }) => {
         const [, period] = /^Liquidazione IVA (.*) da controllare$/.exec(title) ?? [];
-        const [, amount] = /^Saldo stimato (.*) rig(?:a|he) registro\.$/.exec(detail) ?? [];
+        const [, amount] = /^Saldo stimato (.*) rig(?:a|he) registro\./.exec(detail) ?? [];
         return area === "iva" ? `${period}: ${amount?.replace("\u00a0", " ")}` : [];
       });
     };

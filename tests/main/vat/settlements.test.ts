@@ -241,6 +241,56 @@ test("the flat rate settles nothing, and the credit of before doesn't outlive it
   expect(settlements(inBetween, year)).toEqual(["2025-12: 0 0 2200", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
 });
 
+test("the flat rate owes the VAT of purchases that bear none, each month by the 16th of the next", async () => {
+  const companyId = "delta";
+  const hosting = { id: "l1", description: "Server", quantity: 1, unitPrice: 600, vatRate: 22, accountCode: "610.001" };
+  const integrated = invoice({
+    id: "hosting",
+    companyId,
+    cycle: "passiva",
+    type: "TD17",
+    customerId: "delta-fornitore",
+    issueDate: "2026-05-12",
+    lines: [hosting],
+    ...{ imponibile: 600, imposta: 132, totale: 732, amountDue: 600 },
+  });
+  const firm = firmOn("2026-06-10");
+  // Whatever rhythm is left from before: the flat rate knows one alone.
+  const companies = firm.companies.map((one) => ({ ...one, ivaPeriodicity: "trimestrale" as const }));
+  const app = application({ ...firm, companies, invoices: [integrated, ...firm.invoices] });
+  await app.command("partner", "invoice.postAccounting", { invoiceId: "hosting" });
+  const due = async () => {
+    const items = await app.ask("partner", "studio.f24Workflows", { companyId });
+    const [tax] = (await app.ask("partner", "studio.openTaxes", { companyId })).filter(
+      ({ pays }) => pays.tax === "iva",
+    );
+    const { closingSteps } = await app.ask("partner", "balance.calculated", { companyId, year: 2026 });
+    return [
+      items.find(({ title }) => title === "F24 IVA 2026-05")?.amount,
+      tax && [tax.amount, tax.dueDate, tax.accountCode],
+      closingSteps.find(({ id }) => id === "closing-vat")?.amount,
+      (await app.ask("partner", "vat.registers", { companyId })).map(
+        ({ vat, registerType }) => `${registerType} ${vat}`,
+      ),
+    ];
+  };
+  expect(await due()).toEqual([132, [132, "2026-06-16", "260.003"], 132, ["vendite 132"]]);
+  await app.command("partner", "cash.createDocument", {
+    ...{ companyId, date: "2026-06-10", type: "f24", direction: "uscita", subjectName: "Agenzia delle Entrate" },
+    ...{ category: "F24 IVA", description: "IVA", amount: 132, vatRate: 0, deductible: "da_verificare" },
+    ...{
+      accountCode: "260.003",
+      paymentStatus: "pagato",
+      paidAt: "2026-06-10",
+      pays: { tax: "iva", period: "2026-05" },
+    },
+  });
+  expect(await due()).toEqual([undefined, undefined, 0, ["vendite 132"]]);
+  await expect(app.command("partner", "vat.generateLiquidation", { companyId, period: "2026-05" })).rejects.toThrow(
+    "Regime forfettario",
+  );
+});
+
 test("through a year with a credit and payments in parts, whoever names the VAT of a quarter names the same amount", async () => {
   const companyId = "beta";
   const machine = {
