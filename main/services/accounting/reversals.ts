@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { accountingMovementAmount, isInvoiceSettlementMovement } from "../../../shared/amounts";
+import { accountingMovementAmount, isInvoiceSettlementMovement, refundCause } from "../../../shared/amounts";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -10,7 +10,7 @@ import type {
 } from "../../../shared/contracts";
 import { isAssetPurchase } from "../../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../../shared/format";
-import { documentName } from "../../../shared/invoices";
+import { creditsAnother, documentName } from "../../../shared/invoices";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
 import { noteMarker } from "../../../shared/studio";
@@ -21,6 +21,7 @@ import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { refreshManagementSeries } from "../management/management";
 import { removeAsset, withdrawDepreciation } from "./fixed-assets";
 import { automaticMovement, enterMovement } from "./movements";
+import { moveToNewCustomer } from "./settlement";
 
 // The way back from what was entered by mistake.
 
@@ -57,9 +58,17 @@ function assertNothingRestsOn(data: Snapshot, movement: AccountingMovement): voi
   const [movements, invoices] = [standing(reading(data.movements)), reading(data.invoices)];
   const invoice = invoices.find(({ accountingMovementId }) => accountingMovementId === movement.id);
   if (invoice) {
-    const payments = movements.filter((one) => one.invoiceId === invoice.id && isInvoiceSettlementMovement(one));
-    const kind = invoice.cycle === "attiva" ? "incassi" : "pagamenti";
-    assertNone(payments, `Sulla fattura ${documentName(invoice)} risultano ${kind}`);
+    const { id, relatedInvoiceId, cycle } = invoice;
+    const payments = movements.filter((one) => one.invoiceId === id && isInvoiceSettlementMovement(one));
+    assertNone(
+      payments,
+      `Sulla fattura ${documentName(invoice)} risultano ${cycle === "attiva" ? "incassi" : "pagamenti"}`,
+    );
+    // What a credit note leaves to be paid back is paid back on its invoice.
+    const refunds = movements.filter(
+      (one) => creditsAnother(invoice) && one.invoiceId === relatedInvoiceId && one.cause === refundCause,
+    );
+    assertNone(refunds, `La nota di credito ${documentName(invoice)} e gia stata rimborsata`);
   }
   if (isAssetPurchase(movement)) {
     const shares = movements.filter(
@@ -99,7 +108,20 @@ export function takeBack(
     takeBackPurchases(draft, scope, movement.fixedAssetId);
     removeAsset(draft, movement.fixedAssetId);
   }
+  followReplacements(draft, scope, movement);
   return opposite;
+}
+
+/** What was collected on a refused invoice has gone over to the customer of the one in its place. */
+function followReplacements(draft: Snapshot, scope: Scope, { invoiceId }: AccountingMovement): void {
+  const invoices = reading(draft.invoices);
+  let refused = recordById(invoices, invoiceId);
+  while (refused) {
+    const { id } = refused;
+    const next = invoices.find(({ replacesInvoiceId }) => replacesInvoiceId === id);
+    if (next) moveToNewCustomer(draft, scope, refused, next);
+    refused = next;
+  }
 }
 
 /** The opposite alone, where nothing follows from the movement. */

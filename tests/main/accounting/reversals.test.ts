@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { postDepreciation, upsertFixedAsset } from "../../../main/services/accounting/fixed-assets";
 import { createAccountingMovement, updateAccountingMovement } from "../../../main/services/accounting/journal";
-import { postAccounting } from "../../../main/services/accounting/posting";
+import { postAccounting, reversePosting } from "../../../main/services/accounting/posting";
 import { reverseCashDocument, reverseMovement } from "../../../main/services/accounting/reversals";
-import { listSettledInvoices, settleInvoice } from "../../../main/services/accounting/settlement";
+import { listSettledInvoices, moveToNewCustomer, settleInvoice } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
 import { companyIssues } from "../../../main/services/checks/report";
@@ -17,6 +17,7 @@ import { companyReconciliation } from "../../../main/services/studio/reconciliat
 import { confirmStudioReconciliation } from "../../../main/services/studio/reconciliation-settlements";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
 import { companyVatSettlements } from "../../../main/services/vat/settlements";
+import { reading } from "../../../main/storage/draft";
 import { migrateSnapshot } from "../../../main/storage/migration";
 import type { CashLedgerDocument, CashLedgerPayload, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { standing } from "../../../shared/reversal";
@@ -322,6 +323,34 @@ test("what others rest on is named, and goes after them", () => {
   const entry = archive.change(createAccountingMovement, { ...manual(50), companyId: "alfa" });
   archive.change(reverseMovement, { movementId: entry.id });
   expect(() => archive.change(updateAccountingMovement, { ...manual(60), movementId: entry.id })).toThrow("stornata");
+});
+
+test("a collection that went over to another customer with a replaced invoice leaves nothing with either", () => {
+  const archive = archiveOf(start());
+  const customers = ["alfa-cliente", "alfa-fornitore"];
+  const balances = () =>
+    customers.map((customer) =>
+      archive
+        .read()
+        .movements.flatMap(({ lines }) => lines.filter(({ customerId }) => customerId === customer))
+        .reduce((sum, { debit, credit }) => sum + debit - credit, 0),
+    );
+  const find = (draft: Snapshot) => draft.invoices.find(({ id }) => id === "alfa-attiva-7")!;
+  const refuse = (target: Archive) => {
+    target.change((draft) => reversePosting(draft, partner, find(draft)), undefined);
+    target.change((draft) => {
+      Object.assign(find(draft), { state: "archiviata", sdiState: "scartata" });
+      const replacement = { ...reading(find(draft)), id: "new", replacesInvoiceId: "alfa-attiva-7" };
+      draft.invoices.unshift({ ...replacement, customerId: "alfa-fornitore", sdiState: "in_coda" });
+      moveToNewCustomer(draft, partner, reading(find(draft)), reading(draft.invoices[0]!));
+    }, undefined);
+  };
+  const before = balances();
+  const { id: movementId } = archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-7" });
+  refuse(archive);
+  expect(balances()).toEqual([before[0]! - 1220, before[1]! - 1220]);
+  archive.change(reverseMovement, { movementId });
+  expect(balances()).toEqual([before[0]! - 1220, before[1]!]);
 });
 
 test("a document is taken back by whoever enters documents, with or without a movement", () => {
