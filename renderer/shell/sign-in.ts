@@ -334,6 +334,7 @@ export async function submitPasswordChange(form: HTMLFormElement): Promise<void>
   const fields = new FormData(form);
   const [currentPassword, newPassword] = [textOf(fields, "currentPassword"), textOf(fields, "newPassword")];
   validateNewPassword(newPassword);
+  if (newPassword === currentPassword) throw new Error("Scegli una password tua: quella temporanea non puo restare.");
   try {
     await enter(await telvara.command("auth.changePassword", { currentPassword, newPassword }));
   } catch (failure) {

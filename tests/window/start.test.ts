@@ -3,10 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { findBrowser } from "../../main/desktop/browser";
-import type { DesktopBridge } from "../../shared/contracts";
-import { runApplication, signIn, startApplication } from "./application";
-
-declare const telvara: DesktopBridge;
+import { enter, fillIn, passFirstNotices, runApplication, signIn, startApplication } from "./application";
 
 let userDataDir: string;
 
@@ -16,7 +13,7 @@ beforeEach(async () => {
 
 afterEach(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 10 }));
 
-test("the terminal and the page name the file with the first password, which signs in", async () => {
+test("the terminal and the page name the file with the first password, until its user has one of his own", async () => {
   const { page, output, close } = await startApplication({ userDataDir, env: { TELVARA_ADMIN_PASSWORD: "" } });
   const path = join(userDataDir, "primo-accesso.txt");
   await page.getByText(path).waitFor();
@@ -24,8 +21,20 @@ test("the terminal and the page name the file with the first password, which sig
 
   expect(output()).toContain(path);
   expect(output()).not.toContain(password);
-  const user = await page.evaluate((credentials) => telvara.command("auth.login", credentials), { email, password });
-  expect(user.email).toBe("admin@telvara.local");
+  await enter(page, { email, password });
+  const own = "Password-Tutta-Sua-1";
+  await fillIn(page, { "Password temporanea": password, "Nuova password": password });
+  await page.keyboard.press("Enter");
+  await page.getByText("quella temporanea non puo restare").waitFor();
+  await page.getByLabel("Nuova password", { exact: true }).fill(own);
+  await page.keyboard.press("Enter");
+  await passFirstNotices(page);
+  await page.getByRole("button", { name: "Esci" }).click();
+  await page.getByRole("heading", { name: "Bentornato!" }).waitFor();
+  expect(await page.locator("#first-password").count()).toBe(0);
+  expect(await readdir(userDataDir)).not.toContain("primo-accesso.txt");
+  await enter(page, { email, password: own });
+  await page.getByRole("navigation", { name: "Navigazione principale" }).waitFor();
   await close();
 });
 

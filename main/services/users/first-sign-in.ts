@@ -2,6 +2,7 @@ import { access, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { generateTemporaryPassword, legacyPasswordHash } from "../../passwords";
 import type { DataStore } from "../../storage/data-store";
+import { recordById } from "../../storage/draft";
 import { requireUserAccount } from "../common/company-scope";
 
 const administratorId = "user-admin";
@@ -15,21 +16,24 @@ interface AccountSettings {
 
 /**
  * Gives a password to the accounts of the local archive that have none: the administrator of a new archive, accounts
- * of an older one. Without a configured password the administrator gets a random one, which a file tells him. Never to
- * be called on the central server's archive, whose passwords are kept by the server.
+ * of an older one. Without a configured password the administrator gets a random one, which a file tells him until he
+ * has one of his own. Never to be called on the central server's archive, whose passwords are kept by the server.
  */
 export async function prepareFirstSignIn(store: DataStore, settings: AccountSettings): Promise<void> {
   const { users } = await store.load();
   const administratorEmail = settings.TELVARA_ADMIN_EMAIL?.trim();
+  const configured = settings.TELVARA_ADMIN_PASSWORD;
   const passwords = new Map<string, string>();
   for (const { id, email } of users.filter((user) => !user.passwordHash)) {
     const password =
       id === administratorId
-        ? settings.TELVARA_ADMIN_PASSWORD || (await announcePassword(store, administratorEmail || email))
+        ? configured || (await announcePassword(store, administratorEmail || email))
         : settings.TELVARA_MIGRATED_PASSWORD;
     if (password) passwords.set(id, password);
   }
-  if (passwords.size === 0) return;
+  // A file that an earlier archive has left behind tells nothing of this one.
+  if (configured && passwords.has(administratorId)) await forgetFirstSignIn(store, administratorId);
+  const isAnnounced = (await firstPasswordFile(store)) !== undefined;
 
   await store.mutate((draft) => {
     for (const [userId, password] of passwords) {
@@ -37,6 +41,8 @@ export async function prepareFirstSignIn(store: DataStore, settings: AccountSett
       user.passwordHash = legacyPasswordHash(password);
       if (userId === administratorId && administratorEmail) user.email = administratorEmail;
     }
+    const administrator = recordById(draft.users, administratorId);
+    if (isAnnounced && administrator) administrator.mustChangePassword = true;
   });
 }
 

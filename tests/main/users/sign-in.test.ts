@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from "node:fs";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { legacyPasswordHash } from "../../../main/passwords";
@@ -100,15 +100,31 @@ test("the administrator of a new archive finds his password in a file until he c
   expect(terminal.mock.calls.flat().join()).toContain(path);
   expect(terminal.mock.calls.flat().join()).not.toContain(first);
 
-  await signIn(app, email!, first!);
+  expect(await signIn(app, email!, first!)).toMatchObject({ mustChangePassword: true });
   await prepareFirstSignIn(app.store, { TELVARA_ADMIN_PASSWORD: "Ignorata-Perche-Tardi-1" });
+  const own = "Password-Sua-2";
+  const change = (currentPassword: string, newPassword: string) =>
+    app.command("user-admin", "auth.changePassword", { currentPassword, newPassword });
   vi.spyOn(app.store, "save").mockRejectedValueOnce(new Error("Disco pieno."));
-  const change = () =>
-    app.command("user-admin", "auth.changePassword", { currentPassword: first!, newPassword: first! });
-  await expect(change()).rejects.toThrow("Disco pieno.");
+  await expect(change(first!, own)).rejects.toThrow("Disco pieno.");
   expect(existsSync(path)).toBe(true);
-  await change();
+  await change(own, own);
   expect(existsSync(path)).toBe(false);
+  await prepareFirstSignIn(app.store, {});
+  expect(await signIn(app, email!, own)).toMatchObject({ mustChangePassword: false });
+});
+
+test("a password that the program has made up is temporary in older archives, too; a configured one is not", async () => {
+  const app = applicationWithPassword();
+  const path = join(app.store.getBaseDir(), "primo-accesso.txt");
+  writeFileSync(path, "");
+  await prepareFirstSignIn(app.store, {});
+  expect(await signIn(app, "admin@telvara.local", password)).toMatchObject({ mustChangePassword: true });
+
+  const next = application();
+  await prepareFirstSignIn(next.store, { TELVARA_ADMIN_PASSWORD: password });
+  expect(existsSync(path)).toBe(false);
+  expect((await signIn(next, "admin@telvara.local", password)).mustChangePassword).toBeFalsy();
 });
 
 test("accounts without a password open once a setting gives them one", async () => {
