@@ -24,18 +24,26 @@ export const shortMonthNames: readonly MonthName[] = monthNames.map(
 
 const day = 86_400_000;
 
+/** No document, payment or deadline lies outside them: such a year is a slip of the keys. */
+export const years = { first: 1950, last: 2100 };
+
+function isWithinYears(date: string): boolean {
+  const year = Number(date.slice(0, 4));
+  return year >= years.first && year <= years.last;
+}
+
 /**
- * Whether a text names a day of the calendar: 2025-02-30 does not. Neither does 0026-02-28, which is what a date field
- * makes of the year "26".
+ * Whether a text names a day that books may hold: 2025-02-30 is none. Neither is 0026-02-28, which is what a date field
+ * makes of the year "26", nor 9999-12-31.
  */
 export function isValidIsoDate(value: unknown): value is string {
-  if (typeof value !== "string" || !/^[1-9]\d{3}-\d{2}-\d{2}$/.test(value)) return false;
+  if (typeof value !== "string" || !/^\d{4}-\d{2}-\d{2}$/.test(value) || !isWithinYears(value)) return false;
   const time = Date.parse(value);
   return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value);
 }
 
 export function isValidPeriod(value: unknown): value is string {
-  return typeof value === "string" && /^\d{4}-(0[1-9]|1[0-2])$/.test(value);
+  return typeof value === "string" && /^\d{4}-(0[1-9]|1[0-2])$/.test(value) && isWithinYears(value);
 }
 
 /** A year that books are kept for. */
@@ -51,6 +59,11 @@ export function dateIso(year: number, month: number, dayOfMonth: number): string
 /** The first and the last day of some months of a year. */
 export function monthsRange(year: number, firstMonth: number, lastMonth = firstMonth): Required<DateRange> {
   return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };
+}
+
+/** The first day of the year of a day, a period or a time. */
+export function yearStart(time: string): string {
+  return `${time.slice(0, 4)}-01-01`;
 }
 
 /** The calendar date in UTC, by which due dates are judged. */
@@ -100,9 +113,12 @@ function isBusinessDate(date: string): boolean {
   return weekday !== 0 && weekday !== 6 && !isHoliday;
 }
 
-/** The day itself, or the next that is neither on a weekend nor a national holiday. */
+/**
+ * The day itself, or the next that is neither on a weekend nor a national holiday. What is no date, as old archives hold
+ * some, stays what it is.
+ */
 export function nextBusinessDate(date: string): string {
-  return isBusinessDate(date) ? date : nextBusinessDate(addDaysIso(date, 1));
+  return !isValidIsoDate(date) || isBusinessDate(date) ? date : nextBusinessDate(addDaysIso(date, 1));
 }
 
 /** The last day for what the law wants by a date: the offices wait until a business day, in August until the 20th. */

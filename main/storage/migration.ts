@@ -15,6 +15,7 @@ import {
   type UserAccount,
   type VatLiquidation,
 } from "../../shared/contracts";
+import { yearStart } from "../../shared/dates";
 import { descending, groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { noteMarker } from "../../shared/studio";
@@ -58,7 +59,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
 
   const companyIds = data.companies.map(idOf);
   data.users = updateAll(data.users, (user) => completeUser(user, companyIds));
-  data.companies = updateAll(data.companies, completeCompany);
+  data.companies = updateAll(data.companies, (company) => withBeginning(completeCompany(company), data));
   data.costCenters = withMissing(data.costCenters, companyIds.flatMap(defaultCostCenters), companyAndCode);
 
   const companyId = companyIds[0] ?? "company-initial";
@@ -162,6 +163,13 @@ function completeCompany(company: Company): Company {
     ...ordinarySettings,
     deductibilityRules: defaultDeductibilityRules(),
   });
+}
+
+/** No later document may change since when a client is known, and with that what he owes. */
+function withBeginning(company: Company, { invoices }: Snapshot): Company {
+  if (company.createdAt || company.knownSince) return company;
+  const entered = invoices.flatMap(({ companyId, createdAt }) => (companyId === company.id && createdAt) || []);
+  return { ...company, knownSince: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
 }
 
 /**

@@ -23,13 +23,12 @@ const choiceOptions = remembered((rows: ManagementRow[], field: Choice, all: str
   return options([["", all], ...values], chosen);
 });
 
-const yearsOf = remembered((rows: ManagementRow[]) => [...new Set(rows.map(({ date }) => date.slice(0, 4)))].sort());
+const yearsOf = remembered((rows: ManagementRow[]) => [...new Set(rows.map(({ date }) => date.slice(0, 4)))]);
 
-/** The years of the rows; before them the chosen one when they don't know it. */
+/** The years of the rows, the present one and the one that is chosen. */
 function offeredYears(rows: ManagementRow[]): [string, string][] {
-  const years = yearsOf(rows);
-  const chosen = String(appState.managementYear);
-  return (years.includes(chosen) ? years : [chosen, ...years]).map((year) => [year, year]);
+  const years = new Set([...yearsOf(rows), String(today().year), String(appState.managementYear)]);
+  return [...years].sort().map((year) => [year, year]);
 }
 
 export function renderManagementFilterPanel(): Markup {

@@ -53,14 +53,16 @@ export function showInvoice(id: string, tab: "active" | "passive", globalSearch 
   showInList(`invoices-${tab}`, id);
 }
 
-const latestIssueDate = remembered((invoices: Invoice[]) =>
+const latestMonth = remembered((invoices: Invoice[], thisMonth: string) =>
   invoices
-    .map(({ issueDate }) => issueDate)
+    .map(({ issueDate }) => issueDate.slice(0, 7))
+    .filter((month) => month <= thisMonth)
     .sort()
     .at(-1),
 );
 
-/** The month of the latest invoice, for screens that open on a period; this month when there is none. */
+/** The month of the latest invoice, for screens that open on a period; this month when none has come so far. */
 export function latestInvoicePeriod(invoices = scopeToBooks(appState.invoices)): string {
-  return (latestIssueDate(invoices) ?? todayUtc()).slice(0, 7);
+  const thisMonth = todayUtc().slice(0, 7);
+  return latestMonth(invoices, thisMonth) ?? thisMonth;
 }

@@ -1,4 +1,4 @@
-import { isValidIsoDate } from "../../shared/dates";
+import { isValidIsoDate, years } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { html, type Markup } from "./html";
 
@@ -55,14 +55,18 @@ function problemOf({ value, defaultValue, min, max }: HTMLInputElement): string 
   return isFine ? "Inserisci al massimo due decimali." : "";
 }
 
-/** While a year is typed, and when it is left at "26", the browser tells of the years 2, 20 and 26. */
+/** While a year is typed, and when it is left at "26", the browser tells of the years 2, 20 and 26. Nor is 9999 one. */
 export function hasUnfinishedYear(element: unknown): boolean {
   const isDate = element instanceof HTMLInputElement && element.type === "date";
   return isDate && element.value !== "" && !isValidIsoDate(element.value);
 }
 
 function dateProblemOf(field: HTMLInputElement): string {
-  if (hasUnfinishedYear(field)) return "Scrivi l'anno con quattro cifre, per esempio 2026.";
+  if (hasUnfinishedYear(field)) {
+    return field.value.startsWith("0")
+      ? "Scrivi l'anno con quattro cifre, per esempio 2026."
+      : `L'anno deve stare tra il ${years.first} e il ${years.last}.`;
+  }
   return field.value && field.value < field.min ? `La data non puo precedere il ${formatDate(field.min)}.` : "";
 }
 

@@ -7,6 +7,7 @@ import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { today } from "../records/state/today";
 import { telvara } from "../shell/bridge";
 import { showExport } from "../shell/detail";
 import { list } from "../shell/lists";
@@ -58,9 +59,10 @@ export const totalsOf = remembered(vatTotals);
 
 const yearsOf = remembered((entries: VatRegisterEntry[]) => [...new Set(entries.map(({ date }) => date.slice(0, 4)))]);
 
-/** The years that the registers know, the newest first, and the one that is chosen. */
+/** The years that the registers know, the present one and the one that is chosen, the newest first. */
 export function offeredYears(): string[] {
-  return [...new Set([...yearsOf(scopeToBooks(appState.vatRegisters)), String(appState.vatYear)])];
+  const years = [...yearsOf(scopeToBooks(appState.vatRegisters)), String(today().year), String(appState.vatYear)];
+  return [...new Set(years)].sort().reverse();
 }
 
 export function renderRegistersTab(): ViewTab {

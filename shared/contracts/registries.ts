@@ -55,8 +55,10 @@ export interface Company {
   fiscalProfileReviewedBy?: string;
   deductibilityRules?: DeductibilityRule[];
   demoEnvironment?: boolean;
-  /** Unknown of companies that earlier versions have entered. */
+  /** When the firm took the client on. Unknown of companies that earlier versions have entered. */
   createdAt?: string;
+  /** In its place: the first day of the year in which the company is first heard of. */
+  knownSince?: string;
   setupCompleted?: boolean;
 }
 

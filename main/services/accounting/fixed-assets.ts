@@ -48,6 +48,9 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
   if (depreciationStartDate && !isValidIsoDate(depreciationStartDate)) {
     throw new Error("Data di inizio ammortamento non valida. Usa il formato AAAA-MM-GG.");
   }
+  if (payload.disposedAt && !isValidIsoDate(payload.disposedAt)) {
+    throw new Error("Data di dismissione non valida. Usa il formato AAAA-MM-GG.");
+  }
 
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   const supplier = assetSupplier(draft, companyId, payload);

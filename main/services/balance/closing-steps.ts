@@ -5,6 +5,8 @@ import type {
   AccountingMovement,
   BalanceClosingStep,
   CashLedgerDocument,
+  DepreciationPlanItem,
+  FixedAsset,
   Invoice,
   ManagementItem,
 } from "../../../shared/contracts";
@@ -43,7 +45,7 @@ export function buildBalanceClosingSteps(
   return [
     documentsStep(invoices, documents),
     vatStep(data, companyId, balances, year, latestActivityMonth(invoices, items)),
-    assetsStep(documents, movements, leftInCosts(data, companyId, invoices)),
+    assetsStep(documents, movements, leftInCosts(data, companyId, invoices), sharesOf(data, companyId, year)),
     accrualsStep(movements),
     inventoryStep(items),
     resultStep(result, entries, movements.length),
@@ -148,10 +150,22 @@ function boughtByInvoice(movements: AccountingMovement[]): number {
   return sumMoney(lines, ({ debit, credit }) => debit - credit);
 }
 
+type YearlyShare = DepreciationPlanItem & Pick<FixedAsset, "description">;
+
+/** The depreciation of a year, whenever its assets were bought. */
+function sharesOf({ fixedAssets }: Books, companyId: string, year: number): YearlyShare[] {
+  return recordsOfCompany(fixedAssets, companyId).flatMap(({ description, status, plan }) =>
+    plan
+      .filter((share) => share.year === year && (share.status === "registrata" || status === "attivo"))
+      .map((share) => ({ ...share, description })),
+  );
+}
+
 function assetsStep(
   documents: CashLedgerDocument[],
   movements: AccountingMovement[],
   inCosts: Invoice[],
+  shares: YearlyShare[],
 ): BalanceClosingStep {
   const amount = roundMoney(
     sumMoney(documents, (document) => (document.asset ? document.amount : 0)) + boughtByInvoice(movements),
@@ -165,6 +179,25 @@ function assetsStep(
       status: "warning",
       detail: `Cespiti ancora registrati tra i costi: ${counted(names.length, "fattura", "fatture")} (${names.join(", ")}).`,
       action: "Registra il cespite dalla fattura, oppure apri la sua scheda e sposta il costo sul conto del cespite.",
+    };
+  }
+  const unposted = shares.filter(({ status }) => status === "pianificata");
+  if (unposted.length > 0) {
+    const total = formatEuro(sumMoney(unposted, (share) => share.amount));
+    const names = unposted.map(({ description }) => description).join(", ");
+    return {
+      ...step,
+      status: "warning",
+      detail: `${counted(unposted.length, "quota di ammortamento da registrare", "quote di ammortamento da registrare")} per ${total} (${names}).`,
+      action: "Registra la quota dell'anno dalla scheda del cespite.",
+    };
+  }
+  if (amount <= 0 && shares.length > 0) {
+    return {
+      ...step,
+      status: "ok",
+      detail: `Ammortamenti dell'anno registrati per ${formatEuro(sumMoney(shares, (share) => share.amount))}.`,
+      action: "Aggiorna se vengono acquistati beni pluriennali.",
     };
   }
   if (amount <= 0) {

@@ -1,5 +1,5 @@
 import { sidesOf } from "../../../shared/amounts";
-import type { AccountingMovement, LedgerAccount } from "../../../shared/contracts";
+import type { AccountingMovement, BalanceReport, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
@@ -11,6 +11,14 @@ const journalTotals = remembered((accounts: LedgerAccount[], movements: Accounti
   const chart = accountCodes(accounts);
   return { ...sidesOf(lines), unknown: lines.filter(({ accountCode }) => !chart.has(accountCode)).length };
 });
+
+/** The year before, until its closing is saved; then the present one. A year without movements has none. */
+function yearToClose(movements: AccountingMovement[], closings: BalanceReport[]): number | undefined {
+  const thisYear = new Date().getFullYear();
+  return [thisYear - 1, thisYear].find(
+    (year) => movements.some(({ date }) => date.startsWith(`${year}-`)) && !closings.some((one) => one.year === year),
+  );
+}
 
 /** Whether the journal yields a balance, and the year has one saved. */
 export const checkBalance: Check = ({ accounts, movements, balanceReports }, company) => {
@@ -37,11 +45,12 @@ export const checkBalance: Check = ({ accounts, movements, balanceReports }, com
       ...entity,
     });
   }
-  if (movements.length > 0 && !balanceReports.some(({ year }) => year === new Date().getFullYear())) {
+  const year = yearToClose(movements, balanceReports);
+  if (year) {
     findings.push({
       severity: "warning",
-      title: "Chiusura bilancio non salvata",
-      detail: "Il bilancio e calcolabile dai movimenti ma non risulta un report di chiusura salvato.",
+      title: `Chiusura bilancio non salvata: ${year}`,
+      detail: `Il bilancio ${year} e calcolabile dai movimenti ma non risulta un report di chiusura salvato.`,
       impact: "Manca il pacchetto di chiusura storico.",
       action: "Genera e salva il pacchetto bilancio del periodo.",
       ...entity,

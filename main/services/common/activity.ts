@@ -2,17 +2,19 @@ import type { Invoice, ManagementItem } from "../../../shared/contracts";
 import { isValidPeriod, todayUtc } from "../../../shared/dates";
 import { companyFigures } from "./figures";
 
+/** What is entered ahead, such as the rent of January, is no activity yet. */
 function latestDate(invoices: Invoice[], items: ManagementItem[], fits: (date: string) => boolean): string | undefined {
+  const thisMonth = todayUtc().slice(0, 7);
   let latest: string | undefined;
   const consider = (date: string | undefined) => {
-    if (date && fits(date) && (latest === undefined || date > latest)) latest = date;
+    if (date && fits(date) && date.slice(0, 7) <= thisMonth && (latest === undefined || date > latest)) latest = date;
   };
   for (const invoice of invoices) consider(invoice.issueDate);
   for (const item of items) consider(item.date);
   return latest;
 }
 
-/** The last month with an invoice or a management item, YYYY-MM. */
+/** The last month with an invoice or a management item, YYYY-MM. It never lies after today. */
 export function latestActivityMonth(invoices: Invoice[], items: ManagementItem[]): string | undefined {
   return latestDate(invoices, items, (date) => isValidPeriod(date.slice(0, 7)))?.slice(0, 7);
 }

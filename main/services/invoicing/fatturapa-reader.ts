@@ -2,6 +2,7 @@ import { parseXml, XmlElement, XmlError, XmlText } from "@rgrove/parse-xml";
 import { invoiceLineTaxable, invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
 import type { Invoice, InvoiceInstallment, InvoiceLine, InvoicePensionFund } from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
 import { groupBy } from "../../../shared/lists";
 import { cents, differs, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
 
@@ -85,8 +86,7 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
   /** What was paid before the document was written, by card for example, is due with it. */
   const dueDate = (payment?: XmlElement) => {
     const date = normalizeDate(readText(payment, "DataScadenzaPagamento"));
-    if (date < issueDate) return issueDate;
-    return date;
+    return isValidIsoDate(date) && date >= issueDate ? date : issueDate;
   };
   const installments = paymentDetails
     .map((payment) => ({ dueDate: dueDate(payment), amount: readMoney(payment, "ImportoPagamento") }))

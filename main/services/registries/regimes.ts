@@ -1,5 +1,5 @@
 import type { Company, EarlierRegime, Snapshot } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { addDaysIso, todayUtc, yearStart } from "../../../shared/dates";
 import { standing } from "../../../shared/reversal";
 import { recordsOfCompany } from "../../storage/remember";
 
@@ -45,7 +45,7 @@ function taxationStart(dates: string[]): string {
     .filter((date) => date < today)
     .sort()
     .at(-1);
-  return [`${today.slice(0, 4)}-01-01`, last ? addDaysIso(last, 1) : ""].sort().at(-1)!;
+  return [yearStart(today), last ? addDaysIso(last, 1) : ""].sort().at(-1)!;
 }
 
 /**

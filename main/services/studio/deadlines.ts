@@ -8,7 +8,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
+import { addDaysIso, isValidIsoDate, isValidPeriod, todayUtc, yearStart } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
@@ -123,13 +123,13 @@ function activeMonths({ invoices, costRevenueItems }: Books): string[] {
 }
 
 /**
- * The day since which the firm knows the client, empty where nothing tells. What was due before it is history, which
- * somebody else saw to.
+ * The day on which the firm took the client on. What was due before it is history, which somebody else saw to. Where
+ * nobody has noted it, the present year counts in any case. Documents don't tell: a new one would take deadlines away.
  */
-function knownSince({ companies: [company], invoices }: Books): string {
-  const entries = [company?.createdAt, ...invoices.map(({ createdAt }) => createdAt)];
-  const [first = ""] = entries.flatMap((time) => time || []).sort();
-  return first.slice(0, 10);
+function takenOn({ createdAt, knownSince }: Company): string {
+  const thisYear = yearStart(todayUtc());
+  if (createdAt) return createdAt.slice(0, 10);
+  return knownSince && knownSince < thisYear ? knownSince : thisYear;
 }
 
 // The calendar
@@ -137,8 +137,8 @@ function knownSince({ companies: [company], invoices }: Books): string {
 /** What this year brings, and what was due in the last one and is still open. */
 function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
   const thisYear = Number(todayUtc().slice(0, 4));
-  const known = knownSince(data) || `${thisYear}-01-01`;
-  const isKnown = ({ dueDate }: FiscalDeadline) => dueDate >= known && dueDate >= `${thisYear - 1}-01-01`;
+  const since = takenOn(company);
+  const isKnown = ({ dueDate }: FiscalDeadline) => dueDate >= since && dueDate >= `${thisYear - 1}-01-01`;
   return [thisYear - 2, thisYear - 1, thisYear].flatMap((year) =>
     fiscalCalendarDeadlinesForCompany(company, year)
       .filter(isKnown)
@@ -149,11 +149,14 @@ function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
 
 // VAT
 
-/** The periods with documents whose VAT was not due before the firm knew the client. A quarter goes by its last month. */
+/**
+ * The periods with documents whose VAT fell due in the year in which the firm took the client on, or later: who brings
+ * the documents of May in June may have paid nothing for them yet. A quarter goes by its last month.
+ */
 function vatPeriods(data: Books, company: Company): string[] {
-  const known = knownSince(data);
+  const since = yearStart(takenOn(company));
   const periods = activeMonths(data).map((month) => vatPeriodMonths(company, month).at(-1)!);
-  return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= known);
+  return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= since);
 }
 
 /**
@@ -170,9 +173,12 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
 /** Of what is overdue the payment is asked for until it is made. */
 function vatDeadlines(data: Sources, company: Company): ComputedDeadline[] {
   const current = currentVatPeriods(data, company);
+  // After a year the annual return has taken up what was not paid.
+  const aYearAgo = addDaysIso(todayUtc(), -365);
   return vatPeriods(data, company).flatMap((period) => {
     if (current.includes(period)) return deadlinesOfVatPeriod(data, company, period);
-    if (vatSettlementOf(data, company, period).toPay === 0) return [];
+    const { dueDate, toPay } = vatSettlementOf(data, company, period);
+    if (dueDate < aYearAgo || toPay === 0) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
       (deadline) => isVatPayment(deadline) && !isResolved(data, deadline),
     );

@@ -133,7 +133,13 @@ test("a purchase that is an asset is named until it has left the costs", () => {
     accountingMovementId: "posting",
     lines: [line],
   });
-  const asset = { id: "lathe", companyId: "alfa", invoiceId: "bought", historicalCost: 1000 } as FixedAsset;
+  const asset = {
+    id: "lathe",
+    companyId: "alfa",
+    invoiceId: "bought",
+    historicalCost: 1000,
+    plan: [] as FixedAsset["plan"],
+  } as FixedAsset;
   const posted = (accountCode: string) => ({
     ...movement("2026-03-10", { [accountCode]: 1000, "260.002": 220, "220.001": -1220 }),
     ...{ id: "posting", invoiceId: "bought" },
@@ -151,4 +157,18 @@ test("a purchase that is an asset is named until it has left the costs", () => {
   expect(step([posted("150.240")])).toEqual(["warning", `${loaded} senza ammortamenti rilevati.`, 1000]);
   const share = movement("2026-12-31", { "660.001": 200, "250.900": -200 }, "Quota ammortamento");
   expect(step([posted("150.240"), share], [asset])).toEqual(["ok", `${loaded} con evidenza ammortamenti.`, 1000]);
+
+  // Bought years ago, it loses value all the same.
+  const old = (status: FixedAsset["status"], share: FixedAsset["plan"][number]["status"]): FixedAsset => {
+    const plan = [{ year: 2026, amount: 240, status: share }];
+    return { ...asset, description: "Tornio", invoiceId: undefined, status, plan };
+  };
+  const missing = `1 quota di ammortamento da registrare per ${formatEuro(240)} (Tornio).`;
+  expect(step([], [old("attivo", "pianificata")])).toEqual(["warning", missing, 0]);
+  expect(step([], [old("attivo", "registrata")])).toEqual([
+    "ok",
+    `Ammortamenti dell'anno registrati per ${formatEuro(240)}.`,
+    0,
+  ]);
+  expect(step([], [old("dismesso", "pianificata")])[0]).toBe("ok");
 });

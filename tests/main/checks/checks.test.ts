@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
 import { companyIssues } from "../../../main/services/checks/report";
@@ -69,7 +69,8 @@ const draftInvoice = (parts: Partial<Invoice>, line: Partial<InvoiceLine> = {}):
 const line = (debit: number, credit: number, accountCode = "100.001"): MovementLine => ({
   ...{ id: "1", description: "", accountCode, debit, credit },
 });
-const movement = (...lines: MovementLine[]): Change => added("movements", { description: "Giro", lines });
+const movement = (...lines: MovementLine[]): Change =>
+  added("movements", { date: "2026-08-01", description: "Giro", lines });
 
 const harmless = {
   date: "2026-07-01",
@@ -220,6 +221,7 @@ test("each mistake is found, and nothing else", () => {
 });
 
 test("books that the application keeps are in order, whatever is in them", () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-30T09:00:00.000Z") });
   const { customers, invoices, cashDocuments } = business(7);
   const archive = keeping({ ...createSeedData(), customers, invoices });
   const scope = { ...partner, companyIds: ["company-initial"] };
@@ -230,7 +232,7 @@ test("books that the application keeps are in order, whatever is in them", () =>
     ["contabilita", "iva", "bilancio"].includes(domain),
   );
   // Nobody has paid the VAT yet.
-  expect(inBooks.map(({ title }) => title)).toEqual(["Chiusura bilancio non salvata", "F24 IVA non collegato"]);
+  expect(inBooks.map(({ title }) => title)).toEqual(["Chiusura bilancio non salvata: 2026", "F24 IVA non collegato"]);
 });
 
 test("a collection is right up to what its invoice charged, whatever a note credits of it later", () => {

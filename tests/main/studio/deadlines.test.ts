@@ -71,7 +71,6 @@ test("overdue VAT is asked for until it is paid", () => {
   const data = firmOn("2026-07-20");
   const overdue = (...forms: CashLedgerDocument[]) =>
     vatPayments({ ...data, cashLedgerDocuments: forms }, "alfa").map((payment) => payment.slice(0, 7));
-  const since = (date: string) => ({ ...data, invoices: data.invoices.map((one) => ({ ...one, createdAt: date })) });
   const inTime = ["02", "03", "04"].map((month) => vatForm("alfa", `2026-${month}-16`));
   expect(overdue(...inTime)).toEqual(["2026-04", "2026-05", "2026-06", "2026-07"]);
 
@@ -82,16 +81,49 @@ test("overdue VAT is asked for until it is paid", () => {
   const general = vatForm("alfa", "2026-06-15", { category: "F24 tributi", total: 500 });
   expect(overdue(...inTime, prepared, withheld, general, late)).toEqual(["2026-04", "2026-05", "2026-07"]);
 
-  // What was due before the client came to the firm was somebody else's to pay.
-  expect(vatPayments(since("2026-06-01T09:00:00.000Z"), "alfa").map((payment) => payment.slice(0, 7))).toEqual([
-    "2026-05",
-    "2026-06",
-    "2026-07",
-  ]);
-  const calendar = deadlinesOf(since("2026-06-01T09:00:00.000Z"), "alfa").filter(
-    ({ source }) => source === "calendario",
+  // After a year the annual return has taken it up. June was due on 16 July 2026.
+  const yearsLater = (day: string) => vatPayments(firmOn(day), "alfa")[0]?.slice(0, 7);
+  expect([yearsLater("2027-07-16"), yearsLater("2027-07-17")]).toEqual(["2026-06", "2026-07"]);
+});
+
+test("what a client owes depends on when he came to the firm, and on no document", async () => {
+  const entered = (day: string, createdAt: string | undefined) => {
+    const data = firmOn(day);
+    return { ...data, companies: data.companies.map((one) => ({ ...one, createdAt, knownSince: undefined })) };
+  };
+  const vatOf = (data: Snapshot) => vatPayments(data, "alfa").map((payment) => payment.slice(0, 7));
+  const calendarOf = (data: Snapshot) => deadlinesOf(data, "alfa").filter(({ source }) => source === "calendario");
+
+  // He brings the documents of the year along: who knows whether their VAT is paid? All else was seen to before.
+  const inJune = entered("2026-06-25", "2026-06-20T09:00:00.000Z");
+  expect(vatOf(inJune)).toEqual(["2026-01", "2026-02", "2026-03", "2026-04", "2026-05", "2026-06"]);
+  expect(calendarOf(inJune)[0]?.dueDate).toBe("2026-06-30");
+  const may = { ...inJune, invoices: inJune.invoices.filter(({ issueDate }) => issueDate.startsWith("2026-05")) };
+  expect(vatOf(may)).toEqual(["2026-05"]);
+  // Nobody asks the client of January for the VAT of last spring.
+  expect(vatOf(entered("2027-01-25", "2027-01-20T09:00:00.000Z"))).toEqual(["2026-12"]);
+
+  for (const createdAt of [undefined, "2026-03-02T09:00:00.000Z"]) {
+    const before = { ...entered("2026-06-10", createdAt), invoices: [] };
+    const app = application(before);
+    const overdue = () => calendarOf(app.data).filter(({ dueDate }) => dueDate < "2026-06-10");
+    const expected = overdue();
+    expect(expected.length).toBeGreaterThan(3);
+    await app.store.mutate(({ invoices }) => {
+      invoices.push(invoice({ companyId: "alfa", issueDate: "2026-06-10", createdAt: "2026-06-10T09:00:00.000Z" }));
+    });
+    expect(overdue()).toEqual(expected);
+  }
+});
+
+test("a date that can't be stops no list", () => {
+  const data = firmOn("2026-06-10");
+  const wrong = ["9999-12-31", "0026-05-01"].map((date) =>
+    invoice({ id: date, companyId: "alfa", issueDate: date, dueDate: date }),
   );
-  expect(calendar[0]).toMatchObject({ title: "LIPE 1 trimestre", dueDate: "2026-06-01" });
+  const invoices = [...wrong, ...data.invoices];
+  expect(vatPayments({ ...data, invoices }, "alfa")).toEqual(vatPayments(data, "alfa"));
+  expect(deadlinesOf({ ...data, invoices }, "beta")).toEqual(deadlinesOf(data, "beta"));
 });
 
 test("a late document of a quarter does not reopen what is done for it", () => {
@@ -250,8 +282,6 @@ test("what is open depends on the day alone, and outlives the turn of the year",
   expect(inJune.filter((id) => !inFebruary.includes(id))).toEqual([done]);
 
   // Who came yesterday has no past here.
-  const invoices = [invoice({ companyId: "gamma", createdAt: "2027-02-09T09:00:00.000Z" })];
-  expect(openOn("2027-02-10", "gamma", { invoices }).filter(({ dueDate }) => dueDate < "2027-02-09")).toEqual([]);
   const entered = { ...firmOn("2027-02-10").companies.find(({ id }) => id === "gamma")!, createdAt: "2027-02-09" };
   const nothingYet = { invoices: [], companies: [entered] };
   expect(openOn("2027-02-10", "gamma", nothingYet)[0]?.dueDate).toBe("2027-02-16");

@@ -79,7 +79,7 @@ test("the list holds what clients have handed in and the gravest findings, the m
     "request Richiesta documenti: urgente: accounting",
     "request Richiesta documenti: respinta: vat",
     "company Anagrafica azienda da revisionare: companies",
-    "audit Chiusura bilancio non salvata: accounting",
+    "audit Chiusura bilancio non salvata: 2026: accounting",
     "request Richiesta documenti: ceduta: accounting",
   ]);
   expect(reviews.map(({ companyId }) => companyId)).not.toContain("gamma");
