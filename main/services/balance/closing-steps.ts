@@ -182,7 +182,7 @@ function assetsStep(
     };
   }
   const unposted = shares.filter(({ status }) => status === "pianificata");
-  if (unposted.length > 0) {
+  if (unposted.length > 0 && (amount <= 0 || depreciated)) {
     const total = formatEuro(sumMoney(unposted, (share) => share.amount));
     const names = unposted.map(({ description }) => description).join(", ");
     return {
