@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { Company, Invoice, InvoiceDraftPayload, VatLiquidation } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
-import { application } from "../../support/requests";
+import { application, realCompany } from "../../support/requests";
 
 const companyId = "company-initial";
 const customer = {
@@ -29,6 +29,7 @@ afterEach(() => void vi.useRealTimers());
 
 function office(...invoices: Partial<Invoice>[]) {
   const app = application({
+    companies: [realCompany()],
     customers: [customer],
     invoices: invoices.map((parts) => invoice({ companyId, ...parts })),
   });
@@ -96,10 +97,10 @@ test("two companies can't have the same VAT number", async () => {
   const app = office();
   const create = (partitaIva: string) =>
     app.command("platform", "company.upsert", { ragioneSociale: "Nuova S.r.l.", partitaIva });
-  const { id } = await create("01234567897");
-  await expect(create("01234567897")).rejects.toThrow("Esiste gia un'azienda con la partita IVA 01234567897");
-  await expect(app.save({ partitaIva: "01234567897" })).rejects.toThrow("Esiste gia un'azienda");
-  expect(app.data().companies.filter(({ partitaIva }) => partitaIva === "01234567897")).toMatchObject([{ id }]);
+  const { id } = await create("02345678901");
+  await expect(create("02345678901")).rejects.toThrow("Esiste gia un'azienda con la partita IVA 02345678901");
+  await expect(app.save({ partitaIva: "02345678901" })).rejects.toThrow("Esiste gia un'azienda");
+  expect(app.data().companies.filter(({ partitaIva }) => partitaIva === "02345678901")).toMatchObject([{ id }]);
   // Some are known by their fiscal code alone.
   for (const _ of ["an association", "another one"]) await create("00000000000");
 });
