@@ -1,9 +1,11 @@
 import { accountingMovementAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
+import { onlyMovesMoney } from "../../shared/cash";
 import type { AccountingMovement, CashLedgerDocument } from "../../shared/contracts";
 import { isAssetPurchase } from "../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { stands } from "../../shared/reversal";
+import { settlesSamePeriod } from "../../shared/vat";
 import { mayAsk } from "../records/access";
 import { cashDocumentOfMovement } from "../records/movements";
 import { recordById } from "../records/records";
@@ -54,13 +56,26 @@ function consequenceOfDocument({ type }: CashLedgerDocument): string {
   return type === "estratto_conto" ? "il movimento bancario non conta piu" : "il documento esce da IVA, costi e cassa";
 }
 
+/** The VAT that a document takes with it out of a period that was settled with it. */
+function changedSettlement(document: CashLedgerDocument | undefined): string {
+  const company = document && recordById(appState.companies, document.companyId);
+  if (!company || document.vatRate === 0 || onlyMovesMoney(document)) return "";
+  const closed = ifLoaded(() =>
+    appState.vatLiquidations.find(
+      (one) => one.status === "chiusa" && settlesSamePeriod(company, one, document.date.slice(0, 7)),
+    ),
+  );
+  return closed ? ` La liquidazione IVA ${closed.period}, gia chiusa, cambia e va ricontrollata.` : "";
+}
+
 export async function reverseMovement(movementId: string): Promise<void> {
   const movement = recordById(appState.movements, movementId);
   if (!movement) return;
   const consequence = consequenceOf(movement);
+  const changed = changedSettlement(cashDocumentOfMovement(appState.cashDocuments).get(movementId));
   const agreed = await confirmed({
     question: `Stornare la registrazione ${movement.sequenceNumber}?`,
-    text: `In prima nota entra la scrittura opposta con la stessa data${consequence && `, e ${consequence}`}.`,
+    text: `In prima nota entra la scrittura opposta con la stessa data${consequence && `, e ${consequence}`}.${changed}`,
     yes: "Storna",
   });
   if (!agreed) return;
@@ -76,7 +91,7 @@ export async function reverseCashDocument(documentId: string): Promise<void> {
   const consequence = consequenceOfDocument(document);
   const agreed = await confirmed({
     question: `Stornare ${formatEuro(document.total)} - ${document.subjectName}?`,
-    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.`,
+    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.${changedSettlement(document)}`,
     yes: "Storna",
   });
   if (!agreed) return;

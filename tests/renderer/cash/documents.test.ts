@@ -3,10 +3,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Counterparty } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
-import { formatDate } from "../../../shared/format";
+import { formatDate, formatEuro } from "../../../shared/format";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
-import { choice, field, press } from "../../support/steps";
+import { choice, field, figure, press } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
@@ -23,8 +23,11 @@ const company = {
   ...{ pec: "neri@pec.example", iban: "IT60X0542811101000000123456" },
 };
 
-async function openCash(user = "accountant", answers: Answers = {}) {
+type Application = ReturnType<typeof application>;
+
+async function openCash(user = "accountant", answers: Answers = {}, prepare?: (app: Application) => Promise<unknown>) {
   const app = application({ users: await people(), companies: [company], customers });
+  await prepare?.(app);
   const page = await openPage(app, answers);
   await signInAs(page, user);
   await press(page, "Spese, F24 e banca");
@@ -193,4 +196,28 @@ test("the fields of a document follow its type, its subject and its deductibilit
     await field(page, "Deducibilita costo %").inputValue(),
     await field(page, "Deducibilita costo %").isDisabled(),
   ]).toEqual(["0", true]);
+});
+
+test("who typed 5.000 for 50 takes the receipt back, and learns that a closed month changes", async () => {
+  const date = todayUtc();
+  const period = date.slice(0, 7);
+  const { page } = await openCash("admin", {}, async ({ command }) => {
+    await command("admin", "cash.createDocument", {
+      ...{ companyId, date, type: "ricevuta", direction: "uscita", subjectName: "Verdi Srl", category: "Cancelleria" },
+      ...{ description: "Carta", amount: 5000, vatRate: 22, paymentStatus: "pagato", accountCode: "610.001" },
+      deductible: "si",
+    });
+    const { id: liquidationId } = await command("accountant", "vat.generateLiquidation", { companyId, period });
+    await command("accountant", "vat.closeLiquidation", { liquidationId });
+  });
+  expect(await figure(page, "IVA stimata")).toBe(formatEuro(1100));
+  await page.getByRole("row").filter({ hasText: "Verdi Srl" }).click();
+  await press(page, "Storna");
+  const question = page.getByRole("dialog", { name: /^Stornare/ });
+  await question.getByText(`La liquidazione IVA ${period}, gia chiusa, cambia`).waitFor();
+  await question.getByText("Storna", { exact: true }).click();
+  await page.getByText("Documento stornato: ora puoi caricare quello giusto.").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("row", { name: /Verdi Srl .* Stornato/ }).waitFor();
+  expect(await figure(page, "IVA stimata")).toBe(formatEuro(0));
 });
