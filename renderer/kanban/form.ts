@@ -49,9 +49,11 @@ const links: Record<KanbanLink, string> = {
   document: "Documento/Allegato",
 };
 
-/** `id` names the card to change; `status` the column in which a new one begins. */
-export function openCardForm({ id, status }: Arguments): void {
+/** `id` names the card to change; `status` the column in which a new one begins. The rest fills a new one in. */
+export function openCardForm({ id, status, ...proposal }: Arguments): void {
   appState.editingKanbanCardId = id;
+  const { companyId, title, description, assignedUserId } = proposal;
+  appState.kanbanProposal = title ? { companyId, title, description, assignedUserId, priority: "high" } : undefined;
   appState.kanbanDefaultStatus = status as KanbanStatus | undefined;
 }
 
@@ -59,6 +61,7 @@ export function closeCardForm(): void {
   appState.editingKanbanCardId = undefined;
   appState.kanbanDefaultStatus = undefined;
   appState.kanbanFormCompanyId = undefined;
+  appState.kanbanProposal = undefined;
 }
 
 export function editedCard(): KanbanCard | undefined {
@@ -70,13 +73,15 @@ export function cardFormTitle(): string {
 }
 
 export function cardDraftKey(): string {
-  return `kanban-card-${appState.editingKanbanCardId ?? "new"}`;
+  return `kanban-card-${appState.editingKanbanCardId ?? appState.kanbanProposal?.title ?? "new"}`;
 }
 
 export function renderCardForm(): Markup {
   const card = editedCard();
   const companies = namedCompanies();
-  const companyId = card?.companyId ?? companyOfBooks()?.id;
+  const shown: Partial<KanbanCard> = card ?? appState.kanbanProposal ?? {};
+  const companyId = shown.companyId ?? companyOfBooks()?.id;
+  const lines = shown.description?.split("\n").length ?? 0;
   return html`
     <form id="kanban-card" class="form" data-form="kanban-card">
       ${renderHolder(card)}
@@ -93,15 +98,15 @@ export function renderCardForm(): Markup {
         }
         ${field(
           { label: "Titolo", whole: true },
-          html`<input name="title" required autofocus autocomplete="off" value="${card?.title}" placeholder="Es. Caricare F24, controllare scadenza, chiamare fornitore">`,
+          html`<input name="title" required autofocus autocomplete="off" value="${shown.title}" placeholder="Es. Caricare F24, controllare scadenza, chiamare fornitore">`,
         )}
         ${field(
           { label: "Descrizione", whole: true },
-          html`<textarea name="description" rows="3" placeholder="Scrivi liberamente cosa deve essere fatto, controllato o ricordato">${card?.description}</textarea>`,
+          html`<textarea name="description" rows="${Math.min(Math.max(lines, 3), 8)}" placeholder="Scrivi liberamente cosa deve essere fatto, controllato o ricordato">${shown.description}</textarea>`,
         )}
-        ${field({ label: "Priorita" }, html`<select name="priority">${options(priorityChoices("medium", "high", "critical", "low"), card?.priority ?? "medium")}</select>`)}
+        ${field({ label: "Priorita" }, html`<select name="priority">${options(priorityChoices("medium", "high", "critical", "low"), shown.priority ?? "medium")}</select>`)}
         ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" value="${card?.dueDate}">`)}
-        ${isStudioStaff() && renderAssignment(card, appState.kanbanFormCompanyId ?? companyId)}
+        ${isStudioStaff() && renderAssignment(shown, appState.kanbanFormCompanyId ?? companyId)}
       </div>
       ${renderDetails(card)}
       ${formFoot(card ? "Aggiorna scheda" : "Salva scheda", closeButton("Annulla"))}
@@ -122,13 +127,12 @@ function renderHolder(card: KanbanCard | undefined): Content {
 }
 
 /** The users of the company, and whoever has the card now: saving takes it from nobody. */
-function people(card: KanbanCard | undefined, companyId: string | undefined): [string, string][] {
+function people({ assignedUserId: stored }: Partial<KanbanCard>, companyId: string | undefined): [string, string][] {
   const users = companyId ? activeCompanyUsers(companyId) : [];
   const choices = users.map((user): [string, string] => [
     user.id,
     `${user.fullName} - ${user.email} (${userRoleNames(user)})`,
   ]);
-  const stored = card?.assignedUserId;
   const isMissing = stored && !users.some(({ id }) => id === stored);
   return [
     ["", "Non assegnata a persona"],
@@ -138,8 +142,8 @@ function people(card: KanbanCard | undefined, companyId: string | undefined): [s
 }
 
 /** Who works on it and how far it is: decided by those who manage the board. */
-function renderAssignment(card: KanbanCard | undefined, companyId: string | undefined): Markup {
-  const { status, actionRequiredTo, assignee, assignedUserId } = card ?? {};
+function renderAssignment(card: Partial<KanbanCard>, companyId: string | undefined): Markup {
+  const { status, actionRequiredTo, assignee, assignedUserId } = card;
   const awaited = (actionRequiredTo || assignee) ?? "cliente";
   return html`
     ${field({ label: "Stato" }, html`<select name="status">${options(kanbanStatuses, status ?? appState.kanbanDefaultStatus ?? "todo")}</select>`)}

@@ -8,6 +8,7 @@ import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import { type Column, iconButton, pill, type Tone, twoLines } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { renderSetupRequest, whoCompletesSetup } from "./setup-request";
 
 // What has to be checked before a month is closed.
 
@@ -67,7 +68,8 @@ const columns: Column<StudioClosureTask>[] = [
   },
   {
     title: "Controllo",
-    cell: ({ title, detail }) => twoLines(title, detail),
+    cell: (task) =>
+      twoLines(task.title, waitsForSetup(task) ? `${task.detail} ${whoCompletesSetup(task.companyId)}` : task.detail),
     order: ({ title }) => title,
   },
   month,
@@ -81,8 +83,13 @@ const columns: Column<StudioClosureTask>[] = [
   { title: "Azioni", kind: "fit", cell: renderSteps },
 ];
 
+function waitsForSetup({ area, status }: StudioClosureTask): boolean {
+  return area === "setup" && status === "bloccata";
+}
+
 /** A blocked check goes on before it can be completed. */
-function renderSteps({ id, status }: StudioClosureTask): Markup {
+function renderSteps(task: StudioClosureTask): Markup {
+  const { id, status } = task;
   const to = (next: ClosureTaskStatus) =>
     html`data-action="studio-closure-status" data-id="${id}" data-status="${next}"`;
   return html`
@@ -94,6 +101,7 @@ function renderSteps({ id, status }: StudioClosureTask): Markup {
         status !== "completata" &&
         html`<button type="button" class="button small" ${to("completata")}>Completa</button>`
       }
+      ${waitsForSetup(task) && renderSetupRequest(task)}
     </span>`;
 }
 

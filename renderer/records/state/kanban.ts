@@ -1,4 +1,4 @@
-import type { KanbanStatus, OperationalRole, Priority, WorkItem } from "../../../shared/contracts";
+import type { KanbanCard, KanbanStatus, OperationalRole, Priority, WorkItem } from "../../../shared/contracts";
 
 export interface KanbanState {
   kanbanTab: "cards" | "work" | "register";
@@ -13,6 +13,8 @@ export interface KanbanState {
   editingKanbanCardId?: string;
   /** The document that the accounting firm has asked for and the user is about to send. */
   kanbanAnsweredRequest?: WorkItem;
+  /** What a new card begins with, where a link has filled it in. */
+  kanbanProposal?: Partial<KanbanCard>;
   /** Where a new card begins. */
   kanbanDefaultStatus?: KanbanStatus;
   /** The company that was chosen in the form. */

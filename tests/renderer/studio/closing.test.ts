@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
+import type { Company } from "../../../shared/contracts";
 import { firmOn } from "../../support/firm";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
@@ -8,11 +9,12 @@ import { figure, press } from "../../support/steps";
 const openPage = pageOpener();
 
 /** The firm's partner on 12 June 2026, before the month of May of his five clients. */
-async function openMay(tab: string) {
+async function openMay(tab: string, changed: Partial<Company> = {}) {
   const archive = firmOn("2026-06-12");
-  const companyIds = archive.companies.map(({ id }) => id);
-  const users = await people({ studio: { companyIds } });
-  const app = application({ ...archive, users });
+  const companies = archive.companies.map((company) => (company.id === "alfa" ? { ...company, ...changed } : company));
+  const companyIds = companies.map(({ id }) => id);
+  const users = await people({ studio: { companyIds }, admin: { companyIds: ["alfa"] } });
+  const app = application({ ...archive, companies, users });
   const page = await openPage(app);
   await signInAs(page, "studio");
   await page.getByRole("tab", { name: tab }).click();
@@ -121,4 +123,20 @@ test("a note is kept with a client, and says nothing of the work that it closes"
   const notes = page.getByRole("table", { name: "Note professionali" });
   await notes.getByText("Chiedere il fatturato previsto.").waitFor();
   expect(await notes.getByText("Calcolato sullo storico.").textContent()).toBe("Calcolato sullo storico.");
+});
+
+test("what only the client can complete is asked of him, with what the firm has to say of itself", async () => {
+  const { app, page } = await openMay("IVA e chiusure", { accountantFiscalCode: "" });
+  await press(page, "Alfa S.r.l.");
+  await press(page, "Genera checklist");
+  const check = page.getByRole("row", { name: "Setup fiscale e contabile" });
+  await check.getByText('dati professionista. Puo farlo Utente admin, in "Dati azienda".').waitFor();
+  await check.getByRole("button", { name: "Chiedi al cliente" }).click();
+  await press(page, "Salva scheda");
+  await check.getByRole("button", { name: "Apri richiesta" }).waitFor();
+  const { accountantFiscalCode } = app.data.companies.find(({ id }) => id === "beta")!;
+  expect(app.data.kanbanCards[0]).toMatchObject({
+    ...{ companyId: "alfa", assignedUserId: "admin", actionRequiredTo: "cliente", visibility: "cliente_studio" },
+    description: expect.stringContaining(`CF commercialista: ${accountantFiscalCode}`),
+  });
 });
