@@ -112,6 +112,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
 
 /** Brings everything that follows from the typed values up to date. `changed` names the field that was typed into. */
 export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): void {
+  if (changed === "issueDate") followDate(form);
   if (changed === "withholdingTaxable" || changed === "fundTaxable") {
     typedAmounts.add(requireInvoiceLineField(form, changed));
   }
@@ -276,6 +277,21 @@ export function chooseInvoiceType(type: string, select: HTMLElement): void {
   const form = select.closest("form")!;
   for (const line of entriesOf(form, "lines")) followType(line, "vatRate", "vatNature");
   followType(form, "fundVatRate", "fundVatNature");
+}
+
+/** An invoice bears the regime of its date: one of last year may charge VAT, or charge none. */
+function followDate(form: HTMLFormElement): void {
+  const before = usualVat();
+  appState.invoiceDraftDate = requireInvoiceLineField(form, "issueDate").value;
+  const after = usualVat();
+  if (before.vatRate === after.vatRate) return;
+  for (const line of entriesOf(form, "lines")) {
+    const [rate, nature] = [requireInvoiceLineField(line, "vatRate"), requireInvoiceLineField(line, "vatNature")];
+    // What bears no VAT for a reason of its own bears none on any day.
+    if (after.vatRate > 0 && nature.value !== before.vatNature) continue;
+    rate.value = String(after.vatRate);
+    nature.value = after.vatNature ?? "";
+  }
 }
 
 function followType(fields: Element, rateName: string, natureName: string): void {

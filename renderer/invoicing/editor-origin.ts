@@ -1,8 +1,13 @@
-import { isFlatRate } from "../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { documentName, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
+import {
+  documentName,
+  integratesPurchase,
+  isAdjustmentNote,
+  isFlatRateInvoice,
+  isOwnDocument,
+} from "../../shared/invoices";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
@@ -39,9 +44,17 @@ export function draftingCompanyId(): string | undefined {
 
 type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
 
+/** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */
+function isDraftFlatRate(): boolean {
+  const { invoiceDraftType: type, invoiceDraftDate } = appState;
+  const issueDate = invoiceDraftDate || (replacedInvoice()?.issueDate ?? todayUtc());
+  const { issueDate: relatedInvoiceDate, regimeFiscale } = draftOrigin() ?? {};
+  return isFlatRateInvoice(draftingCompany(), { type, issueDate, relatedInvoiceDate, regimeFiscale });
+}
+
 /** The VAT that the company's own documents usually bear: none under the flat rate, which only integrations escape. */
 export function usualVat(): Vat {
-  const isExempt = isFlatRate(draftingCompany(), todayUtc()) && !isIntegration();
+  const isExempt = !isIntegration() && isDraftFlatRate();
   return isExempt ? { vatRate: 0, vatNature: "N2.2" } : { vatRate: appState.catalogs?.vatRates[0]?.rate ?? 22 };
 }
 

@@ -152,6 +152,7 @@ function startDraft({ invoiceType = "TD01" }: Arguments): void {
   const origins = isAdjustmentNote({ type: invoiceType }) ? [invoiceDraftRelatedInvoiceId, selectedInvoiceId] : [];
   appState.invoiceDraftType = invoiceType;
   appState.invoiceDraftReplacesId = undefined;
+  appState.invoiceDraftDate = undefined;
   appState.invoiceDraftRelatedInvoiceId = origins.find((id) => recordById(correctableInvoices(), id));
 }
 
@@ -176,6 +177,7 @@ function startNote(type: "TD04" | "TD05", id: string): void {
   if (!recordById(correctableInvoices(), id)) throw new Error("Seleziona una fattura attiva originaria valida.");
   appState.invoiceDraftType = type;
   appState.invoiceDraftReplacesId = undefined;
+  appState.invoiceDraftDate = undefined;
   appState.invoiceDraftRelatedInvoiceId = appState.selectedInvoiceId = id;
   appState.activeModal = "invoice";
 }
@@ -186,6 +188,7 @@ function startReplacement(id: string): void {
   if (!refused || !isToReplace(refused)) throw new Error("Questa fattura non e da sostituire.");
   appState.invoiceDraftType = refused.type;
   appState.invoiceDraftReplacesId = id;
+  appState.invoiceDraftDate = undefined;
   appState.invoiceDraftRelatedInvoiceId = refused.relatedInvoiceId;
   appState.activeModal = "invoice";
 }

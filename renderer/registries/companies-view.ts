@@ -1,6 +1,8 @@
+import { settlesByQuarter } from "../../shared/companies";
 import type { Company } from "../../shared/contracts";
 import { counted } from "../../shared/text";
 import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../records/access";
+import { today } from "../records/state/today";
 import { missingRequiredSetupItems, needsCompanySetup } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
 import { facts, folded, panel, panelBody, pill, renderInfoField } from "../ui/components";
@@ -110,6 +112,14 @@ function renderIdentity(company: Company): Markup {
   });
 }
 
+/** A change may wait for the next year. */
+function vatRhythm(company: Company): string {
+  const { year } = today();
+  const current = settlesByQuarter(company, String(year)) ? "trimestrale" : "mensile";
+  const { ivaPeriodicity = current } = company;
+  return current === ivaPeriodicity ? current : `${current}, dal ${year + 1} ${ivaPeriodicity}`;
+}
+
 function renderAccounting(company: Company): Markup {
   const { fiscalYearStart = "01-01", fiscalYearEnd = "12-31", accountingRegime = "ordinaria" } = company;
   return panel({
@@ -117,7 +127,7 @@ function renderAccounting(company: Company): Markup {
     tools: pill("blue", accountingRegime),
     content: panelBody(
       facts(html`
-        ${renderInfoField("Liquidazione IVA", company.ivaPeriodicity)}
+        ${renderInfoField("Liquidazione IVA", vatRhythm(company))}
         ${renderInfoField("Esercizio", `${fiscalYearStart} / ${fiscalYearEnd}`)}
         ${renderInfoField("Piano conti", company.chartOfAccountsTemplate)}
         ${renderInfoField("Conto IVA", company.defaultVatAccount)}

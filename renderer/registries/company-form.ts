@@ -1,4 +1,4 @@
-import { companyDefaults, withCompanyDefaults } from "../../shared/companies";
+import { companyDefaults, settlesByQuarter, withCompanyDefaults } from "../../shared/companies";
 import type { CompanyTexts } from "../../shared/company-rules";
 import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
@@ -6,6 +6,7 @@ import { counted } from "../../shared/text";
 import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
+import { today } from "../records/state/today";
 import { telvara } from "../shell/bridge";
 import { needsCompanySetup } from "../shell/company-setup";
 import { changesTo, typedTexts } from "../shell/forms";
@@ -349,14 +350,27 @@ export function goToCompanyField(name: string, link: HTMLElement): void {
 
 // Saving
 
+/** VAT is settled in one rhythm for a whole year: whoever changes it is told for which. */
+function changedRhythm({ ivaPeriodicity: before }: Company, company: Company): string | undefined {
+  const { ivaPeriodicity } = company;
+  if (before === ivaPeriodicity) return undefined;
+  const { year } = today();
+  return settlesByQuarter(company, String(year)) === (ivaPeriodicity === "trimestrale")
+    ? `La liquidazione IVA e ${ivaPeriodicity} per tutto il ${year}.`
+    : `La liquidazione IVA diventa ${ivaPeriodicity} dal 1/1/${year + 1}: il ${year} ha gia periodi chiusi o versati.`;
+}
+
 export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
   const logoDataUrl = await resolveCompanyLogo(form);
-  const { ragioneSociale } = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
+  const before = companyBeingEdited();
+  const company = await telvara.command("company.upsert", { ...companyPayload(form), logoDataUrl });
   const staysInPlace = isPlatformUser() || isOpenedFromStudio() || appState.upperModal !== undefined;
   endModal();
   await loadAppData();
   if (!staysInPlace) {
     navigateToView(needsCompanySetup() ? "companies" : "dashboard");
   }
-  appState.notice = `Dati di ${ragioneSociale} salvati.`;
+  appState.notice = [`Dati di ${company.ragioneSociale} salvati.`, before && changedRhythm(before, company)]
+    .filter(Boolean)
+    .join(" ");
 }

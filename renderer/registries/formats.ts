@@ -1,4 +1,4 @@
-import { hasCheckDigit, isIban, isVatNumber } from "../../shared/companies";
+import { hasCheckDigit, isIban, isVatNumber, regimeContradiction } from "../../shared/companies";
 import type { Company } from "../../shared/contracts";
 import { html, type Markup } from "../ui/html";
 
@@ -31,13 +31,12 @@ const slips: { name: keyof Typed; isFound: (typed: Typed) => boolean; message: s
   },
   {
     name: "regimeFiscale",
-    isFound: ({ regimeFiscale, accountingRegime }) =>
-      (regimeFiscale === "RF19") !== (accountingRegime === "forfettario") && Boolean(accountingRegime),
+    isFound: (typed) => regimeContradiction(typed) !== undefined,
     message: "RF19 va con il regime contabile forfettario, e solo con quello.",
   },
 ];
 
-/** What hardly ever is right as it was typed: it can be saved, but the tax office or the bank will not know it. */
+/** What hardly ever is right as it was typed: the tax office or the bank will not know it. */
 export function slipsIn(typed: Typed): { name: keyof Typed; message: string }[] {
   return slips.filter(({ isFound }) => isFound(typed));
 }

@@ -1,5 +1,6 @@
+import { settlesByQuarter } from "../../shared/companies";
 import type { Company, VatLiquidation, VatSettlement } from "../../shared/contracts";
-import { isBookYear } from "../../shared/dates";
+import { dateIso, isBookYear, monthNames } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { vatHasChanged } from "../../shared/vat";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -59,13 +60,15 @@ function renderLiquidationForm(company: Company): Markup {
     </form>`;
 }
 
-/** Quarterly companies choose a quarter, which goes by its first month. */
+/** Where years are settled by quarter, one chooses among periods, which go by their first month. */
 function renderPeriodField(company: Company, proposed: string): Markup {
-  if (company.ivaPeriodicity !== "trimestrale") {
+  const years = offeredYears();
+  if (!years.some((year) => settlesByQuarter(company, year))) {
     return html`<input name="period" type="month" value="${proposed}" data-vat-settled-period>`;
   }
-  const quarters = offeredYears().flatMap((year) => ["10", "07", "04", "01"].map((month) => `${year}-${month}`));
-  const choices = quarters.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
+  const firstDays = years.flatMap((year) => monthNames.map((_, month) => dateIso(Number(year), month + 1, 1)));
+  const periods = [...new Set(firstDays.map((day) => settledPeriodOf(company, day)))].sort().reverse();
+  const choices = periods.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
   return html`<select name="period" data-vat-settled-period>${options(choices, proposed)}</select>`;
 }
 
@@ -73,7 +76,8 @@ function renderPeriodField(company: Company, proposed: string): Markup {
 export function chooseSettledPeriod(period: string): void {
   const [year, month] = period.split("-").map(Number) as [number, number];
   if (!isBookYear(year)) return;
-  const isQuarterly = companyOfBooks()?.ivaPeriodicity === "trimestrale";
+  const company = companyOfBooks();
+  const isQuarterly = company !== undefined && settlesByQuarter(company, period);
   Object.assign(appState, {
     vatPeriodMode: isQuarterly ? "quarter" : "month",
     vatYear: year,

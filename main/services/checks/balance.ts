@@ -16,7 +16,7 @@ const journalTotals = remembered((accounts: LedgerAccount[], movements: Accounti
 function yearToClose(movements: AccountingMovement[], closings: BalanceReport[]): number | undefined {
   const thisYear = new Date().getFullYear();
   return [thisYear - 1, thisYear].find(
-    (year) => movements.some(({ date }) => date.startsWith(`${year}-`)) && !closings.some((one) => one.year === year),
+    (year) => movements.some(({ date }) => date?.startsWith(`${year}-`)) && !closings.some((one) => one.year === year),
   );
 }
 

@@ -10,6 +10,8 @@ export interface InvoicingState {
   invoiceAmountMax: string;
   invoiceSort: string;
   invoiceDraftType: string;
+  /** As it was changed in the form. */
+  invoiceDraftDate?: string;
   invoiceDraftRelatedInvoiceId?: string;
   /** The refused invoice in whose place the draft is written. */
   invoiceDraftReplacesId?: string;
