@@ -4,11 +4,13 @@ import { AppServices } from "../../../main/services/app-services";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import {
   type CommandName,
+  type Counterparty,
   ipcChannels,
   type QueryName,
   type SessionUser,
   sessionEnded,
 } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
 import { CentralServer, centralPassword, routes } from "../../support/central-server";
 import { desktop, office } from "../../support/requests";
 
@@ -87,6 +89,26 @@ test("a session that the server refuses is over, whatever is asked", async () =>
     await signIn("admin");
     await expect(ask(token, "companies.list")).rejects.toMatchObject({ name: sessionEnded });
   }
+});
+
+test("an invoice is written once, and its number given once, wherever the line is cut", async () => {
+  central.edit(({ customers }) => {
+    customers.push({ id: "c1", companyId: "company-initial", kind: "cliente" } as Counterparty);
+  });
+  const token = await signIn("platform");
+  const write = () => command(token, "invoice.create", invoice({ customerId: "c1" }));
+  const numbers = () => central.snapshot.invoices.map(({ number }) => number);
+
+  central.next(routes.change, (request) => {
+    central.answer(request);
+    return { isCut: true };
+  });
+  expect(await write()).toMatchObject({ number: "1" });
+  central.next(routes.change, () => ({ isCut: true }));
+  await expect(write()).rejects.toThrow("Server non raggiungibile");
+  expect(numbers()).toEqual(["1"]);
+  expect(await write()).toMatchObject({ number: "2" });
+  expect(numbers()).toEqual(["1", "2"]);
 });
 
 test("a sign-out needs no server, and a refresh that ends after it brings nobody back", async () => {
