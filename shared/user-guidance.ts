@@ -28,9 +28,16 @@ const rules: Rule[] = [
   {
     // Before the others, too: a session that has ended as well is no reason to make the change again.
     code: "SYNC_UNCONFIRMED",
-    words: [["non ha confermato il salvataggio", "non aveva dato conferma"]],
+    words: [["non ha confermato il salvataggio"]],
     title: "Salvataggio da controllare",
     action: "Premi Ricarica dati e cerca quello che hai salvato: ripeti l'operazione solo se manca.",
+    severity: "warning",
+  },
+  {
+    code: "SYNC_ARRIVED",
+    words: [["di cui il server non aveva dato conferma"]],
+    title: "Era gia salvato",
+    action: "Chiudi senza salvare: quello che hai scritto e gia in archivio.",
     severity: "warning",
   },
   {

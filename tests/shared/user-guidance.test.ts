@@ -21,6 +21,10 @@ test.each([
   ["La password deve contenere almeno 12 caratteri.", "FORM_FORMAT"],
   ["Il record invoices/1 e stato aggiornato da un'altra postazione.", "SYNC_CONFLICT"],
   ['Un collega ha cambiato gli stessi dati mentre scrivevi. Titolo: "Sessione scaduta".', "SYNC_COLLEAGUE"],
+  ["Il server ha chiuso la sessione. Token scaduto.", "AUTH_ENDED"],
+  ["Il server ha chiuso la sessione. Il server non ha confermato il salvataggio.", "SYNC_UNCONFIRMED"],
+  ["La modifica di cui il server non aveva dato conferma risulta salvata: non ripeterla.", "SYNC_ARRIVED"],
+  ["Nel frattempo e arrivato un altro file: il documento non e stato giudicato.", "SYNC_FILE"],
   ["Scheda presa in carico da Bruno Serra. L'assegnazione e bloccata.", "WORK_TAKEN"],
   ["Qualcosa si e rotto mandando il documento.", "GENERIC_OPERATION"],
 ])("%s gives %s", (message, code) => {
