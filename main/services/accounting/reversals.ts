@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { accountingMovementAmount, isInvoiceSettlementMovement, refundCause } from "../../../shared/amounts";
+import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -266,9 +267,14 @@ export function reverseCashDocument(
   assertNone(payments, "Il movimento bancario e gia abbinato a fatture");
   for (const settlement of settled) withdrawSettlement(draft, scope, settlement, documentId);
 
-  const { movementId } = document;
-  if (movementId) reverseMovement(draft, scope, { movementId });
+  // The movement of a bank statement is that of an invoice.
+  const movementId = document.type === "estratto_conto" ? undefined : document.movementId;
+  const movement = recordById(reading(draft.movements), movementId);
+  const reversal =
+    movement && stands(movement) ? reverseMovement(draft, scope, { movementId: movement.id }) : undefined;
   // The payment of an F24 may have gone alone, and what has no movement is taken back by itself.
-  if (stands(document)) withdrawDocument(draft, scope, document, movementId ?? document.id);
+  if (stands(document)) withdrawDocument(draft, scope, document, reversal?.id ?? documentId);
+  const message = `${cashDocumentTypeLabel(document.type)} ${document.subjectName} del ${formatDate(document.date)}: documento stornato.`;
+  appendOperationalAudit(draft, scope, "cash.reverseDocument", document.companyId, "cashDocument", documentId, message);
   return document;
 }

@@ -365,6 +365,13 @@ test("a document is taken back by whoever enters documents, with or without a mo
   expect(figuresOf(archive.read())).toEqual(untouched);
   expect(() => archive.change(reverseCashDocument, { documentId: documents[0]!.id })).toThrow("gia stornato");
 
+  const confirmed = archiveOf(start());
+  mistakes["the confirmed payment of an F24"]!.before!(confirmed);
+  const { id: movementId } = mistakes["the confirmed payment of an F24"]!.wrong(confirmed);
+  const form24 = confirmed.read().cashLedgerDocuments[0]!;
+  const { reversedBy } = confirmed.change(reverseCashDocument, { documentId: form24.id });
+  expect(confirmed.read().movements[0]).toMatchObject({ id: reversedBy, reverses: movementId });
+
   const request = { invoiceId: "alfa-attiva-7", cashDocumentIds: ["s1"], amount: 20 };
   archive.change(confirmStudioReconciliation, request);
   expect(() => archive.change(reverseCashDocument, { documentId: "s1" })).toThrow("gia abbinato a fatture");

@@ -114,6 +114,33 @@ test("a payment on the wrong invoice is taken back, and what the filters leave i
   expect(new Set(causes)).toEqual(new Set(['"Causale"', '"FATTURA_PASSIVA"', undefined]));
 });
 
+test("the check that finds a collection too much leads to it, and has nothing to say once it is taken back", async () => {
+  const { page } = await openJournal({ invoices: [sale] }, async ({ command, store }) => {
+    await command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+    const payment = { date: "2026-04-01", amount: 1220, accountCode: "100.001" };
+    const movement = await command("accountant", "accounting.settleInvoice", { invoiceId: "f1", ...payment });
+    await store.mutate((draft) => void draft.movements.unshift({ ...movement, id: "twice", sequenceNumber: 3 }));
+  });
+  const openChecks = async () => {
+    await press(page, "Panoramica contabile");
+    await press(page, "Apri centro operativo");
+  };
+  const finding = page.getByText("Incasso o pagamento superiore al residuo");
+  await openChecks();
+  await finding.click();
+  await page.getByRole("button", { name: "Apri dettaglio" }).last().click();
+  await press(page, "Storna");
+  await page
+    .getByRole("dialog", { name: /^Stornare/ })
+    .getByText("Storna", { exact: true })
+    .click();
+  await page.getByText("Registrazione stornata", { exact: true }).waitFor();
+  await press(page, "Chiudi");
+  await openChecks();
+  await page.getByText("Audit dati", { exact: true }).waitFor();
+  expect(await finding.count()).toBe(0);
+});
+
 test("a movement is written and corrected with the keyboard", async () => {
   const { app, page } = await openJournal();
   await press(page, "Nuova registrazione");
