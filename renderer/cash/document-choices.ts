@@ -124,12 +124,12 @@ export const subjectOptions = remembered((customers: Counterparty[], invoices: I
     })}`;
 });
 
-export function projectOptions(projects: CostCenter[]): Markup {
+export function projectOptions(projects: CostCenter[], chosen: string | undefined): Markup {
   const choices = projects.map(({ code, projectCode, name }): [string, string] => [
     projectCode || code,
     `${code} - ${name}`,
   ]);
-  return options([["", "Nessuna commessa"], ...choices], "");
+  return options([["", "Nessuna commessa"], ...choices], chosen);
 }
 
 export function activeRules(): DeductibilityRule[] {

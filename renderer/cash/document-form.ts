@@ -1,7 +1,9 @@
+import type { CashLedgerDocument } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, scopeToBooks } from "../records/active-client";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
+import { openTax } from "../records/open-taxes";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
 import { checkbox, field, formFoot, formSection, options } from "../ui/components";
@@ -23,6 +25,7 @@ import {
   usualAccount,
   usualCategories,
 } from "./document-choices";
+import { completedF24, proposedTax, taxOptions } from "./taxes";
 
 // The form of a receipt, an F24 form, a bank statement or another document.
 
@@ -49,8 +52,8 @@ function searchable(
     ${field({ label, width: "wide", hint }, control)}`;
 }
 
-function text(label: string, name: string, placeholder: string): Markup {
-  return field({ label }, html`<input name="${name}" placeholder="${placeholder}">`);
+function text(label: string, name: string, placeholder: string, value = ""): Markup {
+  return field({ label }, html`<input name="${name}" placeholder="${placeholder}" value="${value}">`);
 }
 
 function select(label: string, name: string, choices: Markup): Markup {
@@ -61,14 +64,12 @@ function date(label: string, name: string, value = ""): Markup {
   return field({ label }, html`<input name="${name}" type="date" value="${value}">`);
 }
 
-export function openCashDocument({ cashDocumentType, description, dueDate, amount, earlierCredit }: Arguments): void {
-  appState.cashDocumentDraftType = cashDocumentType === "f24" ? "f24" : "scontrino";
-  appState.cashDocumentDue = {
-    description,
-    dueDate,
-    amount: Number(amount) || undefined,
-    earlierCredit: Number(earlierCredit) || undefined,
-  };
+/** Opened for a tax that is to be paid, for an F24 that is to be completed, or for any document. */
+export function openCashDocument({ cashDocumentType, tax, period = "", documentId }: Arguments): void {
+  const isF24 = cashDocumentType === "f24" || tax || documentId;
+  appState.cashDocumentDraftType = isF24 ? "f24" : "scontrino";
+  appState.taxToPay = tax ? { tax, period } : undefined;
+  appState.cashDocumentId = documentId;
 }
 
 export function closeCashDocument(): void {
@@ -77,32 +78,89 @@ export function closeCashDocument(): void {
 
 /** What was typed for one payment is not proposed for the next. */
 export function cashDocumentDraft(): string {
-  const { cashDocumentDraftType, cashDocumentDue } = appState;
-  return ["cash-document", cashDocumentDraftType, cashDocumentDue.description].filter(Boolean).join("-");
+  const { cashDocumentDraftType, cashDocumentId } = appState;
+  return ["cash-document", cashDocumentDraftType, cashDocumentId ?? proposedTax()].filter(Boolean).join("-");
 }
 
 export function cashDocumentTitle(): string {
+  if (appState.cashDocumentId) return "Completa F24";
   return appState.cashDocumentDraftType === "f24" ? "Nuovo F24" : "Spesa, ricevuta o movimento banca";
 }
 
 export function renderCashDocumentForm(): Markup {
   const type = appState.cashDocumentDraftType;
+  const proposed = type === "f24" ? proposedF24() : receipt();
   return html`
     <form id="cash-document-${type}" class="form" data-form="cash-document">
-      ${type === "f24" ? f24Guidance : documentGuidance}
-      ${renderDocumentFields(type === "f24")}
-      ${renderPaymentFields(type === "f24")}
-      ${renderAccountFields(usualAccount(type, "uscita"))}
+      ${type === "f24" ? f24Guidance() : documentGuidance}
+      ${renderDocumentFields(proposed)}
+      ${renderPaymentFields(proposed)}
+      ${renderAccountFields(proposed)}
       ${renderTaxFields()}
       ${formFoot("Salva e sincronizza", html`<p><output name="consequences"></output></p>`)}
     </form>`;
 }
 
-const f24Guidance = html`
-  <p class="muted">
-    <strong>Stai predisponendo o archiviando un F24.</strong>
-    Indica stato, scadenza e quietanza: il pagamento resta operativo finche non e confermato e documentato.
-  </p>`;
+/** What the form holds before anything is typed. */
+type Proposed = Partial<CashLedgerDocument> & Pick<CashLedgerDocument, "type" | "date">;
+
+function receipt(): Proposed {
+  const today = todayUtc();
+  return {
+    type: "scontrino",
+    date: today,
+    subjectType: "fornitore",
+    paymentStatus: "pagato",
+    paidAt: today,
+    accountCode: usualAccount("scontrino", "uscita"),
+  };
+}
+
+/** Whoever completes a prepared form has its receipt at hand: it is paid. */
+function proposedF24(): Proposed {
+  const today = todayUtc();
+  const prepared = completedF24();
+  if (prepared) {
+    const { paidAt = today, f24DocumentType } = prepared;
+    const isReceipt = f24DocumentType?.startsWith("quietanza");
+    return {
+      ...prepared,
+      paymentStatus: "pagato",
+      paidAt,
+      f24DocumentType: isReceipt ? f24DocumentType : "quietanza_addebito",
+    };
+  }
+  const { title, dueDate = "", amount, surcharge, accountCode } = openTax(proposedTax()) ?? {};
+  return {
+    type: "f24",
+    // No form is younger than what it pays.
+    date: dueDate && dueDate < today ? dueDate : today,
+    description: title ?? "Versamento tramite modello F24",
+    category: "F24 tributi",
+    subjectType: "altro",
+    subjectName: "Agenzia delle Entrate",
+    paymentStatus: "non_pagato",
+    dueDate,
+    amount,
+    surcharge,
+    accountCode: accountCode ?? usualAccount("f24", "uscita"),
+  };
+}
+
+function f24Guidance(): Markup {
+  if (completedF24()?.movementId) {
+    return html`
+      <p class="muted">
+        <strong>Il pagamento di questo F24 e gia in prima nota.</strong>
+        Qui completi quietanza, esito e note. Per correggere importo, date o conto storna la registrazione.
+      </p>`;
+  }
+  return html`
+    <p class="muted">
+      <strong>Stai predisponendo o archiviando un F24.</strong>
+      Indica stato, scadenza e quietanza: il pagamento resta operativo finche non e confermato e documentato.
+    </p>`;
+}
 
 const documentGuidance = html`
   <p class="muted">
@@ -110,25 +168,30 @@ const documentGuidance = html`
     Le fatture registrate si incassano e si pagano dalle partite aperte o dal loro dettaglio.
   </p>`;
 
-function renderDocumentFields(isF24: boolean): Markup {
+function renderDocumentFields(proposed: Proposed): Markup {
   const customers = scopeToBooks(appState.customers);
-  const { description = isF24 && "Versamento tramite modello F24", dueDate = "" } = appState.cashDocumentDue;
-  const today = todayUtc();
-  // No form is younger than what it pays.
-  const issued = dueDate && dueDate < today ? dueDate : today;
+  const { type, date: issued, description, category, subjectType, subjectName, amount, notes } = proposed;
+  const isF24 = type === "f24";
   return formSection({
     title: "Documento",
     fields: html`
-      ${isF24 && select("Cosa vuoi fare?", "f24Operation", options(f24Operations, "debt"))}
-      ${select("Tipo documento", "type", options(types, isF24 ? "f24" : "scontrino"))}
-      ${select("Direzione", "direction", options(directions, "uscita"))}
+      ${isF24 && select("Cosa vuoi fare?", "f24Operation", options(f24Operations, proposed.id ? "receipt" : "debt"))}
+      ${
+        isF24 &&
+        field(
+          { label: "Tributo pagato", width: "wide" },
+          html`<select name="pays" required>${taxOptions(proposedTax(), amount)}</select>`,
+        )
+      }
+      ${select("Tipo documento", "type", options(types, type))}
+      ${select("Direzione", "direction", options(directions, proposed.direction ?? "uscita"))}
       ${field({ label: "Data" }, html`<input name="date" type="date" required value="${issued}">`)}
-      ${isF24 && renderCategory("F24 tributi")}
+      ${isF24 && renderCategory(category)}
       ${field(
         { label: "Descrizione", width: "wide", hint: booksHint() },
         html`<input name="description" required placeholder="Descrizione operazione" value="${description}">`,
       )}
-      ${select("Tipo soggetto", "subjectType", options(subjectTypes, isF24 ? "altro" : "fornitore"))}
+      ${select("Tipo soggetto", "subjectType", options(subjectTypes, subjectType))}
       ${searchable(
         "Soggetto",
         "subjectSearch",
@@ -139,17 +202,17 @@ function renderDocumentFields(isF24: boolean): Markup {
       )}
       ${field(
         { label: "Soggetto manuale", width: "wide" },
-        html`<input name="subjectName" placeholder="Denominazione soggetto" value="${isF24 && "Agenzia delle Entrate"}">`,
+        html`<input name="subjectName" placeholder="Denominazione soggetto" value="${subjectName}">`,
       )}
       ${!isF24 && renderCategory()}
       ${field(
         { label: "Allegato", width: "wide" },
         html`<input name="attachmentFile" type="file" accept=".pdf,.jpg,.jpeg,.png,.csv,.txt,.xml,application/pdf,image/*,text/*">`,
       )}
-      ${text("Nome file/documento", "attachmentName", "Compilato dal file")}
+      ${text("Nome file/documento", "attachmentName", "Compilato dal file", proposed.attachmentName)}
       ${field(
         { label: "Note", width: "wide" },
-        html`<input name="notes" placeholder="Annotazioni operative o controllo richiesto">`,
+        html`<input name="notes" placeholder="Annotazioni operative o controllo richiesto" value="${notes}">`,
       )}`,
   });
 }
@@ -163,25 +226,27 @@ function renderCategory(usual = ""): Markup {
   );
 }
 
-function renderPaymentFields(isF24: boolean): Markup {
-  const { dueDate, amount } = appState.cashDocumentDue;
+function renderPaymentFields(proposed: Proposed): Markup {
+  const { dueDate, amount, surcharge, paymentStatus, paidAt, f24DocumentType, f24Protocol, f24PaymentOutcome } =
+    proposed;
   return formSection({
     title: "Importo e pagamento",
     fields: html`
       ${field({ label: "Imponibile/importo", hint: html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
+      ${field({ label: "Di cui sanzioni e interessi" }, amountInput("surcharge", surcharge || undefined, html`min="0" placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", vatRateOptions())}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
-      ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, isF24 ? "non_pagato" : "pagato"))}
-      ${date("Pagato il", "paidAt", isF24 ? "" : todayUtc())}
+      ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, paymentStatus))}
+      ${date("Pagato il", "paidAt", paidAt)}
       ${date("Scadenza", "dueDate", dueDate)}
-      ${select("Documento F24", "f24DocumentType", options({ "": "Da classificare", ...f24DocumentTypes }, ""))}
-      ${text("Protocollo quietanza", "f24Protocol", "Protocollo telematico")}
-      ${select("Esito pagamento", "f24PaymentOutcome", options(f24Outcomes, "da_verificare"))}`,
+      ${select("Documento F24", "f24DocumentType", options({ "": "Da classificare", ...f24DocumentTypes }, f24DocumentType))}
+      ${text("Protocollo quietanza", "f24Protocol", "Protocollo telematico", f24Protocol)}
+      ${select("Esito pagamento", "f24PaymentOutcome", options(f24Outcomes, f24PaymentOutcome ?? "da_verificare"))}`,
   });
 }
 
 /** A company without centres or projects is not asked for them. */
-function renderAccountFields(account: string): Markup {
+function renderAccountFields({ accountCode: account, costCenterCode, projectCode }: Proposed): Markup {
   const centers = scopeToBooks(appState.costCenters).filter(({ active }) => active);
   const projects = centers.filter(({ kind }) => kind === "commessa");
   return formSection({
@@ -192,7 +257,7 @@ function renderAccountFields(account: string): Markup {
         "accountSearch",
         "Codice o descrizione",
         offeredAccounts().length,
-        html`<select name="accountCode" required>${accountOptions(account, offeredAccounts())}</select>`,
+        html`<select name="accountCode" required>${accountOptions(account ?? "", offeredAccounts())}</select>`,
         "Verifica che la categoria sia collegata al conto contabile corretto.",
       )}
       ${
@@ -202,7 +267,7 @@ function renderAccountFields(account: string): Markup {
           "centerSearch",
           "Centro o commessa",
           centers.length,
-          html`<select name="costCenterCode">${costCenterOptions()}</select>`,
+          html`<select name="costCenterCode">${costCenterOptions(costCenterCode)}</select>`,
         )
       }
       ${
@@ -212,7 +277,7 @@ function renderAccountFields(account: string): Markup {
           "projectSearch",
           "Codice o descrizione",
           projects.length,
-          html`<select name="projectCode">${projectOptions(projects)}</select>`,
+          html`<select name="projectCode">${projectOptions(projects, projectCode)}</select>`,
         )
       }`,
   });

@@ -2,11 +2,11 @@ import { cashLedgerAmounts, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
-import { roundMoney } from "../../shared/money";
+import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
-import { appState } from "../records/state";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
+import { bookedFields, completedF24, deductedCredit, surchargeIn } from "./taxes";
 
 // What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
@@ -24,11 +24,14 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
     control("attachmentName").value ||= control("attachmentFile").files?.[0]?.name ?? "";
   alignSubject(control, changed);
   narrowChoices(control);
+  if (type === "f24") alignTax(control, changed);
+  show(control("surcharge"), type === "f24");
   alignVat(control, !onlyMovesMoney({ type }));
   showTotal(control, !onlyMovesMoney({ type }));
   alignDeductibility(control, changed);
   alignPayment(control, changed);
   alignReceipt(control, type === "f24");
+  if (type === "f24") lockBooked(control);
   form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = onlyMovesMoney({ type });
   (form.elements.namedItem("consequences") as HTMLOutputElement).value = consequences[type];
 }
@@ -52,6 +55,40 @@ function proposeUsual(control: Controls, type: DocumentType, changed: "type" | "
   if (changed === "direction" && onlyMovesMoney({ type })) return;
   propose(control("accountCode"), usualAccount(type, control("direction").value));
   if (changed === "type") control("vatRate").value = onlyMovesMoney({ type }) ? "0" : "22";
+}
+
+/** What is known of the tax that is chosen. Its interest, and what is paid too late, are a part of the amount. */
+function alignTax(control: Controls, changed?: string): void {
+  const [choice, amount, paidAt] = [control("pays"), control("amount"), control("paidAt")];
+  if (!choice) return;
+  const tax = openTax(choice.value);
+  if (changed === "pays" && tax) {
+    control("description").value = tax.title;
+    control("dueDate").value = tax.dueDate;
+    if (tax.dueDate < control("date").value) control("date").value = tax.dueDate;
+    if (!amount.value && tax.amount !== undefined) amount.value = formatNumber(tax.amount, 2);
+    propose(control("accountCode"), tax.accountCode);
+  }
+  if (changed === "amount") offerFirst(choice, typedNumber(amount.value));
+  if (changed && ["pays", "amount", "paidAt", "paymentStatus", "f24Operation"].includes(changed)) {
+    const surcharge = surchargeIn(typedNumber(amount.value), tax, paidAt.value || todayUtc());
+    control("surcharge").value = surcharge > 0 ? formatNumber(surcharge, 2) : "";
+  }
+}
+
+/** The taxes of this very amount stand first, behind the empty choice. */
+function offerFirst(choice: Control, amount: number): void {
+  const [none, ...others] = [...choice.options];
+  const isOf = ({ value }: HTMLOptionElement) => amount > 0 && openTax(value)?.amount === amount;
+  const chosen = choice.value;
+  choice.append(none!, ...others.filter(isOf), ...others.filter((option) => !isOf(option)));
+  choice.value = chosen;
+}
+
+/** What the journal holds already isn't changed here. */
+function lockBooked(control: Controls): void {
+  const isBooked = Boolean(completedF24()?.movementId);
+  for (const name of bookedFields) control(name).disabled = isBooked;
 }
 
 function applyRule(control: Controls): void {
@@ -119,14 +156,11 @@ function showTotal(control: Controls, bearsTax: boolean): void {
   const amount = typedNumber(control("amount").value) || 0;
   const { total } = cashLedgerAmounts({ amount, vatRate });
   const sum = total > 0 ? `, totale ${formatEuro(total)}` : "";
-  output.value = bearsTax ? (vatRate > 0 ? `IVA esclusa${sum}` : "") : deductedCredit(amount);
-}
-
-/** What an F24 form for VAT leaves to the credit of earlier periods. Who has used that elsewhere pays more. */
-export function deductedCredit(amount: number): string {
-  const { amount: proposed = 0, earlierCredit = 0 } = appState.cashDocumentDue;
-  const deducted = Math.min(earlierCredit, roundMoney(proposed + earlierCredit - amount));
-  return earlierCredit > 0 && deducted > 0 ? `Credito periodi precedenti ${formatEuro(deducted)}` : "";
+  output.value = bearsTax
+    ? vatRate > 0
+      ? `IVA esclusa${sum}`
+      : ""
+    : deductedCredit(amount, openTax(control("pays")?.value ?? ""));
 }
 
 function alignDeductibility(control: Controls, changed?: string): void {

@@ -1,6 +1,7 @@
 import { onlyMovesMoney } from "../../shared/cash";
-import type { CashLedgerPayload, CompanySelection } from "../../shared/contracts";
+import type { CashLedgerDocument, CashLedgerPayload, CompanySelection } from "../../shared/contracts";
 import { companyOfBooks } from "../records/active-client";
+import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -18,15 +19,25 @@ import {
   subjectTypes,
   types,
 } from "./document-choices";
-import { deductedCredit } from "./document-rules";
 import { showSavedDocument } from "./navigation";
+import { bookedFields, completedF24, deductedCredit, paidTax } from "./taxes";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   const attachment = await readAttachment(form);
-  const document = await telvara.command("cash.createDocument", { ...readDocument(form), ...attachment });
+  const typed = { ...readDocument(form), ...attachment };
+  const prepared = completedF24();
+  const document = prepared
+    ? await telvara.command("cash.completeF24", { ...typed, ...bookedIn(prepared), documentId: prepared.id })
+    : await telvara.command("cash.createDocument", typed);
   clearPersistedDraft(form);
   showSavedDocument(document);
   await loadAppData();
+}
+
+/** The form shows it, and can't change it. */
+function bookedIn(prepared: CashLedgerDocument): Partial<CashLedgerPayload> {
+  const booked = prepared.movementId ? bookedFields.map((name) => [name, prepared[name]]) : [];
+  return { type: "f24", ...Object.fromEntries(booked) };
 }
 
 /** F24 forms and bank statements leave out what their hidden fields hold. */
@@ -34,6 +45,7 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
   const text = typedTexts(form);
   const optional = (name: string) => text(name) || undefined;
   const type = chosen(types, text("type")) ?? "altro";
+  const pays = type === "f24" ? paidTax(text("pays")) : undefined;
   const amount = typedNumber(text("amount"));
   const subjectType = chosen(subjectTypes, text("subjectType")) ?? "altro";
   const subject = recordById(appState.customers, text("subjectId"));
@@ -55,14 +67,21 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     costCenterCode: text("costCenterCode"),
     projectCode: text("projectCode"),
     attachmentName: text("attachmentName"),
-    notes: [type === "f24" && deductedCredit(amount), text("notes")].filter(Boolean).join(" - "),
+    notes: notesWithCredit(text("notes"), pays && deductedCredit(amount, openTax(text("pays")))),
     ...(type === "f24" && {
+      pays,
+      surcharge: typedNumber(text("surcharge")) || undefined,
       f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
       f24Protocol: optional("f24Protocol"),
       f24PaymentOutcome: chosen(f24Outcomes, text("f24PaymentOutcome")),
     }),
     ...(onlyMovesMoney({ type }) ? withoutTax : readTaxData(text)),
   };
+}
+
+/** What was taken off stands in the notes once, also when the form is completed later. */
+function notesWithCredit(notes: string, credit = ""): string {
+  return [!notes.includes(credit) && credit, notes].filter(Boolean).join(" - ");
 }
 
 const withoutTax = {

@@ -28,13 +28,17 @@ function showInArchive(document: CashLedgerDocument): void {
   showInList("cash-documents", document.id);
 }
 
-/** A link may name a tab, the documents that it is about, one of them, or a payment whose F24 form is missing. */
-export function openCash({ tab, filter, documentId, ...due }: Arguments): void {
+/**
+ * A link may name a tab, the documents that it is about, one of them, a tax whose F24 form is missing, or a form that is to
+ * be completed.
+ */
+export function openCash({ tab, filter, documentId, tax, period, complete }: Arguments): void {
   if (tab) openCashTab(tab);
   if (filter) showCashDocuments(filter);
   const document = documentId && recordById(appState.cashDocuments, documentId);
   if (document) showInArchive(document);
-  if (due["description"]) openModal("cashDocument", { ...due, cashDocumentType: "f24" });
+  if (tax) openModal("cashDocument", { tax, period });
+  if (complete) openModal("cashDocument", { documentId: complete });
 }
 
 /** Leads to a document that has just been saved. */

@@ -68,14 +68,11 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
   });
 }
 
-/** Opens the document with which it is paid; while there is none, the form of one, filled in. */
-function documentButton(
-  { companyId, cashDocumentId, title, dueDate, amount, earlierCredit }: F24OperationalItem,
-  label: string,
-) {
+/** Completes the form with which it is paid; while there is none, opens an empty one for its tax. */
+function documentButton({ companyId, cashDocumentId, pays }: F24OperationalItem, label: string) {
   const place = cashDocumentId
-    ? html`data-document-id="${cashDocumentId}"`
-    : html`data-filter="f24" data-description="${title}" data-due-date="${dueDate}" data-amount="${amount}" data-earlier-credit="${earlierCredit}"`;
+    ? html`data-complete="${cashDocumentId}"`
+    : html`data-filter="f24" data-tax="${pays?.tax}" data-period="${pays?.period}"`;
   return clientViewButton("cash", companyId, label, place);
 }
 

@@ -5,7 +5,7 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
-import { lipeDueDate, settlesSamePeriod, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
@@ -22,24 +22,22 @@ const f24Forms = remembered((documents: CashLedgerDocument[]) =>
 );
 
 /** For a period that nothing is known of. */
-const nothingDue = { earlierCredit: 0, toPay: 0, remainingCredit: 0, isPaid: false };
+const nothingDue = { earlierCredit: 0, interest: 0, owed: 0, paid: 0, toPay: 0, remainingCredit: 0, isPaid: false };
 
 function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
   const dueDate = vatDueDate(company, period);
-  const liquidation = scopeToBooks(appState.vatLiquidations).find((one) => settlesSamePeriod(company, one, period));
   const settlement = settlementOf(company, period) ?? nothingDue;
-  const { toPay, isPaid } = settlement;
-  const isLate = toPay > 0 && !isPaid && dueDate < todayUtc() && liquidation?.status !== "chiusa";
+  const isLate = settlement.toPay > 0 && dueDate < todayUtc();
   return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
 }
 
 function verdict({ toPay, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
-  if (flatRate) return { tone: "green", text: "regime forfettario" };
   if (isLate) return { tone: "red", text: "attenzione" };
+  if (toPay > 0) return { tone: "amber", text: "da versare" };
   if (isPaid) return { tone: "green", text: "versata" };
-  return toPay > 0 ? { tone: "amber", text: "da versare" } : { tone: "green", text: "credito/ok" };
+  return { tone: "green", text: flatRate ? "regime forfettario" : "credito/ok" };
 }
 
 function nameOf(company: Company, period: string): string {
@@ -47,30 +45,36 @@ function nameOf(company: Company, period: string): string {
   return quarter ? `IVA trimestrale ${quarter}` : `IVA mensile ${period}`;
 }
 
-/** What the credit of earlier periods does to this one, or what is left for the next. */
-function creditNote({ earlierCredit, remainingCredit }: ReturnType<typeof periodFigures>): string {
-  if (earlierCredit > 0) return `Credito periodi precedenti ${formatEuro(earlierCredit)}`;
-  return remainingCredit > 0 ? `Credito da riportare ${formatEuro(remainingCredit)}` : "";
+function amountOf({ toPay, isPaid, dueDate, flatRate }: ReturnType<typeof periodFigures>): string {
+  if (toPay === 0 && !isPaid && flatRate) return "non prevista";
+  return `${toPay > 0 ? formatEuro(toPay) : isPaid ? "versata" : "credito"} - ${formatDate(dueDate)}`;
+}
+
+/** How the amount comes about: what was taken off and paid, and what is in it besides the tax. */
+function accountNotes({ earlierCredit, interest, owed, paid, remainingCredit }: ReturnType<typeof periodFigures>) {
+  return [
+    earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`,
+    interest > 0 && `Interessi 1% ${formatEuro(interest)}`,
+    paid > 0 && `Versati ${formatEuro(paid)} di ${formatEuro(owed)}`,
+    earlierCredit === 0 && remainingCredit > 0 && `Credito da riportare ${formatEuro(remainingCredit)}`,
+  ].filter(Boolean);
 }
 
 export function renderVatDeadlines(company: Company): Markup {
   const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
-  const { entries, toPay, earlierCredit, dueDate, isPaid, isLate, flatRate } = ofPeriod;
+  const { entries, toPay, dueDate, isPaid, isLate, flatRate } = ofPeriod;
   const forms = f24Forms(activeCompanyCashDocuments());
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
-  const payment =
-    toPay > 0 &&
-    !isPaid &&
-    html`data-description="F24 IVA ${vatPeriodLabel(company, period)}" data-due-date="${dueDate}" data-amount="${toPay}" data-earlier-credit="${earlierCredit}"`;
+  const payment = toPay > 0 && html`data-tax="iva" data-period="${vatPeriodMonths(company, period).at(-1)}"`;
   const ofVat = [
-    toPay <= 0 ? "verificare credito IVA" : isPaid ? "F24 IVA versato" : "preparare F24 IVA",
+    toPay > 0 ? "preparare F24 IVA" : isPaid ? "F24 IVA versato" : "verificare credito IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
   ];
   const reminders = [
-    ...(flatRate ? ["verificare solo operazioni fuori regime"] : ofVat),
+    ...(flatRate && toPay === 0 ? ["verificare solo operazioni fuori regime"] : ofVat),
     open > 0 ? `${open} F24 da chiudere` : "F24 senza arretrati aperti",
     "confermare eventuale ravvedimento prima del pagamento tardivo",
   ];
@@ -81,15 +85,13 @@ export function renderVatDeadlines(company: Company): Markup {
       actions: html`
         ${pill(tone, text)}
         <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
-        <button type="button" class="button small" data-modal="ravvedimento">Calcola ravvedimento</button>`,
+        <button type="button" class="button small" data-modal="ravvedimento" ${isLate && payment}>Calcola ravvedimento</button>`,
     })}
     ${figures("Scadenze fiscali operative", [
       {
-        label: `Liquidazione IVA ${settledPeriodLabel(company, period)}`,
-        value: flatRate ? "non prevista" : `${toPay > 0 ? formatEuro(toPay) : "credito"} - ${formatDate(dueDate)}`,
-        note: flatRate
-          ? "Regime forfettario"
-          : [nameOf(company, period), creditNote(ofPeriod)].filter(Boolean).join(" - "),
+        label: `${flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA"} ${settledPeriodLabel(company, period)}`,
+        value: amountOf(ofPeriod),
+        note: [flatRate ? "Regime forfettario" : nameOf(company, period), ...accountNotes(ofPeriod)].join(" - "),
         tone,
         opens: html`data-vat-tab="liquidations"`,
       },

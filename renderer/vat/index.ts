@@ -1,7 +1,12 @@
 import type { VatRegisterEntry } from "../../shared/contracts";
 import { type appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
-import { alignLatePayment, renderLatePaymentForm, submitRavvedimentoCalculation } from "./late-payment-form";
+import {
+  alignLatePayment,
+  openLatePayment,
+  renderLatePaymentForm,
+  submitRavvedimentoCalculation,
+} from "./late-payment-form";
 import { createF24, exportLatePayment } from "./late-payments";
 import { chooseSettledPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
@@ -11,7 +16,14 @@ import { openVat, openVatTab, renderVatView } from "./vat-view";
 export const vat: Area = {
   views: { vat: { body: renderVatView, open: openVat } },
 
-  modals: { ravvedimento: { title: () => "Ravvedimento operoso 2026", body: renderLatePaymentForm } },
+  modals: {
+    ravvedimento: {
+      title: () => "Ravvedimento operoso 2026",
+      body: renderLatePaymentForm,
+      open: openLatePayment,
+      close: () => openLatePayment({}),
+    },
+  },
 
   details: { "vat-entry": renderVatEntry },
 

@@ -1,4 +1,4 @@
-import type { RavvedimentoTaxType } from "../../shared/contracts";
+import type { OpenTax, RavvedimentoTaxType } from "../../shared/contracts";
 import { isValidIsoDate, todayUtc } from "../../shared/dates";
 import { formatPercentPrecise } from "../../shared/format";
 import {
@@ -7,14 +7,17 @@ import {
   RAVVEDIMENTO_LEGAL_INTEREST_RATES,
   RAVVEDIMENTO_TRIBUTE_TYPES,
 } from "../../shared/ravvedimento";
+import { vatPeriodLabel } from "../../shared/vat";
 import { companyOfBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
+import { openTax, openTaxes, taxKey, taxLabel } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { typedTexts } from "../shell/forms";
 import { navigateToView } from "../shell/navigation";
+import type { Arguments } from "../shell/registry";
 import { checkbox, chosen, closeButton, field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { amountInput, numberInput, typedNumber } from "../ui/inputs";
+import { amountInput, formatNumber, numberInput, typedNumber } from "../ui/inputs";
 import { vatPeriodDueOn } from "./periods";
 
 const taxTypes = Object.fromEntries(RAVVEDIMENTO_TRIBUTE_TYPES.map(({ value, label }) => [value, label])) as Record<
@@ -32,22 +35,50 @@ const preclusions = {
   hasTaxCollectionAct: "Ho ricevuto cartella, avviso di addebito o atto di riscossione",
 };
 
+/** Opened for a tax that is overdue, or for any. */
+export function openLatePayment({ tax, period = "" }: Arguments): void {
+  appState.taxToPay = tax ? { tax, period } : undefined;
+}
+
+function overdueTaxes(): [key: string, label: string][] {
+  const overdue = openTaxes().filter(({ dueDate }) => dueDate < todayUtc());
+  return overdue.map((tax) => [taxKey(tax.pays), taxLabel(tax)]);
+}
+
+/** What the form asks for a tax that the company has open. */
+function knownOf({ pays, taxType, amount, dueDate }: OpenTax) {
+  const company = companyOfBooks();
+  const period = company && pays.tax === "iva" ? vatPeriodLabel(company, pays.period) : pays.period;
+  return { taxType, amount, dueDate, period, taxYear: period.slice(0, 4) };
+}
+
 export function renderLatePaymentForm(): Markup {
   const today = todayUtc();
-  const date = (label: string, name: string) =>
-    field({ label }, html`<input name="${name}" type="date" required value="${today}">`);
+  const chosenTax = appState.taxToPay ? taxKey(appState.taxToPay) : "";
+  const tax = openTax(chosenTax);
+  const known = tax && knownOf(tax);
+  const overdue = overdueTaxes();
+  const date = (label: string, name: string, value = today) =>
+    field({ label }, html`<input name="${name}" type="date" required value="${value}">`);
   return html`
     <form id="ravvedimento" class="form" data-form="ravvedimento">
       ${formSection({
         title: "Procedura guidata Ravvedimento Operoso",
         fields: html`
-          ${field({ label: "Tipo tributo" }, html`<select name="taxType">${options(taxTypes, "iva_periodica")}</select>`)}
-          ${field({ label: "Tributo non versato" }, amountInput("taxAmount", undefined, html`min="0.01" required autofocus placeholder="0,00"`))}
+          ${
+            overdue.length > 0 &&
+            field(
+              { label: "Tributo scaduto", whole: true },
+              html`<select name="pays">${options([["", "Altro tributo: indico io i dati"], ...overdue], chosenTax)}</select>`,
+            )
+          }
+          ${field({ label: "Tipo tributo" }, html`<select name="taxType">${options(taxTypes, known?.taxType ?? "iva_periodica")}</select>`)}
+          ${field({ label: "Tributo non versato" }, amountInput("taxAmount", known?.amount, html`min="0.01" required autofocus placeholder="0,00"`))}
           ${field({ label: "Codice tributo principale" }, html`<input name="taxCode" placeholder="es. 6099, 6031, 1040">`)}
-          ${date("Scadenza originaria", "dueDate")}
+          ${date("Scadenza originaria", "dueDate", known?.dueDate)}
           ${date("Data pagamento", "paymentDate")}
-          ${field({ label: "Anno riferimento" }, html`<input name="taxYear" value="${today.slice(0, 4)}">`)}
-          ${field({ label: "Periodo" }, html`<input name="period" placeholder="es. 2026-06, 2026 Q2, saldo 2026" value="${latestInvoicePeriod()}">`)}
+          ${field({ label: "Anno riferimento" }, html`<input name="taxYear" value="${known?.taxYear ?? today.slice(0, 4)}">`)}
+          ${field({ label: "Periodo" }, html`<input name="period" placeholder="es. 2026-06, 2026 Q2, saldo 2026" value="${known?.period ?? latestInvoicePeriod()}">`)}
           ${field(
             {
               label: "Tasso manuale solo se manca l'anno in tabella",
@@ -73,6 +104,7 @@ export function renderLatePaymentForm(): Markup {
 /** The date that was missed tells for which period the tax was due, unless the user says it in his own words. */
 export function alignLatePayment(form: HTMLFormElement, changed?: string): void {
   const text = typedTexts(form);
+  if (changed === "pays") fillIn(form, openTax(text("pays")));
   const dueDate = text("dueDate");
   const isOwn = !/^(\d{4}(-\d{2}| Q[1-4]))?$/.test(text("period"));
   if ((changed !== "dueDate" && changed !== "taxType") || !isValidIsoDate(dueDate) || isOwn) return;
@@ -81,6 +113,15 @@ export function alignLatePayment(form: HTMLFormElement, changed?: string): void 
   const period = vatPeriod || dueDate.slice(0, 7);
   form.querySelector<HTMLInputElement>('[name="period"]')!.value = period;
   form.querySelector<HTMLInputElement>('[name="taxYear"]')!.value = period.slice(0, 4);
+}
+
+function fillIn(form: HTMLFormElement, tax: OpenTax | undefined): void {
+  if (!tax) return;
+  const { amount, ...texts } = knownOf(tax);
+  const values = { ...texts, taxAmount: amount === undefined ? "" : formatNumber(amount, 2) };
+  for (const [name, value] of Object.entries(values)) {
+    (form.elements.namedItem(name) as HTMLInputElement).value = value;
+  }
 }
 
 /** Works it out in the page alone: nothing is stored before its F24 form or its statement is made. */
@@ -101,6 +142,7 @@ export function submitRavvedimentoCalculation(form: HTMLFormElement): void {
     hasPaymentNotice: isTicked("hasPaymentNotice"),
     hasTaxCollectionAct: isTicked("hasTaxCollectionAct"),
     notes: text("notes"),
+    pays: openTax(text("pays"))?.pays,
   });
   navigateToView("cash", { tab: "latePayments" });
 }

@@ -121,9 +121,13 @@ function columns(company: Company): Column<VatLiquidation>[] {
 /** By the documents of today, and with the credit that earlier periods have left. */
 function renderToPay(settlement: VatSettlement | undefined): Content {
   if (!settlement) return undefined;
-  const { toPay, earlierCredit } = settlement;
-  const deducted = earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`;
-  return twoLines(formatEuro(toPay), deducted);
+  const { toPay, earlierCredit, interestToPay, paid } = settlement;
+  const parts = [
+    earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`,
+    interestToPay > 0 && `con interessi 1% ${formatEuro(interestToPay)}`,
+    paid > 0 && `Versati ${formatEuro(paid)}`,
+  ];
+  return twoLines(formatEuro(toPay), parts.filter(Boolean).join(" - "));
 }
 
 function hasChanged(company: Company, liquidation: VatLiquidation): boolean {

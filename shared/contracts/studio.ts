@@ -1,4 +1,4 @@
-import type { OpenTax } from "./cash";
+import type { OpenTax, PaidTax } from "./cash";
 import type { InvoiceCycle } from "./invoicing";
 import type {
   CompanyItem,
@@ -114,8 +114,6 @@ export interface FiscalDeadline extends CompanyItem, Deadline {
   missingData?: string[];
   criteria: string[];
   professionalNote: string;
-  /** Of VAT to be paid: the credit of earlier periods that is taken off already. */
-  earlierCredit?: number;
 }
 
 export type NormativeRadarStatus = "nuovo" | "preso_in_carico" | "non_applicabile";
@@ -285,8 +283,8 @@ export interface F24OperationalItem extends CompanyItem {
   period: string;
   dueDate: string;
   amount: number;
-  /** The VAT credit of earlier periods that is taken off already. */
-  earlierCredit?: number;
+  /** The tax that a deadline asks for. */
+  pays?: PaidTax;
   status: F24WorkflowStatus;
   detail: string;
   fiscalDeadlineId?: string;

@@ -188,7 +188,7 @@ function vatDeadlines(data: Sources, company: Company): ComputedDeadline[] {
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
   const entries = entriesForVatPeriod(data, company, period);
   const settlement = vatSettlementOf(data, company, period);
-  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, toPay } = settlement;
+  const { dueDate, salesVat, purchaseVat, balance, toPay } = settlement;
   const deducted = partsOfVat(settlement);
   const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
@@ -238,7 +238,6 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       type: "f24",
       title: `F24 IVA ${label}`,
       amount: toPay,
-      ...(earlierCredit > 0 && { earlierCredit }),
       status: isClosed && common.dueDate >= todayUtc() ? "da_versare" : "attenzione",
       detail: `Debito IVA stimato ${formatEuro(toPay)}.${deducted} Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
     });

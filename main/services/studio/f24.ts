@@ -144,14 +144,14 @@ export function asksForPayment({ type, applicability, status }: FiscalDeadline):
 }
 
 function deadlineItem(deadline: FiscalDeadline, document: CashLedgerDocument | undefined): Item {
-  const { id, title, period, dueDate, amount, earlierCredit } = deadline;
+  const { id, title, period, dueDate, amount } = deadline;
   return {
     id: f24ItemId(id),
     title,
     period,
     dueDate,
     amount: amount ?? document?.total ?? 0,
-    earlierCredit,
+    pays: taxOf(deadline),
     status: deadlineStatus(deadline, document),
     detail: deadlineDetail(deadline, document),
     fiscalDeadlineId: id,

@@ -159,7 +159,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     total: result.totalDue,
     paymentStatus: "non_pagato",
     dueDate: result.paymentDate,
-    accountCode: debtAccount(company, result.taxType, result.dueDate),
+    accountCode: debtAccount(company, result.taxType, pays.tax === "iva" ? `${pays.period}-01` : result.dueDate),
     deductible: "no",
     costDeductibilityPercent: 0,
     vatRecoverabilityPercent: 0,

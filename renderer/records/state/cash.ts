@@ -1,12 +1,14 @@
-import type { CashLedgerPayload } from "../../../shared/contracts";
+import type { CashLedgerPayload, PaidTax } from "../../../shared/contracts";
 
 export interface CashState {
   cashTab: "documents" | "openItems" | "latePayments" | "summary";
   cashFilter: "all" | "income" | "expense" | "f24" | "bank" | "missing_file" | "unlinked" | "review";
   /** What kind of document the form is opened for; it may become another one there. */
   cashDocumentDraftType: Extract<CashLedgerPayload["type"], "scontrino" | "f24">;
-  /** The payment that the F24 form is opened for; empty when it is not known. */
-  cashDocumentDue: { description?: string; dueDate?: string; amount?: number; earlierCredit?: number };
+  /** The tax that a form is opened for, where it is known: that of its F24, or of its late payment. */
+  taxToPay?: PaidTax;
+  /** The prepared F24 that the form completes. */
+  cashDocumentId?: string;
 }
 
 export function cashState(): CashState {
@@ -14,6 +16,5 @@ export function cashState(): CashState {
     cashTab: "documents",
     cashFilter: "all",
     cashDocumentDraftType: "scontrino",
-    cashDocumentDue: {},
   };
 }

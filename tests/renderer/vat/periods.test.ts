@@ -57,7 +57,7 @@ test("a period says whether its VAT is paid, still due or covered by a credit", 
     );
   };
   expect(shown({ toPay: 1000 })).toEqual(["attenzione"]);
-  expect(shown({ toPay: 1000, isPaid: true })).toEqual(["versata"]);
+  expect(shown({ owed: 1000, paid: 1000, isPaid: true })).toEqual(["versata", "versata"]);
   expect(shown({ toPay: 0, earlierCredit: 300, remainingCredit: 50 })).toEqual([
     "credito/ok",
     `Credito periodi precedenti ${formatEuro(300)}`,

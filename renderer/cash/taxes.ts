@@ -1,0 +1,71 @@
+import type { CashLedgerDocument, OpenTax, PaidTax } from "../../shared/contracts";
+import { formatEuro } from "../../shared/format";
+import { ascending } from "../../shared/lists";
+import { differs, roundMoney } from "../../shared/money";
+import { openTax, openTaxes, taxKey, taxLabel } from "../records/open-taxes";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { html, type Markup } from "../ui/html";
+
+// What an F24 form can pay: one of the taxes that the company has open, or something else.
+
+const other: PaidTax = { tax: "altro", period: "" };
+
+export function paidTax(key: string): PaidTax | undefined {
+  if (key === other.tax) return other;
+  const completed = completedF24()?.pays;
+  return openTax(key)?.pays ?? (completed && taxKey(completed) === key ? completed : undefined);
+}
+
+/** The form that is being completed. */
+export function completedF24(): CashLedgerDocument | undefined {
+  return recordById(appState.cashDocuments, appState.cashDocumentId);
+}
+
+/** What of a form the journal holds once it is paid. */
+export const bookedFields = [
+  "date",
+  "direction",
+  "amount",
+  "surcharge",
+  "accountCode",
+  "paymentStatus",
+  "paidAt",
+] as const;
+
+/** The tax that the form is opened for. */
+export function proposedTax(): string {
+  const pays = completedF24()?.pays ?? appState.taxToPay;
+  return pays ? taxKey(pays) : "";
+}
+
+/** The taxes that are open, those of the very amount first. What a form pays already stays on offer. */
+export function taxOptions(chosen: string, amount = 0): Markup {
+  const taxes = openTaxes().toSorted(ascending((tax) => (isOf(amount, tax) ? 0 : 1)));
+  const isListed = !chosen || chosen === other.tax || openTax(chosen);
+  const choices: [key: string, label: string][] = [
+    ["", "Scegli il tributo"],
+    ...(isListed ? [] : [[chosen, completedF24()?.description ?? chosen] as [string, string]]),
+    ...taxes.map((tax): [string, string] => [taxKey(tax.pays), taxLabel(tax)]),
+    [other.tax, "Altro tributo, non tra quelli aperti"],
+  ];
+  return html`${choices.map(([key, label]) => html`<option value="${key}" ${key === chosen && "selected"}>${label}</option>`)}`;
+}
+
+function isOf(amount: number, { amount: open }: OpenTax): boolean {
+  return open !== undefined && amount > 0 && !differs(open, amount);
+}
+
+/** What goes beyond the tax: the interest that is due with it and, of a late payment, penalty and interest as well. */
+export function surchargeIn(total: number, tax: OpenTax | undefined, paidOn: string): number {
+  if (tax?.amount === undefined) return 0;
+  const beyond = Math.max(0, roundMoney(total - (tax.amount - tax.surcharge)));
+  return paidOn > tax.dueDate ? beyond : Math.min(beyond, tax.surcharge);
+}
+
+/** What an F24 form for VAT leaves to the credit of earlier periods. Who has used that elsewhere pays more. */
+export function deductedCredit(total: number, tax: OpenTax | undefined): string {
+  const { amount = 0, earlierCredit = 0 } = tax ?? {};
+  const deducted = Math.min(earlierCredit, roundMoney(amount + earlierCredit - total));
+  return earlierCredit > 0 && deducted > 0 ? `Credito periodi precedenti ${formatEuro(deducted)}` : "";
+}
