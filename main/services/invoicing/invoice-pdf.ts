@@ -1,15 +1,9 @@
-import {
-  byVatSummary,
-  invoiceLineTaxable,
-  invoicePayableAmount,
-  pensionFundLines,
-  vatPaidByBuyer,
-} from "../../../shared/amounts";
+import { invoiceLineTaxable, invoicePayableAmount, pensionFundLines, vatPaidByBuyer } from "../../../shared/amounts";
 import { isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { vatNatures } from "../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, invoiceTitle, isToItself } from "../../../shared/invoices";
+import { addsOnlyVat, invoiceTitle, isToItself, taxRegimeOf } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
@@ -43,7 +37,7 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
     "",
     `Imponibile: ${formatEuro(invoice.imponibile)}`,
     `IVA: ${formatEuro(invoice.imposta)}`,
-    ...describeUntaxed(invoice),
+    ...describeUntaxed(invoice, company),
     ...describeTotal(invoice),
     ...describePayable(invoice),
     "",
@@ -96,16 +90,19 @@ function describePensionFund({ pensionFund }: Invoice): string[] {
   return [`Cassa previdenziale ${fundType}: ${share} - ${describeVat(pensionFund)}`];
 }
 
-/** Why some of it bears no VAT. */
-function describeUntaxed({ lines, pensionFund }: Invoice): string[] {
-  const reasons = byVatSummary([...lines, ...pensionFundLines(pensionFund)]).flatMap(
-    ([{ vatNature, vatNorm } = {}]) => {
-      if (!vatNature) return [];
-      const { label } = vatNatures.find(({ code }) => code === vatNature) ?? {};
-      return `${vatNature}: ${vatNorm || label || "operazione senza IVA"}`;
-    },
-  );
-  return [...new Set(reasons)];
+const flatRateReason = "regime forfettario, art. 1 commi 54-89 L. 190/2014";
+
+/** Why some of it bears no VAT, once for each nature: in the words of the document, the law or the catalog. */
+function describeUntaxed(invoice: Invoice, company?: Company): string[] {
+  const isFlatRate = invoice.cycle === "attiva" && company && taxRegimeOf(company, invoice) === "RF19";
+  const reasons = new Map<string, string>();
+  for (const { vatNature, vatNorm } of [...invoice.lines, ...pensionFundLines(invoice.pensionFund)]) {
+    if (!vatNature || reasons.has(vatNature)) continue;
+    const { label, description } = vatNatures.find(({ code }) => code === vatNature) ?? {};
+    const usual = isFlatRate && vatNature === "N2.2" ? flatRateReason : label;
+    reasons.set(vatNature, (vatNorm !== description && vatNorm) || usual || "operazione senza IVA");
+  }
+  return [...reasons].map(([nature, reason]) => `${nature}: ${reason}`);
 }
 
 function describeTotal({ imponibile, imposta, totale, bolloVirtuale, bolloAmount }: Invoice): string[] {

@@ -105,6 +105,18 @@ it.each<[string, Partial<Invoice>, string[]]>([
   expect(amountsOf(parts)).toEqual(texts);
 });
 
+it("gives the reason of the flat rate as the law names it, once for fee and fund", () => {
+  const untaxed = { vatRate: 0, vatNature: "N2.2" };
+  const parts = {
+    lines: [{ ...line!, ...untaxed, vatNorm: "Operazioni non soggette diverse da N2.1." }],
+    pensionFund: { ...fund, ...untaxed, withholdingApplied: true },
+  };
+  const reasons = (regimeFiscale: string) =>
+    textsOf(parts, { ...company, regimeFiscale }).filter((text) => text.startsWith("N2.2"));
+  expect(reasons("RF19")).toEqual(["N2.2: regime forfettario, art. 1 commi 54-89 L. 190/2014"]);
+  expect(reasons("RF01")).toEqual(["N2.2: Altre non soggette"]);
+});
+
 it("names a note as what it is, with the invoice that it corrects", () => {
   const note = textsOf({ type: "TD04", relatedInvoiceNumber: "7", relatedInvoiceDate: "2026-02-01" });
   expect([note[1], note[4]]).toEqual(["Nota di credito 1/2026", "Fattura collegata: 7 del 2026-02-01"]);
