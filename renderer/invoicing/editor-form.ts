@@ -19,7 +19,7 @@ import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
 import { isWithheld } from "./editor-charges";
-import { draftOrigin, draftsOnlyVat, usualVat, vatOfDraft } from "./editor-origin";
+import { draftOrigin, draftsOnlyVat, usualVat, type Vat, vatOfDraft } from "./editor-origin";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -112,7 +112,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
 
 /** Brings everything that follows from the typed values up to date. `changed` names the field that was typed into. */
 export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): void {
-  if (changed === "issueDate") followDate(form);
+  if (changed === "issueDate") changeDraft({ invoiceDraftDate: requireInvoiceLineField(form, changed).value }, form);
   if (changed === "withholdingTaxable" || changed === "fundTaxable") {
     typedAmounts.add(requireInvoiceLineField(form, changed));
   }
@@ -267,36 +267,23 @@ export function applyProductToLine(line: Element, productId: string): void {
 }
 
 /**
- * Another type of document keeps what is in the form. Only the flat rate charges VAT on some and none on others: there
- * what the form holds follows.
+ * Another type or date keeps what is in the form. Only under the flat rate some documents bear VAT and others none: where
+ * the draft changes sides, what the form holds follows.
  */
-export function chooseInvoiceType(type: string, select: HTMLElement): void {
-  const { vatRate } = usualVat();
-  appState.invoiceDraftType = type;
-  if (usualVat().vatRate === vatRate) return;
-  const form = select.closest("form")!;
-  for (const line of entriesOf(form, "lines")) followType(line, "vatRate", "vatNature");
-  followType(form, "fundVatRate", "fundVatNature");
-}
-
-/** An invoice bears the regime of its date: one of last year may charge VAT, or charge none. */
-function followDate(form: HTMLFormElement): void {
+export function changeDraft(change: Partial<typeof appState>, field: HTMLElement): void {
   const before = usualVat();
-  appState.invoiceDraftDate = requireInvoiceLineField(form, "issueDate").value;
-  const after = usualVat();
-  if (before.vatRate === after.vatRate) return;
-  for (const line of entriesOf(form, "lines")) {
-    const [rate, nature] = [requireInvoiceLineField(line, "vatRate"), requireInvoiceLineField(line, "vatNature")];
-    // What bears no VAT for a reason of its own bears none on any day.
-    if (after.vatRate > 0 && nature.value !== before.vatNature) continue;
-    rate.value = String(after.vatRate);
-    nature.value = after.vatNature ?? "";
-  }
+  Object.assign(appState, change);
+  if (usualVat().vatRate === before.vatRate) return;
+  const form = field.closest("form")!;
+  for (const line of entriesOf(form, "lines")) followDraft(line, "vatRate", "vatNature", before);
+  followDraft(form, "fundVatRate", "fundVatNature", before);
 }
 
-function followType(fields: Element, rateName: string, natureName: string): void {
+function followDraft(fields: Element, rateName: string, natureName: string, before: Vat): void {
   const [rate, nature] = [requireInvoiceLineField(fields, rateName), requireInvoiceLineField(fields, natureName)];
-  const { vatRate, vatNature = "" } = vatOfDraft({ vatRate: Number(rate.value), vatNature: nature.value });
+  const given = { vatRate: Number(rate.value), vatNature: nature.value || undefined };
+  const isUsual = given.vatRate === before.vatRate && given.vatNature === before.vatNature;
+  const { vatRate, vatNature = "" } = isUsual ? usualVat() : vatOfDraft(given);
   rate.value = String(vatRate);
   nature.value = vatNature;
 }

@@ -42,7 +42,7 @@ export function draftingCompanyId(): string | undefined {
   return draftingCompany()?.id;
 }
 
-type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
+export type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
 
 /** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */
 function isDraftFlatRate(): boolean {

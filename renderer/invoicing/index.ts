@@ -19,7 +19,7 @@ import {
   addInstallment,
   addInvoiceLine,
   applyProductToLine,
-  chooseInvoiceType,
+  changeDraft,
   recalculateInvoiceEditor,
   submitInvoiceForm,
 } from "./editor-form";
@@ -50,7 +50,7 @@ export const invoicing: Area = {
       body: renderInvoiceEditorForm,
       layout: "wide",
       open: startDraft,
-      close: forgetAddedParty,
+      close: forgetDraft,
     },
     importXml: { title: importModalTitle, body: renderImportXmlForm, open: openXmlImport },
   },
@@ -116,7 +116,9 @@ export const invoicing: Area = {
     "data-invoice-amount-max": { change: sets((amount) => ({ invoiceAmountMax: amount })) },
     "data-invoice-sort": { change: sets((order) => ({ invoiceSort: order })) },
 
-    "data-invoice-type-select": { change: chooseInvoiceType },
+    "data-invoice-type-select": {
+      change: (invoiceDraftType, select) => changeDraft({ invoiceDraftType }, select),
+    },
     "data-related-invoice-select": { change: chooseOrigin },
     "data-line-product": {
       change: (productId, select) => applyProductToLine(select.closest(".entry")!, productId),
@@ -152,12 +154,11 @@ function startDraft({ invoiceType = "TD01" }: Arguments): void {
   const origins = isAdjustmentNote({ type: invoiceType }) ? [invoiceDraftRelatedInvoiceId, selectedInvoiceId] : [];
   appState.invoiceDraftType = invoiceType;
   appState.invoiceDraftReplacesId = undefined;
-  appState.invoiceDraftDate = undefined;
   appState.invoiceDraftRelatedInvoiceId = origins.find((id) => recordById(correctableInvoices(), id));
 }
 
-function forgetAddedParty(): void {
-  appState.addedCounterpartyId = undefined;
+function forgetDraft(): void {
+  appState.addedCounterpartyId = appState.invoiceDraftDate = undefined;
 }
 
 /** The lines of the chosen invoice take the place of those in the form. */
@@ -177,7 +178,6 @@ function startNote(type: "TD04" | "TD05", id: string): void {
   if (!recordById(correctableInvoices(), id)) throw new Error("Seleziona una fattura attiva originaria valida.");
   appState.invoiceDraftType = type;
   appState.invoiceDraftReplacesId = undefined;
-  appState.invoiceDraftDate = undefined;
   appState.invoiceDraftRelatedInvoiceId = appState.selectedInvoiceId = id;
   appState.activeModal = "invoice";
 }
@@ -188,7 +188,6 @@ function startReplacement(id: string): void {
   if (!refused || !isToReplace(refused)) throw new Error("Questa fattura non e da sostituire.");
   appState.invoiceDraftType = refused.type;
   appState.invoiceDraftReplacesId = id;
-  appState.invoiceDraftDate = undefined;
   appState.invoiceDraftRelatedInvoiceId = refused.relatedInvoiceId;
   appState.activeModal = "invoice";
 }

@@ -165,7 +165,12 @@ test("under the flat rate only what integrates a purchase bears VAT, whichever t
     vatNature: "N2.2",
   };
   const { page } = await openEditor([], {
-    companies: [{ ...company!, accountingRegime: "forfettario", regimeFiscale: "RF19" }],
+    companies: [
+      {
+        ...{ ...company!, accountingRegime: "forfettario", regimeFiscale: "RF19" },
+        earlierRegimes: [{ accountingRegime: "ordinaria", until: "2020-01-01" }],
+      },
+    ],
     products: [product as Product],
   });
   const vat = async (place = 0) => [
@@ -188,4 +193,8 @@ test("under the flat rate only what integrates a purchase bears VAT, whichever t
     ["0", "N2.2"],
     ["0", "N2.2"],
   ]);
+
+  // Nor does the day on which it is written count.
+  await field(page, "Data emissione").fill("2019-12-31");
+  await expect.poll(() => vat()).toEqual(["22", ""]);
 });
