@@ -47,8 +47,8 @@ export class CentralSignIn {
   private refreshing: Promise<void> | undefined;
   /** Whatever replaces the document or the credentials waits for its turn, so that none undoes the other. */
   private readonly inTurn = sequence();
-  /** The last change that may be on its way to the server, and whose it is. He may have to sign in again meanwhile. */
-  private doubtful: { delta: SnapshotDelta; userId: string } | undefined;
+  /** Changes that may still be on their way to the server, and whose they are. He may have to sign in again meanwhile. */
+  private doubtful: { delta: SnapshotDelta; userId: string }[];
 
   /** Without credentials, before a sign-in and after its end, everything that needs the server is refused. */
   constructor(
@@ -56,7 +56,7 @@ export class CentralSignIn {
     private credentials?: Credentials,
     former?: CentralSignIn,
   ) {
-    this.doubtful = former?.doubtful;
+    this.doubtful = former?.doubtful ?? [];
   }
 
   get isOpen(): boolean {
@@ -212,8 +212,8 @@ export class CentralSignIn {
     if (snapshotDeltaSize(delta) === 0) return result;
     if (refused && replacesCreated(delta, refused.delta)) throw refused.error;
     const repeated = this.doubtfulBefore(delta);
-    if (repeated && fateOfChange(repeated, held) === "stored") {
-      this.doubtful = undefined;
+    if (repeated.some((former) => fateOfChange(former.delta, held) === "stored")) {
+      this.settle(repeated);
       throw new Error(
         "La modifica di cui il server non aveva dato conferma risulta salvata: non ripeterla. Se questa e un'altra, salva di nuovo.",
       );
@@ -221,7 +221,7 @@ export class CentralSignIn {
     try {
       const answer = await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta });
       this.hold(confirmDocument(held, next, answer));
-      if (repeated) this.doubtful = undefined;
+      this.settle(repeated);
       return result;
     } catch (error) {
       // Nobody knows what the server has made of it. Until it is reached again, its document as it was can be read.
@@ -244,15 +244,13 @@ export class CentralSignIn {
    */
   private async findStored(delta: SnapshotDelta, held: HeldDocument, failure: unknown): Promise<void> {
     if (!holdsLasting(delta)) throw failure;
-    this.doubtful = { delta, userId: this.session.id };
+    const doubt = { delta, userId: this.session.id };
+    this.doubtful.push(doubt);
     let isMissing = false;
     for (const waitMs of pausesBetweenLooks) {
       await pause(waitMs);
       const fate = await this.fateOf(delta, held).catch(() => "unclear");
-      if (fate === "stored") {
-        this.doubtful = undefined;
-        return;
-      }
+      if (fate === "stored") return this.settle([doubt]);
       isMissing = fate === "missing";
     }
     if (isMissing && !isTimeout(failure)) throw failure;
@@ -269,12 +267,16 @@ export class CentralSignIn {
   }
 
   /**
-   * The change that this one seems to repeat because its user was told that it may be missing. When it has arrived after
-   * all, it must not be made a second time.
+   * The changes that this one seems to repeat because its user was told that they may be missing. What has arrived after
+   * all must not be made a second time.
    */
-  private doubtfulBefore(delta: SnapshotDelta): SnapshotDelta | undefined {
-    const { doubtful } = this;
-    return doubtful?.userId === this.session.id && addsAlike(delta, doubtful.delta) ? doubtful.delta : undefined;
+  private doubtfulBefore(delta: SnapshotDelta) {
+    const { id } = this.session;
+    return this.doubtful.filter((former) => former.userId === id && addsAlike(delta, former.delta));
+  }
+
+  private settle(known: { delta: SnapshotDelta }[]): void {
+    this.doubtful = this.doubtful.filter((doubt) => !known.includes(doubt));
   }
 
   /** A conflict here is only a bad moment: the server was storing something else. */
