@@ -137,12 +137,18 @@ export function renderFixedAsset(id: string): Detail | undefined {
   };
 }
 
+/** A share that was posted by mistake is taken back from its movement. */
+function renderShareStatus({ status, movementId }: PlanRow): Markup {
+  if (!recordById(appState.movements, movementId)) return pill(status === "registrata" ? "green" : "blue", status);
+  return html`<button type="button" class="link-button" data-detail="movement" data-id="${movementId}">${status}</button>`;
+}
+
 const planColumns: Column<PlanRow>[] = [
   { title: "Anno", cell: ({ year }) => String(year) },
   { title: "Quota", kind: "amount", cell: ({ amount }) => formatEuro(amount) },
   { title: "Fondo progressivo", kind: "amount", cell: ({ fund }) => formatEuro(fund) },
   { title: "Residuo", kind: "amount", cell: ({ residual }) => formatEuro(residual) },
-  { title: "Stato", kind: "fit", cell: ({ status }) => pill(status === "registrata" ? "green" : "blue", status) },
+  { title: "Stato", kind: "fit", cell: renderShareStatus },
 ];
 
 /** Saving an asset books what is missing of its purchase. */
