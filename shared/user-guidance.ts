@@ -62,6 +62,21 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    code: "PEC_UNCONFIRMED",
+    words: [["esito incerto"]],
+    title: "Invio da verificare",
+    action: "Premi Sincronizza inbox in PEC e ricevute: se la ricevuta arriva, il sollecito passa da solo a inviato.",
+    severity: "warning",
+  },
+  {
+    // The message quotes what a mail server says of users, passwords and connections.
+    code: "PEC_MAILBOX",
+    words: [["server di posta", "pec smtp", "pec imap"]],
+    title: "Casella PEC da controllare",
+    action:
+      "Apri PEC e ricevute, correggi in Configurazione casella quello che il messaggio indica e premi Test connessione.",
+  },
+  {
     code: "AUTH_SESSION",
     words: [
       [

@@ -165,15 +165,15 @@ function renderInvoiceTimeline(invoice: Invoice): Markup {
 function renderOutcome(invoice: Invoice): Markup {
   const { id, sdiState, replacesInvoiceId } = invoice;
   const canEnter = !outcomeBlocker(invoice) && canSendSdi();
+  const isEntered = sdiState === "consegnata";
   const delivered = (label: string) =>
-    html`<button type="button" class="button" data-key="delivered" data-action="sdi-delivered" data-id="${id}">${label}</button>`;
+    html`<button type="button" class="button" data-key="delivered" data-action="sdi-delivered" data-id="${id}" ${isEntered && "disabled"}>${label}</button>`;
   if (canEnter && !isRejected(invoice)) {
-    const isEntered = sdiState === "consegnata";
     return html`
       <section class="notice" data-key="outcome">
-        <p>${isEntered ? "Registrata come consegnata, letto sul portale. Se non e cosi, correggi l'esito." : "Se l'hai caricata sul portale, registra l'esito che vi leggi."}</p>
+        <p>${isEntered ? "Consegnata, come hai letto sul portale. Se non e cosi, correggi l'esito." : "Se l'hai caricata sul portale, registra l'esito che vi leggi."}</p>
         <button type="button" class="button" data-key="refused" data-action="sdi-refused" data-id="${id}">Scartata</button>
-        ${!isEntered && delivered("Consegnata")}
+        ${delivered("Consegnata")}
       </section>`;
   }
   if (isOwnDocument(invoice) && isToReplace(invoice)) {

@@ -136,7 +136,8 @@ function renderFigures(messages: PecMessage[]): Markup {
 function renderOutcome(settings: PecMailboxSettings, messages: PecMessage[]): Markup {
   const { pecTestResult: test, pecSyncResult: sync } = appState;
   if (test) {
-    return outcome(test.ok, test.ok ? "Connessione riuscita" : "Connessione da verificare", test.message);
+    // Why it failed takes more than a line: it stands beside the servers.
+    return test.ok ? outcome(true, "Connessione riuscita", test.message) : outcome(false, "Connessione da verificare");
   }
   if (sync?.companyId === settings.companyId) {
     const { imported, updated, linked, attention } = sync;
@@ -146,8 +147,8 @@ function renderOutcome(settings: PecMailboxSettings, messages: PecMessage[]): Ma
   return html`${recommendedAction(settings, messages)}`;
 }
 
-function outcome(ok: boolean, title: string, text: string): Markup {
-  return html`<span id="pec-outcome" role="status"><strong class="${!ok && "wrong"}">${title}</strong> ${text}</span>`;
+function outcome(ok: boolean, title: string, text?: string): Markup {
+  return html`<span ${text && html`id="pec-outcome"`} role="status"><strong class="${!ok && "wrong"}">${title}</strong> ${text}</span>`;
 }
 
 function address(host: string, port: number): string {
@@ -166,6 +167,8 @@ const testStates: Record<string, [tone: Tone, label: string]> = {
 /** Set up once: it is open until the connection works. */
 function renderMailbox(settings: PecMailboxSettings): Markup {
   const { emailAddress, passwordStored, imapHost, imapPort, smtpHost, smtpPort, lastTestAt, lastSyncAt } = settings;
+  const { pecTestResult: test } = appState;
+  const fault = test ? !test.ok && test.message : settings.lastTestStatus === "failure" && settings.lastTestMessage;
   return folded({
     id: `mailbox-${settings.companyId}`,
     title: "Configurazione casella",
@@ -176,6 +179,7 @@ function renderMailbox(settings: PecMailboxSettings): Markup {
         ${renderPecSettingsForm(settings)}
         <section class="stack">
           <h3>Stato connessione ${pill(...(testStates[settings.lastTestStatus ?? ""] ?? (["amber", "mai testata"] as const)))}</h3>
+          ${fault && html`<p ${test && html`id="pec-outcome"`} class="notice danger">${fault}</p>`}
           ${facts(html`
             ${renderInfoField("Casella", emailAddress)}
             ${renderInfoField("Password", passwordStored ? "salvata nell'archivio cifrato" : "da inserire")}

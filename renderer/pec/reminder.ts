@@ -91,7 +91,7 @@ export function renderPaymentReminderForm(): Markup {
         )}
         ${field(
           { label: "Messaggio", whole: true },
-          html`<textarea name="body" rows="8" required>${proposedText(invoice, open[0])}</textarea>`,
+          html`<textarea name="body" rows="10" required>${proposedText(invoice, open[0])}</textarea>`,
         )}
       </fieldset>
       ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
@@ -190,7 +190,7 @@ export async function submitPaymentReminder(form: HTMLFormElement): Promise<void
   endModal();
   await loadAppData();
   appState.notice = undefined;
-  appState[reminder.status === "errore" ? "error" : "notice"] = outcome(reminder);
+  appState[["errore", "incerto"].includes(reminder.status) ? "error" : "notice"] = outcome(reminder);
 }
 
 function outcome({ status, channel, errorMessage }: PaymentReminder): string {

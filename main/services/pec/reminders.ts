@@ -65,7 +65,7 @@ type Outcome = Partial<Pick<PaymentReminder, "status" | "errorMessage" | "sentAt
 const unconfirmed: Outcome = {
   status: "incerto",
   errorMessage:
-    "Esito incerto: la PEC puo essere partita, ma la linea e caduta prima della conferma. Non rispedirla subito: sincronizza la PEC e guarda se arriva la ricevuta di accettazione.",
+    "Esito incerto: la linea e caduta prima della conferma. Prima di rispedire la PEC cerca la sua ricevuta di accettazione.",
 };
 
 const recordingPauseMs = 20_000;

@@ -135,7 +135,7 @@ describe("sending", () => {
     const reminder = await send();
     expect(reminder).toMatchObject({
       status: "incerto",
-      errorMessage: expect.stringContaining("Non rispedirla subito"),
+      errorMessage: expect.stringContaining("Prima di rispedire la PEC"),
     });
     expect(smtp.messages).toHaveLength(1);
     await answer("ACCETTAZIONE", reminder);
