@@ -46,7 +46,9 @@ export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage, 
   const invoice = recordById(draft.invoices, message.linkedInvoiceId);
   if (!invoice || !isOwnDocument(invoice) || speakerOf(message, draft.sdiProviderSettings) !== "sdi") return undefined;
   const receipt = receiptFor(message, invoice, arrivedAt);
-  if (!receipt || !isNews(invoice, receipt)) return undefined;
+  if (!receipt) return undefined;
+  if (invoice.state === "archiviata") return warnOfReplaced(draft, invoice, receipt);
+  if (!isNews(invoice, receipt)) return undefined;
   const isConfirmed = invoice.sdiState === receipt.outcome;
   delete invoice.sdiReadBy;
   if (isConfirmed) return undefined;
@@ -58,12 +60,23 @@ export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage, 
     : `${document} emessa ma non recapitata: avvisa il cliente.`;
 }
 
+/** Nothing is taken back once another invoice stands in its place; but then two may stand for one. Said once. */
+function warnOfReplaced(draft: Snapshot, invoice: Invoice, { outcome, name }: SdiReceipt): string | undefined {
+  if (outcome !== "consegnata") return undefined;
+  const warning = `Lo SDI ha consegnato anche la fattura ${documentName(invoice)} che hai sostituito (${name}): non inviare la sostituta o, se e gia partita, annullala con una nota di credito.`;
+  const isSaid = reading(draft.sdiLogs).some(
+    ({ invoiceId, message }) => invoiceId === invoice.id && message === warning,
+  );
+  if (isSaid) return undefined;
+  addSdiLog(draft, invoice.id, "warn", "outcome", warning);
+  return warning;
+}
+
 /**
  * What has been delivered stays so: the same file sent once more is refused, under the same name. In whatever order the
- * two receipts arrive, they end alike. Nothing changes any more once another invoice stands in its place.
+ * two receipts arrive, they end alike.
  */
-function isNews({ state, sdiState, sdiReadBy }: Invoice, { outcome }: SdiReceipt): boolean {
-  if (state === "archiviata") return false;
+function isNews({ sdiState, sdiReadBy }: Invoice, { outcome }: SdiReceipt): boolean {
   return sdiReadBy !== undefined || (sdiState !== "consegnata" && sdiState !== outcome);
 }
 

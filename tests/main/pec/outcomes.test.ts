@@ -2,6 +2,7 @@ import { describe, expect, it, test } from "vitest";
 import { migrateSnapshot } from "../../../main/storage/migration";
 import type { Invoice, InvoiceDraftPayload, Snapshot } from "../../../shared/contracts";
 import { defaultPecSettings, isCriticalPecMessage } from "../../../shared/pec";
+import { standing } from "../../../shared/reversal";
 import { invoice } from "../../support/books";
 import { startImapServer, useMailServers } from "../../support/mail-servers";
 import { application } from "../../support/requests";
@@ -117,12 +118,13 @@ describe("a receipt of the exchange system", () => {
   it("does nothing to another company's invoice, nor to one that has been replaced", async () => {
     const other = sent({ id: "other", companyId: "company-other", sdiFileName: "IT12345678901_ZZZZZ" });
     const replaced = sent({ state: "archiviata", sdiState: "scartata" });
-    const { app } = await reading(
+    const { app, message: summary } = await reading(
       [message("Altrui", { files: `${other.sdiFileName}_NS_001.xml` }), receipt("RC")],
       replaced,
       other,
     );
     expect(app.data.invoices).toEqual([replaced, other]);
+    expect(summary).toContain("Lo SDI ha consegnato anche la fattura 1/2026 che hai sostituito");
   });
 
   it("corrects what its user has entered, who can't talk it away", async () => {
@@ -257,6 +259,7 @@ test("a wrong click is taken back with all that followed from it", async () => {
       registers: await app.ask("accountant", "vat.registers"),
       settled: await app.ask("accountant", "invoices.settled"),
       movement: migrateSnapshot(app.data).invoices[0]!.accountingMovementId,
+      standing: standing(app.data.movements).map(({ id }) => id),
     };
   };
   await record("consegnata");
