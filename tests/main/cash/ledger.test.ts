@@ -16,7 +16,7 @@ const receipt: CashLedgerPayload = {
   accountCode: "610.001",
   deductible: "si",
 };
-const unpaid = { paymentStatus: "non_pagato", dueDate: "2999-12-31" } as const;
+const unpaid = { paymentStatus: "non_pagato", dueDate: "2099-12-31" } as const;
 
 const enter = (parts: Partial<CashLedgerPayload>, archive = books()) => {
   const ledger = keeping(archive);
