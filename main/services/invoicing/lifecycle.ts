@@ -1,12 +1,6 @@
 import { companyDataRefusal } from "../../../shared/company-rules";
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
-import {
-  isAdjustmentNote,
-  isOwnDocument,
-  sdiQueueBlocker,
-  sendsAutomatically,
-  taxRegimeOf,
-} from "../../../shared/invoices";
+import { isAdjustmentNote, isOwnDocument, sdiQueueBlocker, taxRegimeOf } from "../../../shared/invoices";
 import { type DataStore, isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
@@ -24,6 +18,7 @@ import {
   assertVatOfRegime,
   originInvoice,
 } from "./invoice-rules";
+import { transmits } from "./sdi-channel";
 import { giveSdiFileName, sdiFileName } from "./sdi-file-name";
 import { calculateXmlHash } from "./xml-hash";
 import { validateFatturaPaXsd } from "./xsd-validator";
@@ -167,7 +162,7 @@ export async function exportInvoiceXml(
   const settled = await store.mutate((draft) => {
     markExported(draft);
     const invoice = requireInvoice(draft, invoiceId, scope);
-    if (isSentByHand(draft, invoice, isCentralStore(store)) && !isSentAs(draft, invoice)) markSent(draft, invoice);
+    if (isSentByHand(draft, invoice, store) && !isSentAs(draft, invoice)) markSent(draft, invoice);
     return fileOf(draft, scope, invoiceId);
   });
   // Meanwhile a colleague may have taken the name or corrected the customer: what counts as sent is what was stored.
@@ -187,11 +182,10 @@ function fileOf(data: Snapshot, scope: Scope, invoiceId: string): InvoiceFile {
   return { fileName: `${name ?? ownFileName(invoice)}.xml`, content: buildXml(data, invoice) };
 }
 
-/** Who takes the file of an invoice away sends it, unless the central server does: nobody else serves a channel. */
-function isSentByHand({ sdiProviderSettings }: Snapshot, invoice: Invoice, queueIsServed: boolean): boolean {
-  const isQueued = invoice.sdiState === "in_coda";
-  if (queueIsServed && (isQueued || sendsAutomatically(sdiProviderSettings))) return false;
-  return isQueued || invoice.sdiState === "inviata" || !sdiQueueBlocker(invoice);
+/** Who takes the file of an invoice away sends it, unless the central server does. */
+function isSentByHand({ sdiProviderSettings }: Snapshot, invoice: Invoice, store: DataStore): boolean {
+  if (invoice.sdiState === "in_coda") return !isCentralStore(store);
+  return !transmits(store, sdiProviderSettings) && (invoice.sdiState === "inviata" || !sdiQueueBlocker(invoice));
 }
 
 /** The file that was handed over is still the one that would be written: nothing new is sent by writing it again. */

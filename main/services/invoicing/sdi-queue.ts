@@ -7,13 +7,13 @@ import type {
   SdiProviderSettings,
   Snapshot,
 } from "../../../shared/contracts";
-import { sdiQueueBlocker, sendsAutomatically } from "../../../shared/invoices";
-import { filledText } from "../../../shared/text";
+import { sdiQueueBlocker } from "../../../shared/invoices";
 import { isCentralStore } from "../../storage/data-store";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { settleFile } from "./lifecycle";
+import { channelObstacle, transmits } from "./sdi-channel";
 
 export function getSdiProvider(
   { sdiProviderSettings: settings }: Snapshot,
@@ -21,7 +21,7 @@ export function getSdiProvider(
   _payload: unknown,
   { store }: AppServices,
 ): Queries["sdi.provider"]["result"] {
-  return { ...settings, transmits: isCentralStore(store) && !channelObstacle(settings) };
+  return { ...settings, transmits: transmits(store, settings) };
 }
 
 /**
@@ -79,27 +79,4 @@ function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoi
   addSdiLog(draft, invoiceId, "info", "dispatch", queued, entryId);
   addSdiLog(draft, invoiceId, "info", "waiting", "In attesa di ricevuta, scarto o notifica dal provider SDI.");
   return { invoice };
-}
-
-function channelObstacle(settings: SdiProviderSettings): { log: string; refusal: string } | undefined {
-  const { mode, providerName, apiBaseUrl, apiKeyStored, pecAddress } = settings;
-  if (!sendsAutomatically(settings)) {
-    return {
-      log: "configura un provider SDI o una PEC autorizzata.",
-      refusal: "Configura prima il provider SDI automatico. Il manuale resta solo come fallback di export XML.",
-    };
-  }
-  if (mode === "api-provider" && !(filledText(providerName) && filledText(apiBaseUrl) && apiKeyStored)) {
-    return {
-      log: "dati API provider incompleti.",
-      refusal: "Provider API incompleto: servono nome provider, endpoint e chiave API configurata.",
-    };
-  }
-  if (mode === "pec" && !filledText(pecAddress)) {
-    return {
-      log: "PEC del canale SDI mancante.",
-      refusal: "Configura la PEC del canale SDI prima dell'invio automatico.",
-    };
-  }
-  return undefined;
 }

@@ -277,11 +277,17 @@ test("what no channel takes to the exchange system is sent by exporting its XML,
     expect(data.invoices[0]?.sdiState, `${JSON.stringify(invoice)} ${mode}`).toBe(sdiState);
   }
 
-  const channel = { ...settings, mode: "pec", enabled: true } as const;
-  const stored = new MemoryStore({ ...office(), ...archive({ state: "emessa" }), sdiProviderSettings: channel });
-  const central = new AppServices(Object.assign(stored, { refreshSession: vi.fn() }), desktop());
-  await exportInvoiceXml(central, { ...accountant, companyIds: [companyId] }, { invoiceId: "f1" });
-  expect(stored.data.invoices[0]?.sdiState, "the central server will send it").toBe("non_inviata");
+  // The central server sends what its channel can.
+  for (const [pecAddress, sdiState] of [
+    [settings.pecAddress, "non_inviata"],
+    ["", "inviata"],
+  ]) {
+    const sdiProviderSettings = { ...settings, mode: "pec", enabled: true, pecAddress } as const;
+    const stored = new MemoryStore({ ...office(), ...archive({ state: "emessa" }), sdiProviderSettings });
+    const central = new AppServices(Object.assign(stored, { refreshSession: vi.fn() }), desktop());
+    await exportInvoiceXml(central, { ...accountant, companyIds: [companyId] }, { invoiceId: "f1" });
+    expect(stored.data.invoices[0]?.sdiState).toBe(sdiState);
+  }
 });
 
 test("nobody reads the log of another company's invoices", async () => {
