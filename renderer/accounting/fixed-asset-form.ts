@@ -15,6 +15,7 @@ import { invoicePartyName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { mayChangeYears } from "../shell/closed-years";
 import { closeSaved, typedTexts } from "../shell/forms";
 import { chosen, closeButton, field, formFoot, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -145,6 +146,9 @@ export function alignFixedAsset(form: HTMLFormElement, changed?: string): void {
 export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const optional = (name: string) => text(name) || undefined;
+  // Its cost leaves those of the year in which it was bought.
+  const bought = recordById(appState.invoices, text("invoiceId"))?.issueDate;
+  if (!(await mayChangeYears([bought]))) return;
   await telvara.command("accounting.upsertFixedAsset", {
     companyId: companyOfBooks()?.id,
     description: text("description"),

@@ -7,6 +7,7 @@ import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { mayChangeYears } from "../shell/closed-years";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import type { Detail } from "../shell/registry";
@@ -154,12 +155,15 @@ const planColumns: Column<PlanRow>[] = [
 /** Saving an asset books what is missing of its purchase. */
 export async function bookPurchase(id: string): Promise<void> {
   const { supplierName: _, annualShare: __, plan: ___, ...asset } = recordById(appState.fixedAssets, id)!;
+  const bought = recordById(appState.invoices, asset.invoiceId)?.issueDate;
+  if (!(await mayChangeYears([bought], asset.companyId))) return;
   await telvara.command("accounting.upsertFixedAsset", asset);
   appState.notice = "Costo spostato sul conto del cespite, con la data della fattura.";
   await loadAppData({ sync: false, silent: true });
 }
 
 export async function postDepreciation(assetId: string, year: string | undefined): Promise<void> {
+  if (!(await mayChangeYears([`${year}-12-31`]))) return;
   await telvara.command("accounting.postDepreciation", { assetId, year: Number(year) });
   appState.notice = "Quota di ammortamento registrata in Prima Nota.";
   await loadAppData({ sync: false, silent: true });

@@ -10,6 +10,7 @@ import { accountDescription } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { mayChangeYears } from "../shell/closed-years";
 import { addEntry, entriesOf } from "../shell/entries";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
@@ -207,6 +208,7 @@ export async function submitMovementForm(form: HTMLFormElement): Promise<void> {
     description: text("description"),
     lines: checkedMovementLines(lines),
   };
+  if (!(await mayChangeYears([movement.date, editedMovement()?.date]))) return;
   const saved = movementId
     ? await telvara.command("accounting.updateMovement", { movementId, ...movement })
     : await telvara.command("accounting.createMovement", { companyId: companyOfBooks()?.id, ...movement });

@@ -11,6 +11,7 @@ import { cashDocumentOfMovement } from "../records/movements";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { changedClosing } from "../shell/closed-years";
 import { loadAppData } from "../shell/loader";
 import { confirmed } from "../ui/components";
 import { type Content, html, nothing } from "../ui/html";
@@ -75,7 +76,7 @@ export async function reverseMovement(movementId: string): Promise<void> {
   const changed = changedSettlement(cashDocumentOfMovement(appState.cashDocuments).get(movementId));
   const agreed = await confirmed({
     question: `Stornare la registrazione ${movement.sequenceNumber}?`,
-    text: `In prima nota entra la scrittura opposta con la stessa data${consequence && `, e ${consequence}`}.${changed}`,
+    text: `In prima nota entra la scrittura opposta con la stessa data${consequence && `, e ${consequence}`}.${changed}${changedClosing(movement.date, movement.companyId)}`,
     yes: "Storna",
   });
   if (!agreed) return;
@@ -91,7 +92,7 @@ export async function reverseCashDocument(documentId: string): Promise<void> {
   const consequence = consequenceOfDocument(document);
   const agreed = await confirmed({
     question: `Stornare ${formatEuro(document.total)} - ${document.subjectName}?`,
-    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.${changedSettlement(document)}`,
+    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.${changedSettlement(document)}${inJournal && changedClosing(document.date, document.companyId)}`,
     yes: "Storna",
   });
   if (!agreed) return;

@@ -17,6 +17,7 @@ import {
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { mayChangeYears } from "../shell/closed-years";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
@@ -144,6 +145,7 @@ export async function submitSettlement(form: HTMLFormElement): Promise<void> {
   const amount = typedNumber(text("amount"));
   if (amount <= 0) throw new Error("Inserisci un importo maggiore di zero.");
 
+  if (!(await mayChangeYears([text("date")], invoice.companyId))) return;
   const movement = await telvara.command("accounting.settleInvoice", {
     invoiceId: invoice.id,
     installmentId: text("installmentId") || undefined,

@@ -83,13 +83,26 @@ export function renderBalanceView(): Markup {
     </p>`;
 }
 
-function renderActions({ year, savedAt }: BalanceReport): Markup {
+/** A closed year says when it was saved, and whether something has changed it since. */
+function renderClosing({ year, savedAt, closings = [] }: BalanceReport): Markup {
+  const closing = closings.find((one) => one.year === year);
+  if (closing?.isChanged) {
+    const { result, resultNow } = closing;
+    const text = `Chiuso il ${formatDateTime(closing.savedAt)} con risultato ${formatEuro(result)}, ora ${formatEuro(resultNow)}: controlla e salva di nuovo la chiusura.`;
+    return html`<span title="${text}">${pill("red", "cambiato dopo la chiusura")}</span>`;
+  }
+  const saved = savedAt ?? closing?.savedAt;
+  return saved ? pill("green", `salvato ${formatDateTime(saved)}`) : pill("blue", "visuale guidata");
+}
+
+function renderActions(report: BalanceReport): Markup {
+  const { year } = report;
   return actionLine({
     title: `Bilancio e conto economico ${year}`,
     note: "Prospetto gestionale riclassificato dalle registrazioni disponibili; apri le fonti per verificare origine e completezza.",
     actions: html`
       ${filter("Anno", html`<select data-balance-year>${options(offeredYears(), year)}</select>`)}
-      ${savedAt ? pill("green", `salvato ${formatDateTime(savedAt)}`) : pill("blue", "visuale guidata")}
+      ${renderClosing(report)}
       ${
         mayExport() &&
         html`

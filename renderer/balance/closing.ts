@@ -5,6 +5,7 @@ import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { showDetail, showExport } from "../shell/detail";
+import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
 import { facts, renderInfoField } from "../ui/components";
 import { html } from "../ui/html";
@@ -27,7 +28,7 @@ export async function exportBalance({ reportType = "completo", format }: Argumen
   });
 }
 
-/** Keeps the balance as it stands; the next load computes it anew. */
+/** Keeps the balance as it stands. From now on whoever changes the year is told. */
 export async function saveClosing(): Promise<void> {
   const year = appState.balance?.year ?? new Date().getFullYear();
   const report = await telvara.command("balance.saveClosing", { year, companyId: companyOfBooks()?.id });
@@ -42,4 +43,5 @@ export async function saveClosing(): Promise<void> {
         ${renderInfoField("Controlli aperti", String(openChecks(report.closingSteps)))}`)}
       <div class="actions"><button type="button" class="button" data-view="balance">Torna al bilancio</button></div>`,
   });
+  await loadAppData({ sync: false, silent: true });
 }

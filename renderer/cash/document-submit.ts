@@ -5,6 +5,7 @@ import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { mayChangeYears } from "../shell/closed-years";
 import { readAttachment } from "../shell/files";
 import { clearPersistedDraft, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
@@ -23,6 +24,7 @@ import { showSavedDocument } from "./navigation";
 import { bookedFields, completedF24, deductedCredit, paidTax } from "./taxes";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
+  if (!(await mayChangeYears([typedTexts(form)("date")]))) return;
   const attachment = await readAttachment(form);
   const typed = { ...readDocument(form), ...attachment };
   const prepared = completedF24();

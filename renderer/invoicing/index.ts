@@ -5,6 +5,7 @@ import { allInvoices, showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
 import { appState, sets } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { mayChangeYears } from "../shell/closed-years";
 import { openEntityDetail, showDetail } from "../shell/detail";
 import { loadAppData } from "../shell/loader";
 import type { Action, Area, Arguments } from "../shell/registry";
@@ -211,6 +212,8 @@ type Blocker = (invoice: Invoice) => string | undefined;
 
 function step(command: Step, blocker: Blocker): Action {
   return async ({ id }) => {
+    const { issueDate, companyId } = recordById(appState.invoices, id) ?? {};
+    if (command === "invoice.postAccounting" && !(await mayChangeYears([issueDate], companyId))) return;
     await takeStep(command, blocker, id);
   };
 }

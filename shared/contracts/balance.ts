@@ -37,6 +37,18 @@ export interface BalanceReport {
   closingSteps: BalanceClosingStep[];
   regimeControls: RegimeControl[];
   savedAt?: string;
+  /** The years of the company that were closed, where the balance is calculated anew. */
+  closings?: SavedClosing[];
+}
+
+export interface SavedClosing {
+  year: number;
+  savedAt: string;
+  /** The result that was saved, and what the journal makes of it by now. */
+  result: number;
+  resultNow: number;
+  /** Whether any figure differs from what was saved. */
+  isChanged: boolean;
 }
 
 export interface BalanceQueries {

@@ -5,6 +5,7 @@ import type {
   BalanceReport,
   CompanySelection,
   LedgerAccount,
+  SavedClosing,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
@@ -22,7 +23,39 @@ export function calculateBalanceFromMovements(
   scope: Scope,
   { companyId, year = new Date().getFullYear() }: CompanySelection & { year?: number },
 ): BalanceReport {
-  return computeBalanceFromMovements(data, scopeForCompanySelection(data, scope, companyId), year);
+  return balanceWithClosings(data, primaryCompanyId(data, scopeForCompanySelection(data, scope, companyId)), year);
+}
+
+const balanceWithClosings = companyFigures(
+  [...bookCollections, "balanceReports"],
+  (data, companyId, year: number): BalanceReport => {
+    const closings = data.balanceReports.flatMap((saved): SavedClosing[] => {
+      if (!saved.savedAt) return [];
+      const now = companyBalance(data, companyId, saved.year);
+      return [
+        {
+          year: saved.year,
+          savedAt: saved.savedAt,
+          result: resultOf(saved),
+          resultNow: resultOf(now),
+          isChanged: figuresOf(saved) !== figuresOf(now),
+        },
+      ];
+    });
+    return { ...companyBalance(data, companyId, year), closings };
+  },
+);
+
+/** A year that ends at zero has no line of its result. */
+export function resultOf({ profitAndLoss }: BalanceReport): number {
+  return profitAndLoss.find(({ code }) => code === "RIS")?.amount ?? 0;
+}
+
+/** All amounts as one text: accounts may have got other names. */
+function figuresOf({ assets, liabilities, profitAndLoss }: BalanceReport): string {
+  return [assets, liabilities, profitAndLoss]
+    .map((lines) => lines.map(({ code, amount }) => `${code} ${amount}`).join())
+    .join("/");
 }
 
 /** The newest saved closing that the scope reaches, of any year. */

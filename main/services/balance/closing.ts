@@ -7,7 +7,7 @@ import { onlyCompany, primaryCompany } from "../common/company-scope";
 import { exportWithAudit } from "../common/exports";
 import { buildSemicolonCsv, formatCsvAmount, formatPdfAmount, timestampForFile } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
-import { computeBalanceFromMovements } from "./balance";
+import { computeBalanceFromMovements, resultOf } from "./balance";
 
 /** Keeps a year's balance as it stands now; an earlier closing of that year is replaced. */
 export function saveBalanceClosing(
@@ -98,8 +98,4 @@ function sectionsOf(balance: BalanceReport, reportType: string): { title: string
 /** The year's result stands among the lines that make it and does not count twice. */
 function sectionTotal(lines: BalanceLine[]): number {
   return sumMoney(lines, (line) => (line.code === "RIS" ? 0 : line.amount));
-}
-
-function resultOf(balance: BalanceReport): number {
-  return balance.profitAndLoss.find((line) => line.code === "RIS")?.amount ?? 0;
 }

@@ -106,6 +106,24 @@ test("closing steps say what is missing and never stop the closing", () => {
   }
 });
 
+test("a closed year says that the journal has changed it since", () => {
+  const sale = (date: string, amount: number) => movement(date, { "120.001": amount, "700.001": -amount }, date);
+  const archive = keeping(books({ movements: [sale("2025-05-10", 500), sale("2026-03-10", 1000)] }));
+  archive.change(saveBalanceClosing, { year: 2026 });
+  const closings = () => calculateBalanceFromMovements(archive.data, accountant, { year: 2027 }).closings;
+  const unchanged = { year: 2026, result: 1000, resultNow: 1000, isChanged: false };
+  expect(closings()).toMatchObject([unchanged]);
+  const enter = (date: string) => archive.change(({ movements }) => void movements.push(sale(date, 40)), undefined);
+  enter("2027-01-05");
+  expect(closings()).toMatchObject([unchanged]);
+  enter("2026-12-31");
+  expect(closings()).toMatchObject([{ ...unchanged, resultNow: 1040, isChanged: true }]);
+  archive.change(saveBalanceClosing, { year: 2026 });
+  // What was earned before it stands in its capital.
+  enter("2025-12-31");
+  expect(closings()).toMatchObject([{ result: 1040, resultNow: 1040, isChanged: true }]);
+});
+
 test("VAT is owed on whatever account the company books it", () => {
   const company = { id: "alfa", defaultVatAccount: "260.005" } as Company;
   const vatStep = (amounts: Record<string, number>, invoices: Invoice[] = []) =>

@@ -143,7 +143,7 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   await choice(page, "Stato pagamento").selectOption("non_pagato");
   await press(page, "Salva e sincronizza");
   expect(await field(page, "Scadenza").evaluate((input: HTMLInputElement) => input.validity.valueMissing)).toBe(true);
-  await field(page, "Scadenza").fill("2999-01-16");
+  await field(page, "Scadenza").fill("2099-01-16");
   await press(page, "Salva e sincronizza");
   await saved(page);
   const [unpaid] = app.data.cashLedgerDocuments;

@@ -1,0 +1,37 @@
+import type { SavedClosing } from "../../shared/contracts";
+import { formatDate } from "../../shared/format";
+import { appState } from "../records/state";
+import { today } from "../records/state/today";
+import { confirmed } from "../ui/components";
+
+// A year whose balance was closed keeps its figures, unless its user wants otherwise.
+
+/** The closings that entries of these days would change. They are known of the company whose books are open. */
+function closingsOf(companyId: string | undefined, dates: (string | undefined)[]): SavedClosing[] {
+  const { companyId: owner, closings = [] } = appState.balance ?? {};
+  if (companyId && companyId !== owner) return [];
+  return closings.filter(({ year }) => dates.some((date) => date?.startsWith(`${year}-`)));
+}
+
+/** What a question adds about the closed year of an entry, after a blank. */
+export function changedClosing(date: string, companyId?: string): string {
+  const [closing] = closingsOf(companyId, [date]);
+  return closing ? ` Il bilancio ${closing.year}, gia chiuso, cambia e va salvato di nuovo.` : "";
+}
+
+/** The year that is still going on changes every day: there one answer holds until the window is closed. */
+const agreedYears = new Set<number>();
+
+/** Asks before an entry changes a closed year: `if (!(await mayChangeYears([date]))) return;` */
+export async function mayChangeYears(dates: (string | undefined)[], companyId?: string): Promise<boolean> {
+  const closing = closingsOf(companyId, dates).find(({ year }) => !agreedYears.has(year));
+  if (!closing) return true;
+  const { year, savedAt } = closing;
+  const agreed = await confirmed({
+    question: `Il bilancio ${year} e gia chiuso. Vuoi cambiarlo?`,
+    text: `La chiusura e stata salvata il ${formatDate(savedAt.slice(0, 10))}. Questa registrazione porta la data di quell'anno e ne cambia le cifre: poi la chiusura va controllata e salvata di nuovo.`,
+    yes: "Registra comunque",
+  });
+  if (agreed && year === today().year) agreedYears.add(year);
+  return agreed;
+}
