@@ -23,5 +23,7 @@ export const accounts = {
   nonDeductibleCosts: "680.001",
   sales: "700.001",
   services: "705.002",
+  discountsReceived: "700.004",
+  otherCosts: "630.011",
   pensionFundRevenues: "705.010",
 } as const;

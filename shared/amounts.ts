@@ -95,8 +95,9 @@ export function calculateTotals(
 }
 
 /** What the parts of an invoice add up to, whatever it states itself. */
-export function totalsOfParts({ lines, bolloVirtuale, bolloAmount, pensionFund }: Invoice) {
-  return calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+export function totalsOfParts({ lines, bolloVirtuale, bolloAmount, pensionFund, discount = 0 }: Invoice) {
+  const totals = calculateTotals(lines, bolloVirtuale ? bolloAmount : 0, pensionFund);
+  return { ...totals, totale: roundMoney(totals.totale - discount) };
 }
 
 /** What bears no VAT and does not escape the stamp duty either, as exports and reverse charge do. */

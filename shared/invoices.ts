@@ -45,6 +45,29 @@ export function isFlatRateInvoice(company: Partial<RegimeHistory> | undefined, i
   return isFlatRate(company, regimeDay(invoice)) && (!regimeFiscale || chargesNoVat(regimeFiscale));
 }
 
+/** More bytes than any file has that the exchange system takes. */
+export const largestInvoiceFile = 10 * 1024 * 1024;
+
+/** Whether a note itself says which invoice it corrects. Any other link was made by hand, and can be changed. */
+export function namesItsInvoice(
+  note: Pick<Invoice, "relatedInvoiceNumber">,
+  invoice: Pick<Invoice, "number">,
+): boolean {
+  return note.relatedInvoiceNumber === invoice.number;
+}
+
+/** Whether a note from outside may correct an invoice. */
+export function canBeCorrectedBy(invoice: Invoice, note: Invoice): boolean {
+  return (
+    invoice.companyId === note.companyId &&
+    invoice.cycle === note.cycle &&
+    invoice.customerId === note.customerId &&
+    invoice.state !== "bozza" &&
+    !isAdjustmentNote(invoice) &&
+    !isRejected(invoice)
+  );
+}
+
 /** Only lowers what is open of its invoice. A credit note that names none is a debt of its own. */
 export function creditsAnother({ type, relatedInvoiceId }: Pick<Invoice, "type" | "relatedInvoiceId">): boolean {
   return type === "TD04" && Boolean(relatedInvoiceId);

@@ -18,15 +18,17 @@ export function monthNameOf(date: string): MonthName | undefined {
   return shortMonthNames[Math.min(12, Math.max(1, month)) - 1];
 }
 
-/** Where an invoice's contribution to a pension fund and its stamp duty are booked. */
+/** Where an invoice's contribution to a pension fund, its stamp duty and a discount on the whole are booked. */
 export const chargeAccounts = {
   attiva: {
     fundAccount: accounts.pensionFundRevenues,
     stampDuty: { accountCode: accounts.services, description: "Addebito bollo virtuale" },
+    discount: { accountCode: accounts.otherCosts, description: "Sconto concesso sul totale del documento" },
   },
   passiva: {
     fundAccount: accounts.pensionFundCosts,
     stampDuty: { accountCode: accounts.taxes, description: "Bollo su fattura ricevuta" },
+    discount: { accountCode: accounts.discountsReceived, description: "Sconto ricevuto sul totale del documento" },
   },
 };
 
@@ -35,18 +37,22 @@ export function changesResult(invoice: Invoice, flatRate: boolean): boolean {
   return flatRate || !addsOnlyVat(invoice);
 }
 
-/** All that an invoice charges: its contribution to a pension fund and its stamp duty are revenues or costs as well. */
+/**
+ * All that an invoice charges: its contribution to a pension fund, its stamp duty and a discount on the whole change
+ * revenues or costs as well.
+ */
 export function chargedLines(invoice: Invoice): InvoiceLine[] {
-  const { lines, pensionFund, bolloAmount, cycle } = invoice;
+  const { lines, pensionFund, bolloAmount, discount, cycle } = invoice;
   const contribution = pensionFundLines(pensionFund);
-  if (contribution.length === 0 && !bolloAmount) return lines;
-  const { fundAccount: accountCode, stampDuty } = chargeAccounts[cycle];
+  if (contribution.length === 0 && !bolloAmount && !discount) return lines;
+  const { fundAccount: accountCode, stampDuty, discount: discountEntry } = chargeAccounts[cycle];
   const description = "Contributo cassa previdenziale";
   const duty = { id: "bollo", quantity: 1, unitPrice: bolloAmount, vatRate: 0, ...stampDuty };
   return [
     ...lines,
     ...contribution.map((line) => ({ ...line, description, accountCode })),
     ...(bolloAmount && !addsOnlyVat(invoice) ? [duty] : []),
+    ...(discount ? [{ id: "sconto", quantity: 1, unitPrice: -discount, vatRate: 0, ...discountEntry }] : []),
   ];
 }
 

@@ -58,6 +58,8 @@ export const rights: Record<GuardedRequest, Right> = {
   "sdi.provider": { area: "sdi" },
   "sdi.logs": { area: "sdi" },
   "invoice.create": { area: "fatture", permission: "invoice:manage" },
+  "invoice.importDoubts": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
+  "invoice.linkNote": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.importXml": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.importPassiveXml": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.validate": { area: "fatture", permission: ["invoice:review", "invoice:manage"] },

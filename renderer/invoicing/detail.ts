@@ -49,7 +49,6 @@ import {
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { formatNumber } from "../ui/inputs";
-import { invoiceOptionLabel } from "./editor-origin";
 import {
   renderCreditDebitNoteButtons,
   renderIssueButton,
@@ -58,6 +57,7 @@ import {
   renderSettlementButton,
   renderXmlButton,
 } from "./guards";
+import { renderOrigin } from "./note-link";
 import { renderSdiLog } from "./sdi-channel";
 
 /** The invoice document, as the detail modal shows it. The last check of another invoice is forgotten. */
@@ -74,7 +74,7 @@ export function openInvoiceDocument(id: string): Detail | undefined {
 }
 
 function renderInvoiceDetail(invoice: Invoice): Markup {
-  const { imponibile, imposta, totale, lines, causale, bolloAmount, withholding, pensionFund } = invoice;
+  const { imponibile, imposta, totale, lines, causale, bolloAmount, discount, withholding, pensionFund } = invoice;
   const vatOfBuyer = vatPaidByBuyer(invoice);
   return html`
     ${renderInvoiceTimeline(invoice)}
@@ -82,7 +82,8 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
     ${!isReplaced(invoice) && renderRisk(assessInvoiceRisk(invoice))}
     ${!isRejected(invoice) && renderStampDuty(invoice)}
     ${facts(renderFields(invoice))}
-    ${renderLinkedOriginalInvoice(invoice)}
+    ${renderOrigin(invoice)}
+    ${renderStatedPayment(invoice)}
     ${panel({
       title: "Righe",
       content: html`
@@ -94,6 +95,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
             Imponibile: formatEuro(imponibile),
             IVA: formatEuro(imposta),
             Bollo: bolloAmount ? formatEuro(bolloAmount) : undefined,
+            Sconto: discount ? formatEuro(-discount) : undefined,
             Totale: formatEuro(totale),
             Ritenuta: withholding && formatEuro(withholding.amount),
             "IVA versata dall'acquirente": vatOfBuyer ? formatEuro(vatOfBuyer) : undefined,
@@ -238,23 +240,27 @@ function renderFields(invoice: Invoice): Markup[] {
     ["Data registrazione", accountingRegisteredAt ? formatDateTime(accountingRegisteredAt) : "Non registrata"],
     ["Registrato da", invoice.accountingRegisteredByName ?? "Non ancora registrato"],
     [sale ? "Stato incasso" : "Stato pagamento", invoicePaymentStatus(invoice).label],
-    [sale ? "Incassato" : "Pagato", formatEuro(settledAmountForInvoice(invoice))],
+    [
+      invoice.type === "TD04" ? "Rimborsato" : sale ? "Incassato" : "Pagato",
+      formatEuro(Math.abs(settledAmountForInvoice(invoice))),
+    ],
     ["Residuo", formatEuro(invoiceResidual(invoice))],
     ["Ultimo movimento", lastSettlement ? formatDate(lastSettlement) : "Nessuno"],
   ];
   return fields.map(([label, value]) => renderInfoField(label, value));
 }
 
-function renderLinkedOriginalInvoice({ relatedInvoiceId, relatedInvoiceNumber, relatedInvoiceDate }: Invoice): Markup {
-  if (!relatedInvoiceId && !relatedInvoiceNumber) return nothing;
-  const origin = recordById(appState.invoices, relatedInvoiceId);
-  const date = relatedInvoiceDate ? ` - ${relatedInvoiceDate}` : "";
+/** An advance is often paid before the document that charges the whole. */
+function renderStatedPayment(invoice: Invoice): Markup {
+  const { statedPayment, cycle } = invoice;
+  const residual = invoiceResidual(invoice);
+  if (!statedPayment || residual <= statedPayment) return nothing;
+  const [rest, entry] = [formatEuro(residual - statedPayment), cycle === "attiva" ? "incasso" : "pagamento"];
   return html`
-    <section class="notice">
+    <section class="notice" data-key="stated-payment">
       <p>
-        <strong>Fattura originaria collegata</strong><br>
-        ${origin ? invoiceOptionLabel(origin) : `${relatedInvoiceNumber ?? "-"}${date}`}<br>
-        <small>Questo riferimento viene riportato anche nell'XML FatturaPA come DatiFattureCollegate.</small>
+        Il documento chiede di pagare ${formatEuro(statedPayment)} su ${formatEuro(invoicePayableAmount(invoice))}.
+        Se gli altri ${rest} sono gia stati versati, per esempio come acconto, registrali come ${entry}: fino ad allora restano aperti.
       </p>
     </section>`;
 }

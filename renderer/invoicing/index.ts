@@ -27,15 +27,9 @@ import {
 import { correctableInvoices } from "./editor-origin";
 import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
+import { submitNoteLink } from "./note-link";
 import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";
-import {
-  chooseImportCycle,
-  importModalTitle,
-  openXmlImport,
-  readXmlFile,
-  renderImportXmlForm,
-  submitXmlImport,
-} from "./xml-import";
+import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm, submitXmlImport } from "./xml-import";
 
 /** Invoices from draft or import to dispatch, the channel to the exchange system and the rules that classify. */
 export const invoicing: Area = {
@@ -60,7 +54,8 @@ export const invoicing: Area = {
 
   forms: {
     invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor, enterGoesOn: true },
-    "import-xml": { submit: submitXmlImport },
+    "import-xml": { submit: submitXmlImport, busyLabel: "Importazione..." },
+    "note-link": { submit: submitNoteLink },
     "classification-rule": { submit: submitClassificationRule },
     "sdi-provider": { submit: submitSdiProvider },
   },
@@ -126,7 +121,6 @@ export const invoicing: Area = {
     },
 
     "data-import-xml-cycle": { click: chooseImportCycle },
-    "data-import-xml-file": { change: readXmlFile },
   },
 };
 

@@ -1,12 +1,14 @@
-import type { InvoiceCycle } from "../../shared/contracts";
-import { documentName } from "../../shared/invoices";
+import type { Invoice, InvoiceCycle, InvoiceFile } from "../../shared/contracts";
+import { largestInvoiceFile } from "../../shared/invoices";
+import { ascending } from "../../shared/lists";
 import { activeStudioCompanyId } from "../records/active-client";
 import { showInvoice } from "../records/invoices";
 import { appState } from "../records/state";
-import { telvara } from "../shell/bridge";
+import { failureMessage, telvara } from "../shell/bridge";
+import { readFileAsDataUrl } from "../shell/files";
 import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
-import { field, formFoot, tabs } from "../ui/components";
+import { confirmed, field, formFoot, tabs, told, WrongField, workThrough } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
 interface Texts {
@@ -59,39 +61,118 @@ export function renderImportXmlForm(): Markup {
       )}
       <div class="notice"><p><strong>${heading}</strong> ${purpose}</p></div>
       ${field(
-        { label: "File XML", hint: "Oppure incolla il suo contenuto qui sotto.", whole: true },
-        html`<input type="file" accept=".xml,.p7m" data-import-xml-file>`,
+        {
+          label: "File XML",
+          hint: "Anche firmati (.p7m), e piu di uno alla volta. Oppure incolla il contenuto di uno qui sotto.",
+          whole: true,
+        },
+        html`<input type="file" name="files" accept=".xml,.p7m" multiple>`,
       )}
       <textarea name="xml" rows="14" spellcheck="false" aria-label="Contenuto XML" placeholder="${placeholder}"></textarea>
       ${formFoot(submit)}
     </form>`;
 }
 
-/** Puts the content of a chosen file where it would be pasted. */
-export async function readXmlFile(_path: string, chooser: HTMLElement): Promise<void> {
-  const file = (chooser as HTMLInputElement).files?.[0];
-  const content = chooser.closest("form")?.querySelector("textarea");
-  if (file && content) content.value = decodeXml(await file.arrayBuffer());
+interface ChosenFile {
+  name: string;
+  read: () => Promise<string>;
 }
 
-/** The text of an XML file in the encoding that it declares: not every program writes UTF-8. */
-export function decodeXml(bytes: ArrayBuffer): string {
-  const head = new TextDecoder("latin1").decode(bytes.slice(0, 200));
-  const [, declared = "utf-8"] = /<\?xml[^>]*\sencoding=["']([\w.:-]+)["']/.exec(head) ?? [];
-  try {
-    return new TextDecoder(declared).decode(bytes);
-  } catch {
-    return new TextDecoder().decode(bytes);
-  }
+function chosenFiles(form: HTMLFormElement): ChosenFile[] {
+  const pasted = typedTexts(form)("xml");
+  const files = [...form.querySelector<HTMLInputElement>('[name="files"]')!.files!];
+  const tooLarge = files.find(({ size }) => size > largestInvoiceFile);
+  if (tooLarge) throw new WrongField(`${tooLarge.name} e troppo grande: lo SDI accetta fatture fino a 5 MB.`, "files");
+  const chosen = files.map((file) => ({
+    name: file.name,
+    // As the bytes that it has: it may be signed, or not written in UTF-8.
+    read: async () => (await readFileAsDataUrl(file)).replace(/^.*,/, ""),
+  }));
+  return pasted || files.length === 0 ? [...chosen, { name: "Testo incollato", read: async () => pasted }] : chosen;
 }
 
+/** What became of each file: what it held, or why it wasn't taken. */
+interface Outcome {
+  name: string;
+  imported?: string[];
+  reason?: string;
+}
+
+/**
+ * Imports each file by itself. One that its user may not mean to import waits until all others are in, so that the same
+ * invoice in two files is noticed as well.
+ */
 export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
-  const cycle = appState.importXmlCycle;
-  const invoice = await telvara.command("invoice.importXml", {
-    xml: typedTexts(form)("xml"),
-    cycle,
-    companyId: activeStudioCompanyId(),
+  const files = chosenFiles(form);
+  const [cycle, companyId] = [appState.importXmlCycle, activeStudioCompanyId()];
+  const invoices: Invoice[] = [];
+  const outcomes: Outcome[] = [];
+  const doubtful: { name: string; request: InvoiceFile; doubts: string[] }[] = [];
+
+  const take = async (name: string, request: InvoiceFile) => {
+    const invoice = await telvara.command("invoice.importXml", request);
+    invoices.push(invoice);
+    outcomes.push({ name, imported: invoice.imported });
+  };
+  const consider = async ({ name, read }: ChosenFile) => {
+    const request = { xml: await read(), cycle, companyId };
+    const doubts = await telvara.query("invoice.importDoubts", request);
+    if (doubts.length > 0) doubtful.push({ name, request, doubts });
+    else await take(name, request);
+  };
+  const noting = (work: () => Promise<void>, name: string) =>
+    files.length === 1 ? work() : work().catch((failure) => void outcomes.push({ name, reason: reasonOf(failure) }));
+
+  if (files.length === 1) await consider(files[0]!);
+  else await workThrough("Importazione dei file", files, (file) => noting(() => consider(file), file.name));
+
+  const anyway = doubtful.length > 0 && (await confirmedDoubts(doubtful));
+  for (const { name, request, doubts } of doubtful) {
+    if (anyway) await noting(() => take(name, request), name);
+    else outcomes.push({ name, reason: doubts.join(" ") });
+  }
+
+  const [first] = invoices;
+  if (first) {
+    showInvoice(first.id, first.cycle === "attiva" ? "active" : "passive");
+    await closeSaved(summary(outcomes));
+  }
+  if (files.length > 1) await tellOutcomes(outcomes);
+}
+
+/** Whoever has signed out meanwhile is told so by the page itself. */
+function reasonOf(failure: unknown): string {
+  const message = failureMessage(failure);
+  if (message === undefined) throw failure;
+  return message;
+}
+
+function confirmedDoubts(doubtful: { name: string; doubts: string[] }[]): Promise<boolean> {
+  return confirmed({
+    question: doubtful.length === 1 ? "Importare lo stesso questo file?" : "Importare lo stesso questi file?",
+    text: doubtful.map(({ name, doubts }) => html`<strong>${name}</strong> ${doubts.join(" ")}<br>`),
+    yes: "Importa lo stesso",
+    no: "Non importare",
+    proposes: "no",
   });
-  showInvoice(invoice.id, cycle === "attiva" ? "active" : "passive");
-  await closeSaved(`Fattura ${documentName(invoice)} importata.`);
+}
+
+function summary(outcomes: Outcome[]): string {
+  const names = outcomes.flatMap(({ imported = [] }) => imported);
+  if (names.length === 1) return `${names[0]} importata.`;
+  return `${names.length} documenti importati${names.length <= 5 ? `: ${names.join(", ")}` : ""}.`;
+}
+
+/** What wasn't imported stands first. */
+function tellOutcomes(outcomes: Outcome[]): Promise<void> {
+  const inOrder = outcomes.toSorted(ascending(({ reason }) => (reason === undefined ? 1 : 0)));
+  const missing = outcomes.filter(({ reason }) => reason !== undefined).length;
+  return told({
+    title: missing > 0 ? `${missing} di ${outcomes.length} file non importati` : "Tutti i file sono importati",
+    content: html`
+      <ul class="outcomes">
+        ${inOrder.map(({ name, imported, reason }) => html`<li><strong>${name}</strong> ${reason ?? `Importato: ${imported?.join(", ")}.`}</li>`)}
+      </ul>`,
+    close: "Chiudi",
+  });
 }

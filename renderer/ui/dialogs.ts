@@ -25,14 +25,21 @@ function answerTo(question: Markup): Promise<{ value: string; dialog: HTMLDialog
   });
 }
 
-function renderQuestion(title: string, content: Content, yes: string, no: string): Markup {
+function renderQuestion(
+  title: string,
+  content: Content,
+  { yes, no = "Annulla", proposes = "yes" }: Pick<Confirmation, "yes" | "no" | "proposes">,
+): Markup {
+  const isCautious = proposes === "no";
   return html`
     <dialog class="question" aria-labelledby="question">
       <form method="dialog" class="form">
         <h2 id="question">${title}</h2>
         ${content}
         <footer class="form-foot">
-          <button type="button" class="button">${no}</button><button class="button primary" value="yes">${yes}</button>
+          ${isCautious && html`<button class="button" value="yes">${yes}</button>`}
+          <button type="button" class="button ${isCautious && "primary"}" ${isCautious && "autofocus"}>${no}</button>
+          ${!isCautious && html`<button class="button primary" value="yes">${yes}</button>`}
         </footer>
       </form>
     </dialog>`;
@@ -40,15 +47,17 @@ function renderQuestion(title: string, content: Content, yes: string, no: string
 
 interface Confirmation {
   question: string;
-  text?: string;
+  text?: Content;
   /** What the button does that says yes. */
   yes: string;
   no?: string;
+  /** Which of both is the accented button, that the Enter key stands for. */
+  proposes?: "yes" | "no";
 }
 
 /** Whether the user wants it: `if (!(await confirmed({ question: "Chiudere il periodo?", yes: "Chiudi" }))) return;` */
-export async function confirmed({ question, text, yes, no = "Annulla" }: Confirmation): Promise<boolean> {
-  const { value } = await answerTo(renderQuestion(question, text && html`<p>${text}</p>`, yes, no));
+export async function confirmed({ question, text, ...answers }: Confirmation): Promise<boolean> {
+  const { value } = await answerTo(renderQuestion(question, text && html`<p>${text}</p>`, answers));
   return value === "yes";
 }
 
@@ -95,7 +104,7 @@ export async function askAll({ question, fields, yes }: Question & { fields: Fie
     ({ label, value }, place) =>
       html`<label class="field"><span>${label}</span><input value="${value}" autocomplete="off" ${place === 0 && "autofocus"}></label>`,
   );
-  const { value: answer, dialog } = await answerTo(renderQuestion(question, inputs, yes, "Annulla"));
+  const { value: answer, dialog } = await answerTo(renderQuestion(question, inputs, { yes }));
   return answer === "yes" ? [...dialog.querySelectorAll("input")].map(({ value }) => value.trim()) : undefined;
 }
 

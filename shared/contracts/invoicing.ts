@@ -113,9 +113,13 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   state: InvoiceState;
   sdiState: SdiState;
   lines: InvoiceLine[];
+  /** On the whole of an imported document, a surcharge below zero: it lowers what is owed, not what is taxed. */
+  discount?: number;
   imponibile: number;
   imposta: number;
   totale: number;
+  /** What an imported document asks to be paid, where that is only a part of what it charges. */
+  statedPayment?: number;
   xmlHash?: string;
   /** Under which its file goes to the exchange system, without the ending. No other file of the sender ever has it. */
   sdiFileName?: string;
@@ -210,7 +214,20 @@ export interface ClassificationSuggestion {
   reason: string;
 }
 
+/** What somebody else has written: the XML itself or, as base64, a file that holds it, signed or not. */
+export interface InvoiceFile extends CompanySelection {
+  xml: string;
+  cycle?: InvoiceCycle;
+}
+
+/** The first invoice of a file, with the names of all. */
+export interface ImportedInvoice extends Invoice {
+  imported: string[];
+}
+
 export interface InvoicingQueries {
+  /** Why a file might not be meant to be imported, a sentence for each reason. */
+  "invoice.importDoubts": Request<InvoiceFile, string[]>;
   "catalogs.fiscal": Request<undefined, FiscalCatalogs>;
   "invoices.list": Request<(CompanySelection & { state?: InvoiceState }) | undefined, Invoice[]>;
   "invoice.detail": Request<InvoiceReference, Invoice | undefined>;
@@ -227,8 +244,10 @@ export interface InvoicingQueries {
 
 export interface InvoicingCommands {
   "invoice.create": Request<InvoiceDraftPayload, Invoice>;
-  "invoice.importXml": Request<{ xml: string; cycle?: InvoiceCycle } & CompanySelection, Invoice>;
-  "invoice.importPassiveXml": Request<{ xml: string } & CompanySelection, Invoice>;
+  "invoice.importXml": Request<InvoiceFile, ImportedInvoice>;
+  "invoice.importPassiveXml": Request<Omit<InvoiceFile, "cycle">, ImportedInvoice>;
+  /** Tells which invoice a note corrects; without one it is a debt of its own. */
+  "invoice.linkNote": Request<InvoiceReference & { relatedInvoiceId?: string }, Invoice>;
   "invoice.validate": Request<InvoiceReference, FatturaPaValidation>;
   "invoice.issue": Request<InvoiceReference, Invoice>;
   "invoice.generateXml": Request<InvoiceReference, { invoice: Invoice; xml: string }>;

@@ -109,8 +109,9 @@ test("from an empty company to the journal", async () => {
   // What a supplier has sent
   await press(page, /^Import XML passivo/);
   await page.getByLabel("File XML").setInputFiles("tests/fixtures/fatturapa/sconti.xml");
-  await expect.poll(() => page.getByLabel("Contenuto XML").inputValue()).toContain("<Numero>0041/B</Numero>");
   await press(page, "Importa XML passivo");
+  // It names another company than the one of this test.
+  await press(page, "Importa lo stesso");
   await page.getByText("Fattura 0041/B/2026 importata.").waitFor();
 
   // Whoever keeps the books enters both.

@@ -138,8 +138,8 @@ function invoiceMovementLines(data: Snapshot, invoice: Invoice, creditNote: bool
 }
 
 function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
-  const { pensionFund, imposta, bolloAmount } = invoice;
-  const { lineAccount, fundAccount, stampDuty } = postings[invoice.cycle];
+  const { pensionFund, imposta, bolloAmount, discount = 0 } = invoice;
+  const { lineAccount, fundAccount, stampDuty, discount: discountEntry } = postings[invoice.cycle];
   const company = recordById(reading(data.companies), invoice.companyId);
   const flatRate = isFlatRateInvoice(company, invoice);
   const outputVat = { accountCode: company?.defaultVatAccount || accounts.outputVat, description: "IVA a debito" };
@@ -165,6 +165,7 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
       { ...(purchase ? inputVat : outputVat), amount: flatRate ? 0 : imposta },
       { ...ownVat, amount: purchase ? -vatPaidByBuyer(invoice) : 0 },
       { ...stampDuty, amount: addsOnlyVat(invoice) ? 0 : bolloAmount },
+      { ...discountEntry, amount: -discount },
     ]),
   ];
 }

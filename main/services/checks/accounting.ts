@@ -188,8 +188,8 @@ function checkInvoice(invoice: Invoice, journal: ReadonlyMap<string | undefined,
 
 /** What the posting of an invoice moves: its total, and on both sides what discounts take off. */
 function postedAmount(invoice: Invoice): number {
-  const { totale, imposta, lines } = invoice;
+  const { totale, imposta, lines, discount = 0 } = invoice;
   if (addsOnlyVat(invoice)) return Math.abs(imposta);
-  const discounts = sumMoney([...lines.map(invoiceLineTaxable), imposta], (amount) => Math.min(0, amount));
+  const discounts = sumMoney([...lines.map(invoiceLineTaxable), imposta, -discount], (amount) => Math.min(0, amount));
   return roundMoney(totale - discounts);
 }

@@ -27,6 +27,8 @@ type ReadFields =
   | "withholding"
   | "pensionFund";
 
+export type TotalChange = { amount: number } | { percent: number };
+
 /** One document of a FatturaPA file. */
 export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   supplier: ParsedFatturaPaParty;
@@ -36,6 +38,8 @@ export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   lines: Omit<InvoiceLine, "id">[];
   /** The total that the document states; many leave it out. */
   statedTotal?: number;
+  /** Discounts, below zero, and surcharges on the total, one after the other. They don't change what is taxed. */
+  totalChanges: TotalChange[];
   /** What its amounts are in, "EUR" nearly always. */
   currency: string;
 }
@@ -115,17 +119,13 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
       ...discounts,
     ].map(vatDue),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
+    totalChanges: discounts.length > 0 ? [] : readTotalChanges(document),
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };
 }
 
 function parse(xmlText: string): XmlElement | undefined {
   const text = xmlText.trim();
-  if (!text.startsWith("<")) {
-    throw new Error(
-      "XML FatturaPA non leggibile: il testo non e un documento XML. Se il file e firmato (.p7m), estrai prima la fattura con il programma di firma.",
-    );
-  }
   if ((text.match(/<[^/!?]/g)?.length ?? 0) > mostElements) throw tooLong(`${mostElements} elementi`);
   try {
     // The parser takes minutes over the line ends of a long attachment, unless they are plain.
@@ -276,8 +276,8 @@ function lineOfFund(fund: XmlElement): Omit<InvoiceLine, "id"> {
 }
 
 /**
- * A discount or surcharge on the whole document doesn't say how it falls on the rates. The summary does: it states what is
- * left to tax at each of them.
+ * Some programs let a discount or surcharge on the whole document fall on the rates. The summary then states what is left
+ * to tax at each of them.
  */
 function linesOfDiscount(
   document: XmlElement | undefined,
@@ -300,6 +300,17 @@ function linesOfDiscount(
     const vatNature = readText(summary, "Natura") || undefined;
     return [{ description, quantity: 1, unitOfMeasure: "pz", unitPrice, vatRate: rateOf(summary!), vatNature }];
   });
+}
+
+function readTotalChanges(document: XmlElement | undefined): TotalChange[] {
+  const changes = children(document, "ScontoMaggiorazione").map((change): TotalChange => {
+    const sign = readText(change, "Tipo").toUpperCase() === "MG" ? 1 : -1;
+    const amount = Math.abs(readMoney(change, "Importo"));
+    return amount ? { amount: sign * amount } : { percent: sign * Math.abs(readNumber(change, "Percentuale")) };
+  });
+  return [...changes, { amount: readMoney(document, "Arrotondamento") }].filter((change) =>
+    Object.values(change).some(Boolean),
+  );
 }
 
 const largestRounding = 1;

@@ -145,7 +145,7 @@ function office(party: Party): Element {
 // Document
 
 function general(invoice: Invoice): Element {
-  const { withholding, pensionFund, relatedInvoiceNumber } = invoice;
+  const { withholding, pensionFund, relatedInvoiceNumber, discount = 0 } = invoice;
   const document: Element = [
     "DatiGeneraliDocumento",
     [
@@ -179,6 +179,13 @@ function general(invoice: Invoice): Element {
           ["AliquotaIVA", formatRate(pensionFund.vatRate)],
           withholding && pensionFund.withholdingApplied && ["Ritenuta", "SI"],
           filled("Natura", pensionFund.vatNature),
+        ],
+      ],
+      discount !== 0 && [
+        "ScontoMaggiorazione",
+        [
+          ["Tipo", discount > 0 ? "SC" : "MG"],
+          ["Importo", formatMoney(Math.abs(discount))],
         ],
       ],
       ["ImportoTotaleDocumento", formatMoney(invoice.totale)],

@@ -1,20 +1,19 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
-import { calculateTotals, partyAmount } from "../../../shared/amounts";
 import { companyDefaults, foreignRecipientCode, isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type {
   Commands,
   Counterparty,
   CounterpartyKind,
+  ImportedInvoice,
   Invoice,
   InvoiceCycle,
+  InvoiceFile,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, integratesPurchase } from "../../../shared/invoices";
-import { cents, roundMoney, sumMoney } from "../../../shared/money";
+import { addsOnlyVat, integratesPurchase, invoiceTitle } from "../../../shared/invoices";
 import { closeSentence, filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
@@ -22,7 +21,10 @@ import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { primaryCompany } from "../common/company-scope";
 import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
+import { importedAmounts } from "./import-amounts";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
+import { linkWaitingNotes, namedInvoice } from "./note-links";
+import { invoiceXml } from "./signed-file";
 import { calculateXmlHash } from "./xml-hash";
 
 /** Where the lines of an imported document are booked, and what its other party is to the company. */
@@ -45,34 +47,48 @@ const cycles = {
   },
 } as const;
 
+/** What a file holds, before it is known whose it is. */
+export interface InvoiceFileContent {
+  documents: ParsedFatturaPa[];
+  cycle: InvoiceCycle;
+  /** Whom the documents name in the place of the company that imports them. */
+  own: ParsedFatturaPaParty;
+  party: ParsedFatturaPaParty;
+  xmlHash: string;
+}
+
+export function readInvoiceFile({ xml: given, cycle: requestedCycle }: InvoiceFile): InvoiceFileContent {
+  if (!filledText(given)) throw new Error("Incolla un XML FatturaPA da importare.");
+  const xml = invoiceXml(given);
+  const documents = parseFatturaPaXml(xml);
+  documents.forEach(assertBookable);
+  const isSale = requestedCycle === "attiva" && !documents.some(integratesPurchase);
+  const [{ customer, supplier }] = documents as [ParsedFatturaPa];
+  const [own, party] = isSale ? [supplier, customer] : [customer, supplier];
+  return { documents, cycle: isSale ? "attiva" : "passiva", own, party, xmlHash: calculateXmlHash(xml) };
+}
+
 export function importPassiveXml(
   services: AppServices,
   scope: Scope,
   { xml, companyId }: Commands["invoice.importPassiveXml"]["payload"],
-): Promise<Invoice> {
+): Promise<ImportedInvoice> {
   return importXml(services, scope, { xml, companyId, cycle: "passiva" });
 }
 
 /**
  * Takes over what was issued or received outside the application, and its other party. A file may hold several documents:
- * each becomes an invoice, or none does. The answer is the first.
+ * each becomes an invoice, or none does.
  */
 export async function importXml(
   { store }: AppServices,
   scope: Scope,
-  { xml, cycle: requestedCycle, companyId: requestedCompany }: Commands["invoice.importXml"]["payload"],
-): Promise<Invoice> {
-  if (!filledText(xml)) throw new Error("Incolla un XML FatturaPA da importare.");
-  const documents = parseFatturaPaXml(xml);
-  documents.forEach(assertBookable);
-  const isSale = requestedCycle === "attiva" && !documents.some(integratesPurchase);
-  const cycle: InvoiceCycle = isSale ? "attiva" : "passiva";
-  const xmlHash = calculateXmlHash(xml);
+  request: Commands["invoice.importXml"]["payload"],
+): Promise<ImportedInvoice> {
+  const { documents, cycle, own, party, xmlHash } = readInvoiceFile(request);
 
   return store.mutate((draft) => {
-    const { id: companyId, partitaIva } = primaryCompany(draft, scope, requestedCompany);
-    const [{ customer, supplier }] = documents as [ParsedFatturaPa];
-    const [own, party] = isSale ? [supplier, customer] : [customer, supplier];
+    const { id: companyId, partitaIva } = primaryCompany(draft, scope, request.companyId);
     // Nobody could take back a sale that was booked as a purchase.
     if (party.vat === partitaIva && own.vat !== partitaIva) throw new Error(cycles[cycle].mistaken);
     const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
@@ -81,10 +97,11 @@ export async function importXml(
     const known = recordsOfCompany(draft.invoices, companyId);
     const invoices: Invoice[] = [];
     for (const document of documents) {
-      const relatedInvoiceId = (related(invoices, document, origin) ?? related(known, document, origin))?.id;
+      const relatedInvoiceId = namedInvoice([...invoices, ...known], { ...document, ...origin })?.id;
       invoices.push(importedInvoice(document, { ...origin, relatedInvoiceId }));
     }
     draft.invoices.unshift(...invoices.toReversed());
+    linkWaitingNotes(draft, invoices);
 
     const { flow, role } = cycles[cycle];
     for (const [place, { id }] of invoices.entries()) {
@@ -98,7 +115,7 @@ export async function importXml(
         `${closeSentence(`XML ${flow} importato da ${party.name}`)} ${role} ${outcome}.`,
       );
     }
-    return invoices[0]!;
+    return { ...invoices[0]!, imported: invoices.map(invoiceTitle) };
   });
 }
 
@@ -110,19 +127,14 @@ function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {
 type Origin = Pick<Invoice, "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
 
 function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
-  const { issueDate, type, withholding, pensionFund } = document;
+  const { issueDate, type } = document;
   const { relatedInvoiceId } = origin;
   const { accountCode, costCenterCode } = cycles[origin.cycle];
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
-  const bolloAmount = chargedStampDuty(document);
-  const totals = calculateTotals(lines, bolloAmount, pensionFund);
-  const charged = { type, relatedInvoiceId, lines, withholding, pensionFund, ...totals };
-  const amountDue = partyAmount(charged);
-  assertStatedTotal(document, totals.totale);
+  const { payments, amountDue, ...amounts } = importedAmounts(document, { type, relatedInvoiceId, lines });
 
   const id = randomUUID();
-  const payments = withoutRounding(document, amountDue);
-  const installments = addsOnlyVat(charged)
+  const installments = addsOnlyVat({ type, relatedInvoiceId })
     ? nothingToPay(id, document.dueDate)
     : normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
   const now = new Date().toISOString();
@@ -144,79 +156,18 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
     relatedInvoiceNumber: document.relatedInvoiceNumber,
     relatedInvoiceDate: document.relatedInvoiceDate,
     bolloVirtuale: document.bolloVirtuale,
-    bolloAmount,
     installments,
-    withholding,
-    pensionFund,
+    withholding: document.withholding,
+    pensionFund: document.pensionFund,
     amountDue,
     state: "xml_generato",
     sdiState: "consegnata",
     lines,
-    ...totals,
+    ...amounts,
     xmlHash: origin.xmlHash,
     createdAt: now,
     updatedAt: now,
   };
-}
-
-/** The invoice that a document names, among those of its company. */
-function related(invoices: Invoice[], document: ParsedFatturaPa, { cycle, customerId }: Origin): Invoice | undefined {
-  const { relatedInvoiceNumber, relatedInvoiceDate } = document;
-  if (!relatedInvoiceNumber) return undefined;
-  return invoices.find(
-    (invoice) =>
-      invoice.number === relatedInvoiceNumber &&
-      invoice.cycle === cycle &&
-      invoice.customerId === customerId &&
-      (!relatedInvoiceDate || invoice.issueDate === relatedInvoiceDate),
-  );
-}
-
-// Amounts that the document states
-
-/** Programs round in ways of their own: a cent of difference for each line is no error. */
-function agreesWith(stated: number, computed: number, { lines }: ParsedFatturaPa): boolean {
-  return Math.abs(cents(stated) - cents(computed)) <= Math.max(1, lines.length);
-}
-
-/** Documents need not say how much it is. */
-const legalStampDuty = 2;
-
-/**
- * The stamp duty that the other party owes. Documents declare it also where nobody charges it, or where it is charged
- * by a line of its own: the payments tell, else the stated total.
- */
-function chargedStampDuty(document: ParsedFatturaPa): number {
-  const { bolloVirtuale, lines, pensionFund, withholding, installments, statedTotal } = document;
-  const { bolloAmount = legalStampDuty } = document;
-  if (!bolloVirtuale) return 0;
-  const paid = installments && sumMoney(installments, ({ amount }) => amount) + (withholding?.amount ?? 0);
-  const stated = paid ?? statedTotal;
-  if (stated === undefined) return document.bolloAmount ?? 0;
-  const remainder = stated - calculateTotals(lines, 0, pensionFund).totale;
-  return Math.abs(remainder - bolloAmount) < Math.abs(remainder) ? bolloAmount : 0;
-}
-
-/** Without payments to compare with, the stated total shows what the lines don't, as a discount on the whole. */
-function assertStatedTotal(document: ParsedFatturaPa, total: number): void {
-  const { statedTotal, installments, withholding } = document;
-  if (installments || statedTotal === undefined) return;
-  const net = total - (withholding?.amount ?? 0);
-  if (agreesWith(statedTotal, total, document) || agreesWith(statedTotal, net, document)) return;
-  throw new Error(
-    `XML FatturaPA non importabile: il totale del documento (${formatEuro(statedTotal)}) non coincide con righe, IVA, cassa e bollo (${formatEuro(total)}).`,
-  );
-}
-
-/** The payments of the document, the last one corrected by the cents that come from rounding. */
-function withoutRounding(document: ParsedFatturaPa, amountDue: number): ParsedFatturaPa["installments"] {
-  const { installments } = document;
-  const last = installments?.at(-1);
-  if (!installments || !last) return undefined;
-  const sum = sumMoney(installments, ({ amount }) => amount);
-  // Some programs have the buyer's own VAT paid to the supplier.
-  if (!agreesWith(sum, amountDue, document)) return integratesPurchase(document) ? undefined : installments;
-  return [...installments.slice(0, -1), { ...last, amount: roundMoney(last.amount + amountDue - sum) }];
 }
 
 // Counterparty
@@ -240,16 +191,7 @@ function takeOverCounterparty(
   cycle: InvoiceCycle,
 ): { counterparty: Counterparty; created: boolean } {
   const { address, city, province, postalCode, country } = party.address;
-  const read = {
-    denominazione: party.name,
-    partitaIva: party.vat,
-    codiceFiscale: party.fiscalCode ?? "",
-    indirizzo: address,
-    comune: city,
-    provincia: province,
-    cap: postalCode,
-    paese: country,
-  };
+  const read = { ...namesOf(party), indirizzo: address, comune: city, provincia: province, cap: postalCode };
   const existing = findRecord(draft.customers, (record) => record.companyId === companyId && isSameParty(record, read));
   if (existing) {
     for (const field of readFields) existing[field] ||= read[field];
@@ -264,7 +206,21 @@ function takeOverCounterparty(
   return { counterparty, created: true };
 }
 
+/** The party's records in the registry of a company. */
+export function recordsOfParty(
+  { customers }: Snapshot,
+  companyId: string,
+  party: ParsedFatturaPaParty,
+): Counterparty[] {
+  const names = namesOf(party);
+  return recordsOfCompany(customers, companyId).filter((record) => isSameParty(record, names));
+}
+
 type PartyNames = Pick<Counterparty, "denominazione" | "partitaIva" | "codiceFiscale" | "paese">;
+
+function namesOf({ name, vat, fiscalCode = "", address }: ParsedFatturaPaParty): Required<PartyNames> {
+  return { denominazione: name, partitaIva: vat, codiceFiscale: fiscalCode, paese: address.country };
+}
 
 /** Homonyms with VAT numbers of their own are two parties. */
 function isSameParty(record: PartyNames, party: PartyNames): boolean {

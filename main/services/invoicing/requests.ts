@@ -6,6 +6,7 @@ import {
   getClassificationSuggestions,
   upsertClassificationRule,
 } from "./classification";
+import { importDoubts } from "./import-doubts";
 import { importPassiveXml, importXml } from "./invoice-import";
 import { createInvoice, getInvoice, listInvoices } from "./invoices";
 import {
@@ -16,6 +17,7 @@ import {
   validateInvoice,
   xmlPreview,
 } from "./lifecycle";
+import { linkNote } from "./note-links";
 import { getSdiProvider, listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
 
 const catalogs = { invoiceTypes, vatRates, vatNatures, paymentTerms, paymentModes };
@@ -26,6 +28,7 @@ export const invoicingRequests = {
     "invoices.list": listInvoices,
     "invoice.detail": getInvoice,
     "invoice.xmlPreview": xmlPreview,
+    "invoice.importDoubts": importDoubts,
     "classification.rules": getClassificationRules,
     "classification.suggestions": getClassificationSuggestions,
     "sdi.provider": getSdiProvider,
@@ -34,6 +37,7 @@ export const invoicingRequests = {
   changes: {
     "invoice.create": createInvoice,
     "invoice.issue": issueInvoice,
+    "invoice.linkNote": linkNote,
     "classification.upsertRule": upsertClassificationRule,
     "classification.applyInvoice": applyInvoiceClassification,
     "sdi.updateProvider": updateSdiProvider,

@@ -232,7 +232,7 @@ test("a discount on the whole document is what its summary takes off at each rat
     changed(percent, "2000.00", "440.00", "30.00", "2223.00", "1827.00"),
     changed(surcharge, "1800.00", "396.00", "27.00", "2223.00", "1827.00"),
   ]) {
-    await expect(take(unexplained, "attiva")).rejects.toThrow("deve coincidere con il netto da pagare");
+    await expect(take(unexplained, "attiva")).rejects.toThrow(/non coincide con righe|deve coincidere con il netto/);
   }
 });
 
@@ -266,8 +266,7 @@ test("what can't be read says why and changes nothing", async () => {
   const bomb = `<!DOCTYPE x [<!ENTITY a "${"ha".repeat(1000)}"><!ENTITY b "${"&a;".repeat(1000)}">]>`;
   const cases: [string, string][] = [
     [" \n", "Incolla un XML FatturaPA da importare."],
-    [`0\u0082\u0006*\u0086H\u0086÷\r${discounts}`, "Se il file e firmato (.p7m)"],
-    ["MIIGCSqGSIb3DQEHAqCCB/owggf2AgEBMQ8wDQYJ", "Se il file e firmato (.p7m)"],
+    ["MIIGCSqGSIb3DQEHAqCCB/owggf2AgEBMQ8wDQYJ", "File firmato (.p7m) non leggibile"],
     [discounts.slice(0, -40), "XML FatturaPA non leggibile: "],
     ["<a>".repeat(100_000), "XML FatturaPA non leggibile: "],
     [discounts.replace("<!--", `${bomb}<!--`).replace("Viti", "&b;"), "danneggiato o incompleto alla riga 46"],
@@ -282,8 +281,8 @@ test("what can't be read says why and changes nothing", async () => {
     [discounts.replace("</ns2:", `${"<FatturaElettronicaBody/>".repeat(500)}</ns2:`), "file fino a 500 documenti."],
     [discounts.replace("<Divisa>EUR", "<Divisa>USD"), "XML FatturaPA in USD: si importano solo documenti in euro."],
     [
-      discounts.replace("72.20", "50.00"),
-      "Il totale delle rate (122,20\u00a0€) deve coincidere con il netto da pagare",
+      discounts.replace("72.20", "92.20"),
+      "Il totale delle rate (164,40\u00a0€) deve coincidere con il netto da pagare",
     ],
     [
       received("bollo", "windows-1252").replace("102.00", "51.00"),

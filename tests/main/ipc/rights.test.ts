@@ -45,6 +45,8 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "invoice.exportPdf",
       "invoice.importXml",
       "invoice.importPassiveXml",
+      "invoice.importDoubts",
+      "invoice.linkNote",
       "reminders.list",
       "reminder.create",
       "dashboard.get",

@@ -1,0 +1,65 @@
+import type { Commands, Invoice, Scope, Snapshot } from "../../../shared/contracts";
+import { canBeCorrectedBy, documentName, isAdjustmentNote, namesItsInvoice } from "../../../shared/invoices";
+import { descending } from "../../../shared/lists";
+import { reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
+import { requireInvoice } from "../common/company-scope";
+import { assertCreditNoteCapacity, originInvoice } from "./invoice-rules";
+
+// Which invoice a note corrects that was written elsewhere.
+
+type Referring = Pick<
+  Invoice,
+  "cycle" | "customerId" | "type" | "issueDate" | "relatedInvoiceNumber" | "relatedInvoiceDate"
+>;
+
+/** The invoice that a document names. Where it gives no date, numbers come again every year: the last before it counts. */
+export function namedInvoice(invoices: Invoice[], document: Referring): Invoice | undefined {
+  return invoices.filter((invoice) => isNamedBy(invoice, document)).sort(descending(({ issueDate }) => issueDate))[0];
+}
+
+function isNamedBy(invoice: Invoice, document: Referring): boolean {
+  const { relatedInvoiceNumber: number, relatedInvoiceDate: date } = document;
+  return (
+    number !== undefined &&
+    invoice.number === number &&
+    invoice.cycle === document.cycle &&
+    invoice.customerId === document.customerId &&
+    (date ? invoice.issueDate === date : invoice.issueDate <= document.issueDate) &&
+    !(isAdjustmentNote(document) && isAdjustmentNote(invoice))
+  );
+}
+
+/** Notes often come before the invoice that they correct. */
+export function linkWaitingNotes(draft: Snapshot, imported: Invoice[]): void {
+  for (const invoice of imported) {
+    const waiting = recordsOfCompany(draft.invoices, invoice.companyId).filter(
+      (note) => isAdjustmentNote(note) && !note.relatedInvoiceId && isNamedBy(invoice, note),
+    );
+    for (const { id } of waiting) recordById(draft.invoices, id)!.relatedInvoiceId = invoice.id;
+  }
+}
+
+/** Says by hand which invoice a note corrects, where the note itself doesn't, or that it corrects none. */
+export function linkNote(
+  draft: Snapshot,
+  scope: Scope,
+  { invoiceId, relatedInvoiceId }: Commands["invoice.linkNote"]["payload"],
+): Invoice {
+  const note = requireInvoice(draft, invoiceId, scope);
+  if (!isAdjustmentNote(note)) throw new Error("Si collegano solo le note di credito e di debito.");
+  const linked = originInvoice(draft, note.companyId, note.relatedInvoiceId);
+  if (linked && namesItsInvoice(note, linked)) {
+    throw new Error(`La nota cita la fattura ${documentName(linked)}: il collegamento non si cambia.`);
+  }
+  if (relatedInvoiceId) {
+    const origin = originInvoice(draft, note.companyId, relatedInvoiceId);
+    if (!origin || !canBeCorrectedBy(origin, note)) {
+      throw new Error("Scegli una fattura della stessa controparte, emessa o ricevuta e non scartata.");
+    }
+    if (note.type === "TD04") assertCreditNoteCapacity(draft, reading(origin), note.totale, note.id);
+  }
+  note.relatedInvoiceId = relatedInvoiceId || undefined;
+  note.updatedAt = new Date().toISOString();
+  return note;
+}

@@ -1,0 +1,78 @@
+import type { Invoice } from "../../shared/contracts";
+import { formatDate } from "../../shared/format";
+import { canBeCorrectedBy, invoiceTitle, isAdjustmentNote, isRejected, namesItsInvoice } from "../../shared/invoices";
+import { descending } from "../../shared/lists";
+import { canPostOrManageInvoices } from "../records/access";
+import { recordsOfCompany } from "../records/active-client";
+import { invoiceLink } from "../records/invoices";
+import { recordById } from "../records/records";
+import { appState } from "../records/state";
+import { telvara } from "../shell/bridge";
+import { showSaved, typedTexts } from "../shell/forms";
+import { loadAppData } from "../shell/loader";
+import { options } from "../ui/components";
+import { html, type Markup, nothing } from "../ui/html";
+import { invoiceOptionLabel } from "./editor-origin";
+
+// The invoice to which a document refers, and the way to say it where a note doesn't.
+
+export function renderOrigin(invoice: Invoice): Markup {
+  const { relatedInvoiceId, relatedInvoiceNumber } = invoice;
+  const origin = recordById(appState.invoices, relatedInvoiceId);
+  const isFree = isAdjustmentNote(invoice) && !isRejected(invoice) && !(origin && namesItsInvoice(invoice, origin));
+  if (isFree) return renderFreeNote(invoice, origin);
+  if (!relatedInvoiceId && !relatedInvoiceNumber) return nothing;
+  return html`
+    <section class="notice" data-key="origin">
+      <p>
+        <strong>Fattura originaria collegata</strong><br>
+        ${origin ? invoiceOptionLabel(origin) : reference(invoice)}<br>
+        <small>Questo riferimento viene riportato anche nell'XML FatturaPA come DatiFattureCollegate.</small>
+      </p>
+    </section>`;
+}
+
+function reference({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice): string {
+  return [relatedInvoiceNumber ?? "-", relatedInvoiceDate && formatDate(relatedInvoiceDate)]
+    .filter(Boolean)
+    .join(" del ");
+}
+
+function renderFreeNote(note: Invoice, origin: Invoice | undefined): Markup {
+  const state = origin
+    ? html`Collegata a mano alla ${invoiceLink(origin)}.`
+    : note.relatedInvoiceNumber
+      ? `La nota cita la fattura ${reference(note)}, che non c'e: si collega da sola quando la importi.`
+      : "La nota non dice quale fattura rettifica: finche non la colleghi e una partita a se.";
+  return html`
+    <section class="notice" data-key="origin">
+      <div>
+        <p><strong>Fattura rettificata</strong><br>${state}</p>
+        ${canPostOrManageInvoices() && renderChoice(note, origin)}
+      </div>
+    </section>`;
+}
+
+function renderChoice(note: Invoice, origin: Invoice | undefined): Markup {
+  const invoices = recordsOfCompany(appState.invoices, note.companyId)
+    .filter((invoice) => canBeCorrectedBy(invoice, note))
+    .sort(descending(({ issueDate }) => issueDate));
+  if (invoices.length === 0) return nothing;
+  const choices = invoices.map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
+  return html`
+    <form id="note-link-${note.id}" class="one-field" data-form="note-link" data-note="${note.id}">
+      <select name="relatedInvoiceId" aria-label="Fattura rettificata">
+        ${options([["", "Nessuna fattura collegata"], ...choices], origin?.id)}
+      </select>
+      <button class="button">Collega</button>
+    </form>`;
+}
+
+export async function submitNoteLink(form: HTMLFormElement): Promise<void> {
+  const relatedInvoiceId = typedTexts(form)("relatedInvoiceId") || undefined;
+  const note = await telvara.command("invoice.linkNote", { invoiceId: form.dataset.note!, relatedInvoiceId });
+  const origin = recordById(appState.invoices, note.relatedInvoiceId);
+  appState.notice = origin ? `Nota collegata alla ${invoiceTitle(origin)}.` : "Nota non piu collegata.";
+  await loadAppData();
+  showSaved(form);
+}

@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { receivedXml } from "../../support/received";
+import { application } from "../../support/requests";
+
+const total = (amount: string) => `<ImportoTotaleDocumento>${amount}</ImportoTotaleDocumento>`;
+const change = (type: string, value: string) =>
+  `<ScontoMaggiorazione><Tipo>${type}</Tipo>${value}</ScontoMaggiorazione>`;
+const off = (amount: string) => change("SC", `<Importo>${amount}</Importo>`);
+const withheld =
+  "<DatiRitenuta><TipoRitenuta>RT01</TipoRitenuta><ImportoRitenuta>200.00</ImportoRitenuta><AliquotaRitenuta>20.00</AliquotaRitenuta><CausalePagamento>A</CausalePagamento></DatiRitenuta>";
+const stamped = "<DatiBollo><BolloVirtuale>SI</BolloVirtuale><ImportoBollo>2.00</ImportoBollo></DatiBollo>";
+
+test("what is taxed follows the lines, what is owed the total of the document", async () => {
+  // Lines and VAT come to 1.220,00 in all of them.
+  const cases: [name: string, general: string, payments: number[], owed: number, discount?: number, stated?: number][] =
+    [
+      ["nothing stated", "", [], 1220],
+      ["all stated", total("1220.00"), [1220], 1220],
+      ["a discount", off("100.00") + total("1120.00"), [1120], 1120, 100],
+      ["without payments", off("100.00") + total("1120.00"), [], 1120, 100],
+      ["without a total", off("500.00"), [], 720, 500],
+      ["the total is stated without it", off("100.00") + total("1220.00"), [1120], 1120, 100],
+      ["a percentage", change("SC", "<Percentuale>10.00</Percentuale>"), [], 1098, 122],
+      ["a percentage of the taxable amount", change("SC", "<Percentuale>10.00</Percentuale>"), [1120], 1120, 100],
+      ["two in turn", off("220.00") + change("SC", "<Percentuale>10.00</Percentuale>") + total("900.00"), [], 900, 320],
+      ["a surcharge", change("MG", "<Importo>30.00</Importo>") + total("1250.00"), [1250], 1250, -30],
+      ["a rounded total", `${total("1219.50")}<Arrotondamento>-0.50</Arrotondamento>`, [1219.5], 1219.5, 0.5],
+      ["not named, but total and payments agree", total("1200.00"), [1200], 1200, 20],
+      ["with a withholding", withheld + off("100.00") + total("1120.00"), [920], 920, 100],
+      ["with a withholding, net", withheld + off("100.00") + total("920.00"), [920], 920, 100],
+      ["withheld, paid in full", withheld + total("1220.00"), [1220], 1020],
+      ["with stamp duty", stamped + off("100.00") + total("1122.00"), [1122], 1122, 100],
+      ["only a rest is to be paid", total("1220.00"), [920], 1220, undefined, 920],
+      ["a rest of a discounted total", off("100.00") + total("1120.00"), [820], 1120, 100, 820],
+      ["a rest with stamp duty", stamped + total("1222.00"), [922], 1222, undefined, 922],
+    ];
+  for (const [name, general, payments, amountDue, discount, statedPayment] of cases) {
+    const app = application();
+    const xml = receivedXml({ general, payments });
+    const taken = await app.command("accountant", "invoice.importXml", { xml });
+    expect(taken, name).toMatchObject({ imponibile: 1000, imposta: 220, amountDue });
+    expect([taken.discount, taken.statedPayment], name).toEqual([discount, statedPayment]);
+    expect(taken.installments.map(({ amount }) => amount)).toEqual(
+      statedPayment ? [amountDue - statedPayment, statedPayment] : [amountDue],
+    );
+
+    const { lines } = await app.command("accountant", "invoice.postAccounting", { invoiceId: taken.id });
+    const booked = lines.find(({ accountCode }) => accountCode === "700.004");
+    expect([booked?.credit, booked?.debit], name).toEqual(
+      discount ? [Math.max(0, discount), Math.max(0, -discount)] : [undefined, undefined],
+    );
+    expect(lines.find(({ accountCode }) => accountCode === "220.001")?.credit, name).toBe(amountDue);
+    const { issues } = await app.ask("platform", "audit.report");
+    expect(issues.map(({ title }) => title).filter((title) => /coerent|quadra|totali/i.test(title))).toEqual([]);
+  }
+});
+
+test("a total or payments that nothing explains are refused", async () => {
+  const cases: [general: string, payments: number[], message: string][] = [
+    [total("1100.00"), [], "il totale del documento (1.100,00"],
+    [change("MG", "<Importo>30.00</Importo>") + total("1100.00"), [], "il totale del documento"],
+    [total("1300.00"), [1300], "il totale del documento"],
+    [total("1220.00"), [1500], "Il totale delle rate (1.500,00"],
+  ];
+  for (const [general, payments, message] of cases) {
+    const taken = application().command("accountant", "invoice.importXml", { xml: receivedXml({ general, payments }) });
+    await expect(taken, message).rejects.toThrow(message);
+  }
+});
