@@ -5,6 +5,7 @@ import { expect, test, vi } from "vitest";
 import { AppServices } from "../../../main/services/app-services";
 import { exportInvoiceXml, generateXml } from "../../../main/services/invoicing/lifecycle";
 import { sdiFileName } from "../../../main/services/invoicing/sdi-file-name";
+import { getSdiProvider } from "../../../main/services/invoicing/sdi-queue";
 import { calculateXmlHash } from "../../../main/services/invoicing/xml-hash";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { startingCompany } from "../../../shared/companies";
@@ -243,6 +244,21 @@ test("an invoice waits in the queue of the configured channel, a refusal leaves 
   expect(app.data.sdiLogs.slice(0, 2).map(({ operation }) => operation)).toEqual(["waiting", "dispatch"]);
   await expect(send()).rejects.toThrow("Invio SDI gia in corso.");
   await expect(send("draft")).rejects.toThrow("Emetti la fattura prima dell'invio allo SDI.");
+});
+
+test("only a complete channel of a central archive transmits", () => {
+  const complete = {
+    enabled: true,
+    mode: "pec",
+    pecAddress: "sdi@pec.it",
+    providerName: "",
+    apiKeyStored: false,
+  } as const;
+  const transmits = (settings: SdiProviderSettings, store: object) =>
+    getSdiProvider({ ...office(), sdiProviderSettings: settings }, accountant, {}, { store } as AppServices).transmits;
+  const central = { refreshSession: () => {} };
+  expect(transmits(complete, central)).toBe(true);
+  expect([transmits(complete, {}), transmits({ ...complete, pecAddress: "" }, central)]).toEqual([false, false]);
 });
 
 test("what no channel takes to the exchange system is sent by exporting its XML, and can be posted", async () => {

@@ -4,6 +4,7 @@ import {
   renderIssueButton,
   renderSendSdiButton,
   renderSettlementButton,
+  renderXmlButton,
   sdiSendBlocker,
 } from "../../../renderer/invoicing/guards";
 import { assessInvoiceRisk } from "../../../renderer/records/invoice-risk";
@@ -179,11 +180,23 @@ test.each<[change: Partial<Invoice>, dispatch: string | undefined, posting: stri
   expect(postingBlocker({ ...invoice, accountingMovementId: "m" })).toBe("Fattura gia registrata in contabilita.");
 });
 
-test("only an administrator is offered the dispatch", () => {
+test("an administrator is led on the way that the installation has, others on none", () => {
   const issued: Invoice = { ...posted, state: "emessa", sdiState: "non_inviata" };
-  signIn({ roleIds: ["role-operator"], permissionCodes: ["sdi:manage"], enabledModules: ["sdi"] });
+  const buttons = () => [renderXmlButton(issued), renderSendSdiButton(issued)].map(({ text }) => text).join("");
+  const main = () => /button primary"[^>]*>([^<]*)/.exec(buttons())?.[1];
+  const provider = { providerName: "Canale", mode: "pec", apiKeyStored: false } as const;
+  const administrator = { permissionCodes: ["sdi:manage"], enabledModules: ["sdi"] } satisfies Partial<SessionUser>;
 
-  expect(renderSendSdiButton(issued).text).toBe("");
+  signIn({ ...administrator, roleIds: ["role-admin"] });
+  appState.sdiProvider = { ...provider, enabled: false, transmits: false };
+  expect([main(), buttons().includes("Invia con SDI")]).toEqual(["Scarica XML", false]);
+  appState.sdiProvider = { ...provider, enabled: true, transmits: false };
+  expect([main(), buttons().includes("Invia con SDI")]).toEqual(["Scarica XML", true]);
+  appState.sdiProvider = { ...provider, enabled: true, transmits: true };
+  expect(main()).toBe("Invia con SDI");
+
+  signIn({ ...administrator, roleIds: ["role-operator"] });
+  expect([main(), renderSendSdiButton(issued).text]).toEqual([undefined, ""]);
   expect(sdiSendBlocker(issued)).toContain("solo per amministratore azienda");
 });
 
