@@ -18,13 +18,13 @@ export function canOpenModal(name: ModalName): boolean {
 export function openModal(name: ModalName, data: Arguments = {}): void {
   const modal = registry.modals[name];
   if (!modal) return;
-  const lies = data["over"] !== undefined && appState.activeModal ? "upperModal" : "activeModal";
-  while (appState.upperModal ?? (lies === "activeModal" && appState.activeModal)) endModal();
+  const layer = data["over"] !== undefined && appState.activeModal ? "upperModal" : "activeModal";
+  while (appState.upperModal ?? (layer === "activeModal" && appState.activeModal)) endModal();
   appState.error = undefined;
   appState.notice = undefined;
   appState.notificationOpen = false;
   modal.open?.(data);
-  appState[modal.layout === "full" ? "fullModal" : lies] = name;
+  appState[modal.layout === "full" ? "fullModal" : layer] = name;
 }
 
 /** Ends the topmost modal. A user who would lose what he typed has been asked before his click came here. */

@@ -4,7 +4,7 @@ import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../share
 import { vatNatures } from "../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, invoiceTitle, isToItself, taxRegimeOf } from "../../../shared/invoices";
-import { roundMoney } from "../../../shared/money";
+import { differs, roundMoney } from "../../../shared/money";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
 import { taxNumbers } from "./fatturapa-writer";
@@ -120,12 +120,12 @@ function describePayable(invoice: Invoice): string[] {
   const [withheld, vatOfBuyer] = [withholding?.amount ?? 0, vatPaidByBuyer(invoice)];
   const charged = addsOnlyVat(invoice) ? imponibile : 0;
   const payable = invoicePayableAmount(invoice);
-  if (payable === totale) return [];
+  if (!differs(payable, totale)) return [];
   return [
     ...describeAmount("Ritenuta", withheld),
     ...describeAmount("IVA versata dall'acquirente", vatOfBuyer),
     ...describeAmount("Gia dovuto per la fattura collegata", charged),
-    ...describeAmount("Sconto", roundMoney(totale - withheld - vatOfBuyer - charged - payable)),
+    ...describeAmount("Sconto o arrotondamento", roundMoney(totale - withheld - vatOfBuyer - charged - payable)),
     `Netto da pagare: ${formatEuro(payable)}`,
   ];
 }
