@@ -107,25 +107,26 @@ function describeUntaxed(invoice: Invoice, company?: Company): string[] {
 
 function describeTotal({ imponibile, imposta, totale, bolloVirtuale, bolloAmount }: Invoice): string[] {
   const stampDuty = bolloVirtuale ? bolloAmount : 0;
+  const rest = roundMoney(totale - imponibile - imposta - stampDuty);
   return [
     ...describeAmount("Bollo", stampDuty),
-    ...describeAmount("Sconto o arrotondamento", roundMoney(totale - imponibile - imposta - stampDuty)),
+    ...describeAmount(rest < 0 ? "Sconto" : "Maggiorazione", rest),
     `Totale: ${formatEuro(totale)}`,
   ];
 }
 
 /** What is to be paid, where it is not the total. */
 function describePayable(invoice: Invoice): string[] {
-  const { withholding, imponibile, totale } = invoice;
-  const [withheld, vatOfBuyer] = [withholding?.amount ?? 0, vatPaidByBuyer(invoice)];
-  const charged = addsOnlyVat(invoice) ? imponibile : 0;
+  const { withholding, totale } = invoice;
   const payable = invoicePayableAmount(invoice);
   if (!differs(payable, totale)) return [];
+  const vatOfBuyer = vatPaidByBuyer(invoice);
+  const withheld = addsOnlyVat(invoice) ? 0 : (withholding?.amount ?? 0);
+  const rest = roundMoney(totale - withheld - vatOfBuyer - payable);
   return [
     ...describeAmount("Ritenuta", withheld),
     ...describeAmount("IVA versata dall'acquirente", vatOfBuyer),
-    ...describeAmount("Gia dovuto per la fattura collegata", charged),
-    ...describeAmount("Sconto o arrotondamento", roundMoney(totale - withheld - vatOfBuyer - charged - payable)),
+    ...describeAmount(addsOnlyVat(invoice) ? "Gia dovuto per la fattura collegata" : "Sconto o arrotondamento", rest),
     `Netto da pagare: ${formatEuro(payable)}`,
   ];
 }

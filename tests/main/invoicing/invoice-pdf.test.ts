@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import { buildInvoicePdf } from "../../../main/services/invoicing/invoice-pdf";
 import type { Company, Counterparty, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
+import { business } from "../../support/business";
 import { readPdf } from "../../support/pdf";
 
 const company = { ragioneSociale: "Caffè Alfa Srl", partitaIva: "01234567897" } as Company;
@@ -95,7 +96,7 @@ it.each<[string, Partial<Invoice>, string[]]>([
       "Qta 1 pz x 1.000,00 EUR - IVA 22% - Conto - - Centro -",
       "Imponibile: 1.000,00 EUR",
       "IVA: 220,00 EUR",
-      "Sconto o arrotondamento: -10,00 EUR",
+      "Sconto: -10,00 EUR",
       "Totale: 1.210,00 EUR",
       "IVA versata dall'acquirente: 220,00 EUR",
       "Netto da pagare: 990,00 EUR",
@@ -103,6 +104,26 @@ it.each<[string, Partial<Invoice>, string[]]>([
   ],
 ])("adds up with %s", (_, parts, texts) => {
   expect(amountsOf(parts)).toEqual(texts);
+});
+
+it("adds up whatever a year brings", () => {
+  for (const document of business(7, 200).invoices) {
+    const texts = amountsOf(document);
+    /** The sum, in cents, of the amounts that stand in front of or behind such words. */
+    const sum = (words: RegExp) => {
+      const amounts = texts
+        .filter((text) => words.test(text))
+        .map((text) => /(-?[\d.,]+) EUR(?= - IVA|$)/.exec(text)![1]!);
+      return amounts.reduce((total, amount) => total + Number(amount.replace(/[.,]/g, "")), 0);
+    };
+    const [taxable, total] = [sum(/^Imponibile/), sum(/^Totale/)];
+    const kept = sum(/^(Ritenuta|IVA versata|Gia dovuto|Sconto o arrotondamento)/);
+    const payable = texts.at(-1)!.startsWith("Netto") ? sum(/^Netto/) : total;
+    expect(
+      [sum(/EUR - IVA/), taxable + sum(/^(IVA|Bollo|Sconto|Maggiorazione):/), total - kept],
+      texts.join("\n"),
+    ).toEqual([taxable, total, payable]);
+  }
 });
 
 it("gives the reason of the flat rate as the law names it, once for fee and fund", () => {
