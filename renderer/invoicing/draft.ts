@@ -19,15 +19,22 @@ export interface InvoiceDraft
   installments: Omit<InvoiceInstallment, "id">[];
   withholding?: Omit<InvoiceWithholding, "taxableAmount" | "amount"> & { taxableAmount?: number };
   pensionFund?: Omit<InvoicePensionFund, "taxableAmount" | "contributionAmount"> & { taxableAmount?: number };
+  /** The invoice that a note corrects, whole or in part. */
+  corrected?: Invoice;
 }
 
 /** What a draft comes to, as the services will count it, with the records that it was completed to. */
 export function draftFigures(draft: InvoiceDraft) {
   const taxable = sumMoney(draft.lines, invoiceLineTaxable);
-  const fees = feesOf(draft.lines);
-  const pensionFund = draft.pensionFund && withContribution(draft.pensionFund, fees);
-  const contribution = pensionFund?.withholdingApplied ? pensionFund.contributionAmount : 0;
-  const withholdingBase = roundMoney(fees + contribution);
+  const { corrected } = draft;
+  const fundBase = proposedBase(draft, 0, corrected?.pensionFund && { ...corrected, base: corrected.pensionFund });
+  const pensionFund = draft.pensionFund && withContribution(draft.pensionFund, fundBase);
+  const withholdingBase = proposedBase(
+    draft,
+    withheldContribution(pensionFund),
+    corrected?.withholding && { ...corrected, base: corrected.withholding },
+    withheldContribution(corrected?.pensionFund),
+  );
   const withholding = draft.withholding && withAmount(draft.withholding, withholdingBase);
 
   const lines = withVatByRate(draft.lines, pensionFund);
@@ -39,15 +46,42 @@ export function draftFigures(draft: InvoiceDraft) {
     vat: calculateTotals(lines).imposta,
     total,
     netDue,
-    fees,
+    fundBase,
     withholdingBase,
     pensionFund,
     withholding,
   };
 }
 
-function withContribution(fund: NonNullable<InvoiceDraft["pensionFund"]>, fees: number): InvoicePensionFund {
-  const { taxableAmount = fees } = fund;
+function withheldContribution(fund: InvoicePensionFund | undefined): number {
+  return fund?.withholdingApplied ? fund.contributionAmount : 0;
+}
+
+/**
+ * What a fund or a withholding is computed on: the fees. A note takes as much of its lines as the invoice that it corrects
+ * took of its own.
+ */
+function proposedBase(
+  { lines }: Pick<InvoiceDraft, "lines">,
+  contribution: number,
+  corrected?: Pick<Invoice, "lines"> & { base: { taxableAmount: number } },
+  correctedContribution = 0,
+): number {
+  const fees = roundMoney(feesOf(lines) + contribution);
+  if (!corrected) return fees;
+  const { taxableAmount } = corrected.base;
+  const correctedFees = roundMoney(feesOf(corrected.lines) + correctedContribution);
+  if (taxableAmount === correctedFees || correctedFees === 0) return fees;
+  // Expenses paid in the client's name were once among them.
+  const whole = (charged: InvoiceDraft["lines"]) => sumMoney(charged, invoiceLineTaxable);
+  if (taxableAmount === roundMoney(whole(corrected.lines) + correctedContribution)) {
+    return roundMoney(whole(lines) + contribution);
+  }
+  return roundMoney((fees * taxableAmount) / correctedFees);
+}
+
+function withContribution(fund: NonNullable<InvoiceDraft["pensionFund"]>, base: number): InvoicePensionFund {
+  const { taxableAmount = base } = fund;
   return { ...fund, taxableAmount, contributionAmount: share(taxableAmount, fund.rate) };
 }
 
@@ -70,7 +104,8 @@ export function checkedInvoiceDraft(
   const problem = refusal ? new WrongField(refusal, "customerId") : firstProblem(draft, origin);
   if (problem) throw problem;
   const { pensionFund, withholding } = draftFigures(draft);
-  return { ...draft, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
+  const { corrected: _, ...request } = draft;
+  return { ...request, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
 }
 
 type Problem = WrongField | undefined;

@@ -50,23 +50,24 @@ export function isWithheld(fundType: string): boolean {
   return fundType === "TC22";
 }
 
-/** A note takes over what the invoice that it corrects has charged and kept back. */
-export function renderCharges(corrected: Invoice | undefined): Markup {
-  const { lines = [], withholding, pensionFund } = corrected ?? {};
+/**
+ * A replacement takes over what the refused invoice has charged and kept back, a note what the invoice that it corrects
+ * has. What a note computes both on follows its own lines: it may correct only a part.
+ */
+export function renderCharges(earlier: Invoice | undefined, isNote: boolean): Markup {
+  const { lines = [], withholding, pensionFund } = earlier ?? {};
   const fees = feesOf(lines);
   const contribution = pensionFund?.withholdingApplied ? pensionFund.contributionAmount : 0;
+  const ownAmount = (amount: number | undefined, computed: number) =>
+    isNote || amount === computed ? undefined : amount;
   return html`
-    ${renderWithholding(withholding, roundMoney(fees + contribution))}
-    ${renderPensionFund(pensionFund, fees)}`;
+    ${renderWithholding(withholding, ownAmount(withholding?.taxableAmount, roundMoney(fees + contribution)))}
+    ${renderPensionFund(pensionFund, ownAmount(pensionFund?.taxableAmount, fees))}`;
 }
 
-/** An amount that does not follow from the lines. */
-function ownAmount(amount: number | undefined, computed: number): number | undefined {
-  return amount === computed ? undefined : amount;
-}
-
-function renderWithholding(withholding: Invoice["withholding"], base: number): Markup {
-  const { type = "RT01", rate = 20, taxableAmount, paymentReason = "A" } = withholding ?? {};
+/** An own amount is one that does not follow from the lines. */
+function renderWithholding(withholding: Invoice["withholding"], ownAmount: number | undefined): Markup {
+  const { type = "RT01", rate = 20, paymentReason = "A" } = withholding ?? {};
   return panel({
     title: "Ritenuta",
     description: "Calcola il netto da pagare e genera i dati ritenuta nel file FatturaPA.",
@@ -75,17 +76,14 @@ function renderWithholding(withholding: Invoice["withholding"], base: number): M
       <fieldset class="fields" name="withholdingFields" hidden disabled>
         ${field({ label: "Tipo" }, html`<select name="withholdingType">${options(withholdingTypes, type)}</select>`)}
         ${field({ label: "Aliquota %" }, numberInput("withholdingRate", rate, html`min="0" max="100"`))}
-        ${field(
-          { label: "Imponibile ritenuta" },
-          amountInput("withholdingTaxable", ownAmount(taxableAmount, base), html`min="0"`),
-        )}
+        ${field({ label: "Imponibile ritenuta" }, amountInput("withholdingTaxable", ownAmount, html`min="0"`))}
         ${field({ label: "Causale pagamento" }, html`<input name="withholdingReason" maxlength="2" value="${paymentReason}">`)}
       </fieldset>`),
   });
 }
 
-function renderPensionFund(fund: Invoice["pensionFund"], base: number): Markup {
-  const { fundType = "TC01", rate = 4, taxableAmount, withholdingApplied = isWithheld(fundType) } = fund ?? {};
+function renderPensionFund(fund: Invoice["pensionFund"], ownAmount: number | undefined): Markup {
+  const { fundType = "TC01", rate = 4, withholdingApplied = isWithheld(fundType) } = fund ?? {};
   const { vatRate, vatNature } = fund ?? usualVat();
   return panel({
     title: "Cassa previdenziale",
@@ -95,10 +93,7 @@ function renderPensionFund(fund: Invoice["pensionFund"], base: number): Markup {
       <fieldset class="fields" name="fundFields" hidden disabled>
         ${field({ label: "Tipo cassa" }, html`<select name="fundType">${options(fundTypes, fundType)}</select>`)}
         ${field({ label: "Aliquota cassa %" }, numberInput("fundRate", rate, html`min="0" max="100"`))}
-        ${field(
-          { label: "Imponibile cassa" },
-          amountInput("fundTaxable", ownAmount(taxableAmount, base), html`min="0"`),
-        )}
+        ${field({ label: "Imponibile cassa" }, amountInput("fundTaxable", ownAmount, html`min="0"`))}
         ${field({ label: "IVA cassa %" }, html`<select name="fundVatRate">${vatRateOptions(vatRate)}</select>`)}
         ${field(
           { label: "Natura IVA cassa" },

@@ -36,7 +36,7 @@ function requireInvoiceLineField(line: Element, name: string): Field {
 /** Taxable amounts that the user has typed; all others follow the lines. */
 const typedAmounts = new WeakSet<Field>();
 
-/** A corrected invoice may have brought an amount of its own. */
+/** A refused invoice may have brought an amount of its own. */
 function isOwnAmount(field: HTMLInputElement): boolean {
   return typedAmounts.has(field) || field.defaultValue !== "";
 }
@@ -105,6 +105,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
         })
       : undefined,
     lines: entriesOf(form, "lines").map((line) => withVatDueOf(corrected, readLine(line))),
+    corrected,
   };
 }
 
@@ -129,7 +130,7 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
 
   const figures = draftFigures(readInvoiceDraft(form));
   const { lines, taxable, vat, total, netDue, withholding } = figures;
-  follow(form, "fundTaxable", figures.fees);
+  follow(form, "fundTaxable", figures.fundBase);
   follow(form, "withholdingTaxable", figures.withholdingBase);
   for (const [index, line] of entriesOf(form, "lines").entries()) showLine(line, lines[index]!);
   showBreakdown(form, lines);

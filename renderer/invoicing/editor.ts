@@ -300,7 +300,7 @@ export function renderInvoiceEditorForm(): Markup {
       </div>
       <div class="stack" data-key="content" data-keep>
         ${renderLines(template)}
-        <div class="grid">${renderCharges(replaced ?? (isNote ? origin : undefined))}</div>
+        <div class="grid">${renderCharges(replaced ?? (isNote ? origin : undefined), isNote && !replaced)}</div>
         <fieldset name="plan">${renderInstallments(replaced)}</fieldset>
       </div>
       ${field(

@@ -3,6 +3,7 @@ import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "../../../r
 import { defaultInvoiceLine } from "../../../renderer/invoicing/editor";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { startingCompany } from "../../../shared/companies";
+import type { Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 
 const line = { description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 };
@@ -37,6 +38,42 @@ test("a pension fund that is subject to withholding enters its base; what is typ
     pensionFund: { ...pensionFund, taxableAmount: 0 },
   };
   expect(draftFigures(draft(typed))).toMatchObject({ total: 1220, netDue: 1120 });
+});
+
+test("a note on a part of an invoice computes fund and withholding on that part", () => {
+  const expenses = { ...line, id: "l2", unitPrice: 100, vatRate: 0, vatNature: "N1" };
+  const lines = [{ ...line, id: "l1", unitPrice: 3000 }, expenses];
+  const corrected = (fundBase: number, withheldBase: number) =>
+    invoice({
+      lines,
+      pensionFund: {
+        ...pensionFund,
+        withholdingApplied: false,
+        taxableAmount: fundBase,
+        contributionAmount: fundBase / 25,
+      },
+      withholding: { ...withholding, taxableAmount: withheldBase, amount: withheldBase / 5 },
+    });
+  const cases: [name: string, corrected: Invoice, withheld: number][] = [
+    ["on the fees", corrected(3000, 3000), 100],
+    ["on the expenses as well", corrected(3100, 3100), 100],
+    ["on half of the fees", corrected(3000, 1500), 50],
+  ];
+  for (const [name, origin, withheld] of cases) {
+    const { withholding, pensionFund } = origin;
+    const charges = {
+      withholding: { ...withholding!, taxableAmount: undefined },
+      pensionFund: { ...pensionFund!, taxableAmount: undefined },
+    };
+    const half = draft({ type: "TD04", lines: [{ ...line, unitPrice: 500 }], ...charges, corrected: origin });
+    expect(draftFigures(half), name).toMatchObject({
+      total: 634.4,
+      netDue: 634.4 - withheld,
+      pensionFund: { taxableAmount: 500, contributionAmount: 20 },
+      withholding: { amount: withheld },
+    });
+    expect(draftFigures({ ...half, lines }), name).toMatchObject({ withholding, pensionFund });
+  }
 });
 
 test("many lines with fractions of a cent come to what the services count", () => {
