@@ -45,7 +45,7 @@ const fundTypes = {
   TC22: "TC22 - INPS",
 };
 
-/** What goes to the INPS belongs to the fee, and is withheld from with it; the contribution to a profession's own fund doesn't. */
+/** What goes to the INPS is withheld from like the fee, unlike the contribution to a profession's own fund. */
 export function isWithheld(fundType: string): boolean {
   return fundType === "TC22";
 }
