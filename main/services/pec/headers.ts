@@ -11,6 +11,8 @@ export interface FetchedPecHeader {
   receivedAt: string;
   /** When it reached the mailbox, by the server's clock. */
   arrivedAt: string;
+  /** How the provider wrapped it: "posta-certificata", or "errore" for ordinary mail. */
+  transport?: string;
   /** The id of the message whose fate it reports, on receipts of the provider. */
   answersTo?: string;
   /** Where the server names none, a guess from what the headers mention. */
@@ -34,6 +36,7 @@ export function parseFetchedPecHeaders(response: string): FetchedPecHeader[] {
       to: splitList(field("To")),
       receivedAt: date,
       arrivedAt: Number.isNaN(arrival.getTime()) ? date : arrival.toISOString(),
+      transport: headerValue(block, "X-Trasporto")?.toLowerCase(),
       answersTo: headerValue(block, "X-Riferimento-Message-ID"),
       attachmentNames: guessAttachments(`${subject} ${block}`.toLowerCase()),
       bodyPreview: subject,

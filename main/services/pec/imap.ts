@@ -44,7 +44,7 @@ export async function fetchPecHeaders(
 }
 
 async function fetchHeaders(command: ImapSession["command"], ids: string[]): Promise<FetchedPecHeader[]> {
-  const fields = "BODY.PEEK[HEADER.FIELDS (SUBJECT FROM TO DATE X-RIFERIMENTO-MESSAGE-ID)]";
+  const fields = "BODY.PEEK[HEADER.FIELDS (SUBJECT FROM TO DATE X-TRASPORTO X-RIFERIMENTO-MESSAGE-ID)]";
   const headers: FetchedPecHeader[] = [];
   for (const some of inPortions(ids)) {
     headers.push(...parseFetchedPecHeaders(await command(`UID FETCH ${some} (UID INTERNALDATE ${fields})`)));

@@ -106,10 +106,10 @@ function storeMessages(
 
   const described = headers.map((header) => describeMessage(draft, mailbox, header));
   const news = described.flatMap((message, index) => {
-    const { answersTo, arrivedAt } = headers[index]!;
-    const reminder = reminderByReference(draft, mailbox.companyId, answersTo);
+    const header = headers[index]!;
+    const reminder = reminderByReference(draft, mailbox.companyId, header.answersTo);
     if (reminder) followReminder(reminder, message.receiptType);
-    return takeReceipt(draft, scope, message, arrivedAt) ?? [];
+    return takeReceipt(draft, scope, message, header) ?? [];
   });
   const messages = described.map((message) => (isDealtWith(draft, message) ? settledMessage(message) : message));
   let imported = 0;
@@ -148,10 +148,7 @@ function storeMessages(
 }
 
 /** What people write is no receipt, whatever its words. */
-function receiptType(
-  { sdiProviderSettings }: Snapshot,
-  header: Pick<FetchedPecHeader, "subject" | "from" | "attachmentNames">,
-): PecReceiptType {
+function receiptType({ sdiProviderSettings }: Snapshot, header: FetchedPecHeader): PecReceiptType {
   if (speakerOf(header, sdiProviderSettings) === "altri") return "altro";
   return classifyPecReceipt(header.subject, header.attachmentNames);
 }

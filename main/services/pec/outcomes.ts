@@ -9,7 +9,7 @@ import type {
   VatLiquidation,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName, isOwnDocument, isRejected, outcomeBlocker } from "../../../shared/invoices";
+import { documentName, isOwnDocument, isRejected, isReplaced, outcomeBlocker } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { isCriticalPecMessage } from "../../../shared/pec";
 import { settlesSamePeriod } from "../../../shared/vat";
@@ -18,6 +18,7 @@ import { restorePosting, reversePosting } from "../accounting/posting";
 import { invoiceResidual, paidAmount } from "../accounting/settlement";
 import { addSdiLog, userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
+import type { FetchedPecHeader } from "./headers";
 import { namesAnyFile, outcomeInWords, type SdiReceipt, sdiReceipt, speakerOf } from "./receipts";
 
 // What the exchange system answers to an invoice, and what follows from it.
@@ -42,17 +43,21 @@ export function recordOutcome(
  * Takes over what the exchange system says of an invoice in a message of the mailbox. Read again, it changes nothing.
  * Answers with what its reader has to do.
  */
-export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage, arrivedAt: string): string | undefined {
-  const invoice = recordById(draft.invoices, message.linkedInvoiceId);
-  if (!invoice || !isOwnDocument(invoice) || speakerOf(message, draft.sdiProviderSettings) !== "sdi") return undefined;
-  const receipt = receiptFor(message, invoice, arrivedAt);
+export function takeReceipt(
+  draft: Snapshot,
+  scope: Scope,
+  { linkedInvoiceId }: PecMessage,
+  header: FetchedPecHeader,
+): string | undefined {
+  const invoice = recordById(draft.invoices, linkedInvoiceId);
+  if (!invoice || !isOwnDocument(invoice) || speakerOf(header, draft.sdiProviderSettings) !== "sdi") return undefined;
+  const receipt = receiptFor(header, invoice);
   if (!receipt) return undefined;
   if (invoice.state === "archiviata") return warnOfReplaced(draft, invoice, receipt);
   if (!isNews(invoice, receipt)) return undefined;
   const isConfirmed = invoice.sdiState === receipt.outcome;
   delete invoice.sdiReadBy;
-  if (isConfirmed) return undefined;
-  settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`);
+  if (!isConfirmed) settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`);
   if (receipt.type === "consegna") return undefined;
   const document = `Fattura ${documentName(invoice)}`;
   return receipt.outcome === "scartata"
@@ -62,7 +67,7 @@ export function takeReceipt(draft: Snapshot, scope: Scope, message: PecMessage, 
 
 /** Nothing is taken back once another invoice stands in its place; but then two may stand for one. Said once. */
 function warnOfReplaced(draft: Snapshot, invoice: Invoice, { outcome, name }: SdiReceipt): string | undefined {
-  if (outcome !== "consegnata") return undefined;
+  if (outcome !== "consegnata" || !isReplaced(invoice)) return undefined;
   const warning = `Lo SDI ha consegnato anche la fattura ${documentName(invoice)} che hai sostituito (${name}): non inviare la sostituta o, se e gia partita, annullala con una nota di credito.`;
   const isSaid = reading(draft.sdiLogs).some(
     ({ invoiceId, message }) => invoiceId === invoice.id && message === warning,
@@ -81,14 +86,12 @@ function isNews({ sdiState, sdiReadBy }: Invoice, { outcome }: SdiReceipt): bool
 }
 
 function receiptFor(
-  { subject, attachmentNames }: PecMessage,
-  { sdiState, sdiReadBy, createdAt }: Invoice,
-  arrivedAt: string,
+  { subject, attachmentNames, arrivedAt }: FetchedPecHeader,
+  { sdiState, createdAt }: Invoice,
 ): SdiReceipt | undefined {
   if (namesAnyFile(subject, attachmentNames)) return sdiReceipt(subject, attachmentNames);
   // A number fits the refused invoice and the one in its place.
-  const isAwaited = ["in_coda", "inviata"].includes(sdiState) || sdiReadBy !== undefined;
-  return isAwaited && arrivedAt >= createdAt ? outcomeInWords(subject) : undefined;
+  return sdiState !== "non_inviata" && arrivedAt >= createdAt ? outcomeInWords(subject) : undefined;
 }
 
 /** Whether nobody has to see any more to what a message reports. */

@@ -9,6 +9,7 @@ import type {
 import { withoutAccents } from "../../../shared/text";
 import { sha256 } from "../../sha256";
 import { recordsOfCompany, remembered } from "../../storage/remember";
+import type { FetchedPecHeader } from "./headers";
 
 /** A text without accents, punctuation and capitals, in which words are looked for. Slashes stay: they join numbers. */
 function normalizeLooseText(text: string): string {
@@ -25,10 +26,10 @@ function normalizeLooseText(text: string): string {
  * mail, whose headers say whatever its sender likes. What isn't wrapped is a notice of the provider's.
  */
 export function speakerOf(
-  { subject, from }: Pick<PecMessage, "subject" | "from">,
+  { subject, from, transport }: Pick<PecMessage, "subject" | "from"> & Pick<FetchedPecHeader, "transport">,
   { pecAddress }: SdiProviderSettings,
 ): "sdi" | "gestore" | "altri" {
-  if (/^\s*anomalia messaggio/i.test(subject)) return "altri";
+  if (transport === "errore" || /anomalia messaggio/i.test(subject)) return "altri";
   if (!/per conto di:/i.test(from)) return "gestore";
   const wrapped = /^"?per conto di:\s*([^\s"<>]+)"?\s*<posta-certificata@[^\s<>@]+>$/i.exec(from)?.[1];
   const sender = wrapped?.toLowerCase() ?? "";

@@ -63,6 +63,11 @@ describe("a receipt of the exchange system", () => {
       "inviata",
     ],
     ["is ordinary mail", message(`ANOMALIA MESSAGGIO: ${file}_NS_001.xml`), "inviata"],
+    [
+      "is ordinary mail whose mark a filter has hidden",
+      `X-Trasporto: errore\r\n${message("[SPAM]", { files: `${file}_NS_001.xml` })}`,
+      "inviata",
+    ],
     ["is the customer's", message(`${file}_NS_001.xml`, { from: wrapped("cliente@pec.it") }), "inviata"],
     [
       "comes from an address that only looks like it",
