@@ -121,13 +121,15 @@ function proposedF24(): Proposed {
   const today = todayUtc();
   const prepared = completedF24();
   if (prepared) {
-    const { paidAt = today, f24DocumentType } = prepared;
+    const { paidAt = today, f24DocumentType, f24Protocol } = prepared;
     const isReceipt = f24DocumentType?.startsWith("quietanza");
     return {
       ...prepared,
       paymentStatus: "pagato",
       paidAt,
       f24DocumentType: isReceipt ? f24DocumentType : "quietanza_addebito",
+      // That of the form is none of its receipt.
+      f24Protocol: isReceipt ? f24Protocol : undefined,
     };
   }
   const { title, dueDate = "", amount, surcharge, accountCode } = openTax(proposedTax()) ?? {};
