@@ -39,30 +39,34 @@ function reference({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice): strin
 }
 
 function renderFreeNote(note: Invoice, origin: Invoice | undefined): Markup {
-  const state = origin
-    ? html`Collegata a mano alla ${invoiceLink(origin)}.`
-    : note.relatedInvoiceNumber
-      ? `La nota cita la fattura ${reference(note)}, che non c'e: si collega da sola quando la importi.`
-      : "La nota non dice quale fattura rettifica: finche non la colleghi e una partita a se.";
+  const invoices = recordsOfCompany(appState.invoices, note.companyId)
+    .filter((invoice) => canBeCorrectedBy(invoice, note))
+    .sort(descending(({ issueDate }) => issueDate));
+  const named = invoices.find((invoice) => namesItsInvoice(note, invoice));
   return html`
     <section class="notice" data-key="origin">
       <div>
-        <p><strong>Fattura rettificata</strong><br>${state}</p>
-        ${canPostOrManageInvoices() && renderChoice(note, origin)}
+        <p><strong>Fattura rettificata</strong><br>${origin ? html`Collegata a mano alla ${invoiceLink(origin)}.` : missingLink(note, named)}</p>
+        ${canPostOrManageInvoices() && renderChoice(note, invoices, origin ?? named)}
       </div>
     </section>`;
 }
 
-function renderChoice(note: Invoice, origin: Invoice | undefined): Markup {
-  const invoices = recordsOfCompany(appState.invoices, note.companyId)
-    .filter((invoice) => canBeCorrectedBy(invoice, note))
-    .sort(descending(({ issueDate }) => issueDate));
+function missingLink(note: Invoice, named: Invoice | undefined): string {
+  if (!note.relatedInvoiceNumber) {
+    return "La nota non dice quale fattura rettifica: finche non la colleghi e una partita a se.";
+  }
+  const cited = `La nota cita la fattura ${reference(note)}`;
+  return named ? `${cited}: se e questa, collegala.` : `${cited}, che non c'e: si collega da sola quando la importi.`;
+}
+
+function renderChoice(note: Invoice, invoices: Invoice[], chosen: Invoice | undefined): Markup {
   if (invoices.length === 0) return nothing;
   const choices = invoices.map((invoice): [string, string] => [invoice.id, invoiceOptionLabel(invoice)]);
   return html`
     <form id="note-link-${note.id}" class="one-field" data-form="note-link" data-note="${note.id}">
       <select name="relatedInvoiceId" aria-label="Fattura rettificata">
-        ${options([["", "Nessuna fattura collegata"], ...choices], origin?.id)}
+        ${options([["", "Nessuna fattura collegata"], ...choices], chosen?.id)}
       </select>
       <button class="button">Collega</button>
     </form>`;

@@ -126,6 +126,18 @@ test("a refund is a movement of its own, never above what is owed and never befo
   });
 });
 
+test("what was collected on a refused invoice can be paid back, or goes over to its replacement", () => {
+  const ledger = keeping(books({ customers, invoices: [invoice()] }));
+  const request = { invoiceId: "f1", date: "2026-04-01", amount: 500, accountCode: "100.001" };
+  ledger.change(postAccounting, { invoiceId: "f1" });
+  ledger.change(settleInvoice, request);
+  ledger.change(recordOutcome, { invoiceId: "f1", outcome: "scartata" });
+  expect([openOf(ledger.data, "rossi"), accountOf(ledger.data, "rossi", "attiva")]).toEqual([-500, -500]);
+  ledger.change(settleInvoice, request);
+  expect([openOf(ledger.data, "rossi"), accountOf(ledger.data, "rossi", "attiva")]).toEqual([0, 0]);
+  expect(() => ledger.change(settleInvoice, request)).toThrow("gia completamente incassata");
+});
+
 test("notes and collections follow the invoice that replaces a refused one, to another customer too", () => {
   for (const customerId of ["rossi", "verdi"]) {
     const ledger = keeping(books({ customers, invoices: [invoice(), note("n1", 488), note("n2", 122)] }));
