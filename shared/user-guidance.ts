@@ -55,6 +55,12 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    code: "DATA_COMPANY",
+    words: [["correggi uno dei due", "esiste gia un'azienda"]],
+    title: "Dati azienda da correggere",
+    action: "Correggi il dato indicato e salva di nuovo: quello che hai scritto e ancora qui.",
+  },
+  {
     code: "WORK_TAKEN",
     words: [["presa in carico da"]],
     title: "Se ne occupa gia un collega",

@@ -1,0 +1,132 @@
+import type { Page } from "playwright-core";
+import { expect, test, vi } from "vitest";
+import { calculateTotals } from "../../shared/amounts";
+import type { Counterparty, FixedAsset, ManagementItem } from "../../shared/contracts";
+import { invoice } from "../support/books";
+import { dataLoaded, pageOpener, people, signInAs } from "../support/page";
+import { application, realCompany } from "../support/requests";
+
+const open = pageOpener();
+const companyId = "company-initial";
+
+/** Both clocks, that of the program and that of the window, which stays open. */
+async function onDay(day: string, ...pages: Page[]): Promise<void> {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${day}T09:00:00.000Z`) });
+  for (const page of pages) await page.clock.setFixedTime(Date.now());
+}
+
+function party(id: string, denominazione: string): Counterparty {
+  const numbers = { partitaIva: "01234567890", codiceFiscale: "01234567890", codiceSdi: "ABC1234", pec: "" };
+  const address = { indirizzo: "Via Roma 1", comune: "Roma", provincia: "RM", cap: "00100", paese: "IT" };
+  return { id, companyId, denominazione, ...numbers, ...address };
+}
+
+/** In December 3.000 euro were earned, and a lathe of 10.000 was bought. A server of 2025 loses 240 euro a year. */
+async function books() {
+  const document = (id: string, unitPrice: number, accountCode: string, description: string) => {
+    const lines = [{ id: "l1", description, quantity: 1, unitPrice, vatRate: 22, accountCode, costCenterCode: "GEN" }];
+    const totals = calculateTotals(lines);
+    const dates = { issueDate: "2026-12-10", dueDate: "2027-01-10" };
+    const delivered = { state: "consegnata", sdiState: "consegnata" } as const;
+    return invoice({ id, companyId, number: id, ...dates, lines, ...totals, amountDue: totals.totale, ...delivered });
+  };
+  const plan = [2025, 2026, 2027, 2028, 2029].map((year) => {
+    return { year, amount: 240, status: year < 2027 ? ("registrata" as const) : ("pianificata" as const) };
+  });
+  const server: Partial<FixedAsset> = {
+    ...{ id: "server", companyId, description: "Server", category: "hardware", status: "attivo" },
+    ...{ purchaseDate: "2025-03-01", supplierName: "Ferri Srl", historicalCost: 1200, accumulatedDepreciation: 480 },
+    ...{ depreciationRate: 20, annualShare: 240, plan },
+  };
+  const app = application({
+    companies: [realCompany()],
+    users: await people(),
+    customers: [party("rossi", "Rossi Spa"), party("ferri", "Ferri Srl")],
+    invoices: [
+      document("1", 3000, "705.002", "Consulenza"),
+      { ...document("77", 10_000, "610.001", "Tornio"), cycle: "passiva", customerId: "ferri" },
+    ],
+    fixedAssets: [server as FixedAsset],
+  });
+  for (const invoiceId of ["1", "77"]) await app.command("accountant", "invoice.postAccounting", { invoiceId });
+  return app;
+}
+
+const go = (page: Page, view: string) => page.locator(`nav [data-view="${view}"]`).click();
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+test("a window that stays open from December to March follows the year, and the closed one keeps its figures", async () => {
+  await onDay("2026-12-30");
+  const app = await books();
+  const rent = { date: "2027-01-15", type: "costo", category: "Affitto", description: "Gennaio", amount: 500 };
+  const place = { companyId, accountCode: "610.001", costCenterCode: "GEN" };
+  await app.command("accountant", "management.upsertItem", { ...rent, ...place } as ManagementItem);
+  const page = await open(app);
+  await signInAs(page, "accountant");
+  await page.getByText("Ricavi - dicembre 2026").waitFor();
+  await go(page, "balance");
+  await press(page, "Salva chiusura");
+  await page.getByRole("dialog", { name: "Chiusura bilancio salvata" }).waitFor();
+  await page.keyboard.press("Escape");
+
+  await onDay("2027-01-04", page);
+  for (const [view, years] of [
+    ["vat", "#vat-year"],
+    ["management", "#management-year"],
+  ] as const) {
+    await go(page, view);
+    await page.locator(years).selectOption("2027");
+  }
+  // The lathe belongs to the year that is closed.
+  const enterLathe = async (answer: string) => {
+    await press(page, "Salva e genera piano");
+    const question = page.getByRole("dialog", { name: "Il bilancio 2026 e gia chiuso. Vuoi cambiarlo?" });
+    await question.getByRole("button", { name: answer }).click();
+  };
+  await go(page, "accounting");
+  await page.getByRole("tab", { name: "Cespiti" }).click();
+  await press(page, "Nuovo cespite");
+  await page.getByLabel("Fattura collegata").selectOption("77");
+  await enterLathe("Annulla");
+  expect(app.data.fixedAssets).toHaveLength(1);
+  await enterLathe("Registra comunque");
+  await page.getByText("Cespite salvato").waitFor();
+  await go(page, "balance");
+  await page.getByText("cambiato dopo la chiusura").waitFor();
+
+  await onDay("2027-03-20", page);
+  await press(page, "Salva chiusura");
+  await page.keyboard.press("Escape");
+  await dataLoaded(page);
+  expect(await page.getByText("cambiato dopo la chiusura").count()).toBe(0);
+  await page.locator("[data-balance-year]").selectOption("2027");
+  await page.getByRole("tab", { name: "Controlli di chiusura" }).click();
+  await page.getByText("2 quote di ammortamento da registrare per 2.240,00 € (Tornio, Server).").waitFor();
+  const closings = (await app.ask("accountant", "audit.report")).issues.filter(({ domain }) => domain === "bilancio");
+  expect(closings).toEqual([]);
+});
+
+test("whoever changes how VAT is settled is told from when on, and contradictory regimes stay in the form", async () => {
+  await onDay("2027-01-04");
+  const app = await books();
+  const page = await open(app);
+  await signInAs(page, "admin");
+  await go(page, "companies");
+  await press(page, "Modifica");
+  await page.getByLabel("Periodicita IVA").selectOption("trimestrale");
+  await page.getByLabel("Regime contabile").selectOption("forfettario");
+  await press(page, "Salva azienda");
+  await page.getByText("forfettario va con il regime fiscale RF19, non con RF01").waitFor();
+  await page.getByLabel("Regime contabile").selectOption("ordinaria");
+  await press(page, "Salva azienda");
+  await page.getByText("La liquidazione IVA e trimestrale per tutto il 2027.").waitFor();
+
+  // December was settled by month.
+  const accounts = await open(app);
+  await signInAs(accounts, "accountant");
+  await go(accounts, "vat");
+  await accounts.getByText("Liquidazione IVA 2027 Q1").waitFor();
+  await accounts.locator("#vat-year").selectOption("2026");
+  await accounts.locator("#vat-month").selectOption("12");
+  await accounts.getByText("Liquidazione IVA 12/2026").waitFor();
+});
