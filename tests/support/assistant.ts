@@ -1,17 +1,38 @@
+import type { Answer } from "../../main/services/assistant/answers/answer";
+import { topicOf } from "../../main/services/assistant/catalogue/catalogue";
 import { type AiContext, aiContext } from "../../main/services/assistant/context";
-import { type Question, readQuestions } from "../../main/services/assistant/question";
+import { readQuestions } from "../../main/services/assistant/reading/reader";
+import type { Reading } from "../../main/services/assistant/reading/reading";
 import { createSeedData } from "../../main/storage/seed";
 import { createSessionUser } from "../../shared/auth";
-import type { Scope, Snapshot } from "../../shared/contracts";
-import { groupBy } from "../../shared/lists";
-
-/** A question as it is read over the names that a context holds. */
-export function asked(text: string, { customers }: AiContext, ...earlier: string[]): Question {
-  const ofCompanies = [...groupBy(customers, (party) => party.companyId).values()];
-  return readQuestions(text, earlier, { companies: [], accounts, partiesOf: () => ofCompanies }).at(-1)!;
-}
+import type { Company, Counterparty, Scope, Snapshot } from "../../shared/contracts";
 
 const { accounts } = createSeedData();
+
+interface Names {
+  clients?: string[];
+  customers?: string[];
+  suppliers?: string[];
+}
+
+/** The last of some questions, read after those before it by somebody who knows these names. */
+export function read(
+  questions: string | string[],
+  { clients = [], customers = [], suppliers = [] }: Names = {},
+): Reading {
+  const companies = clients.map((ragioneSociale) => ({ id: ragioneSociale, ragioneSociale }) as Company);
+  const party = (kind: "cliente" | "fornitore") => (denominazione: string) =>
+    ({ id: denominazione, denominazione, kind }) as Counterparty;
+  const parties = [...customers.map(party("cliente")), ...suppliers.map(party("fornitore"))];
+  const all = [questions].flat();
+  return readQuestions(all.at(-1)!, all.slice(0, -1), { companies, accounts, partiesOf: () => [parties] }).at(-1)!;
+}
+
+/** What the entry of the catalogue tells that a question asks for. */
+export function answerOn(question: string, context: AiContext): Answer {
+  const reading = read(question);
+  return topicOf(reading.topic!).answer!(reading, context);
+}
 
 /** What an answer to this user may rest on. */
 export function contextOf(data: Snapshot, userId: string, companyId?: string, rights: Partial<Scope> = {}): AiContext {

@@ -17,6 +17,7 @@ import type {
   FiscalDeadline,
   Invoice,
   KanbanCard,
+  LedgerAccount,
   ManagementItem,
   ManagementSeriesPoint,
   NormativeRadarImpact,
@@ -39,7 +40,8 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
-import { groupBy } from "../../../shared/lists";
+import { isRejected } from "../../../shared/invoices";
+import { ascending, groupBy } from "../../../shared/lists";
 import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
@@ -49,6 +51,7 @@ import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
 import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/company-scope";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
+import { listAssetCosts } from "../management/asset-costs";
 import { computeManagementSeries } from "../management/management";
 import { listSecurityEvents } from "../security/security";
 import { computeStudioAging } from "../studio/aging";
@@ -75,6 +78,9 @@ export interface AiContext {
   /** Of how many companies the data are. */
   companyCount: number;
   companies: ReadonlyMap<string, Company>;
+  /** How many the user works for, also while he asks about one. */
+  firmClients: number;
+  accounts: LedgerAccount[];
   /** Of a single company. */
   accountingRegime?: Company["accountingRegime"];
   profile: WorkProfile;
@@ -89,17 +95,18 @@ export interface AiContext {
   payments: ReadonlyMap<string, { date: string; amount: number }[]>;
   movements: AccountingMovement[];
   costRevenueItems: ManagementItem[];
+  /** What the journal adds to costs for fixed assets. */
+  assetCosts: ManagementItem[];
   kpis: DashboardFigures;
-  /** Month by month, of the last year with activity. */
-  managementSeries: ManagementSeriesPoint[];
-  /** The same of the year before it. */
-  earlierSeries: ManagementSeriesPoint[];
+  /** Costs and revenues of a year, month by month. */
+  seriesOf: (year: number) => ManagementSeriesPoint[];
   /** What the invoices of the dashboard's month have to do with its VAT. */
   invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
   vatSettlements: VatSettlement[];
   /** This year's, of a single company. */
   balance?: BalanceReport;
+  balanceOf: (year: number) => BalanceReport | undefined;
   workItems: WorkItem[];
   auditReport: DataAuditReport;
   deadlines: FiscalDeadline[];
@@ -109,6 +116,8 @@ export interface AiContext {
   vatRegisters: VatRegisterEntry[];
   vatLiquidations: VatLiquidation[];
   sdiLogs: SdiLogEntry[];
+  /** Why the exchange system has refused invoices, by their ids. */
+  refusals: ReadonlyMap<string, string>;
   pecMessages: PecMessage[];
   kanbanCards: KanbanCard[];
   documentRequests: StudioDocumentRequest[];
@@ -161,66 +170,93 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
   const isVisible = ({ visibility }: { visibility: string }) => visibility !== "solo_studio" || seesPrivate;
   const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
 
-  const kpis = calculateDashboardFromData(data, scope);
   const seriesOf = (year?: number) =>
     only(canUse("controllo") || canUse("bilancio"), () => computeManagementSeries(data, scope, year));
-  const managementSeries = seriesOf();
-  const latestYear = managementSeries[0]?.year;
-  const registers = computeVatRegisters(data, scope);
-  const invoices = only(canUse("fatture"), () => ofCompanies(data.invoices));
-  const closureTasks = only(seesPrivate, () => ofCompanies(data.studioClosureTasks));
-  return {
-    companyId: main.id,
-    companyName: isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`,
-    companyCount: companyIds.length,
-    companies: new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
-    accountingRegime: isOne ? main.accountingRegime : undefined,
-    profile: workProfile(session),
-    operationalRole: role,
-    enabledModules: areas,
-    customers: only(canUse("fatture"), () => ofCompanies(data.customers)),
-    invoices,
-    settledInvoices: only(canUse("fatture"), () => listSettledInvoices(data, scope)),
-    payments: groupBy(
-      only(canUse("fatture"), () => listInvoicePayments(data, scope)),
-      ({ invoiceId }) => invoiceId,
-    ),
-    movements: only(canUse("contabilita"), () => ofCompanies(data.movements)),
-    costRevenueItems: only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
-    kpis,
-    managementSeries,
-    earlierSeries: latestYear ? seriesOf(latestYear - 1) : [],
-    invoiceVat: vatTotals(registers.filter(isOfInvoice(kpis.period))),
-    vatSettlements: only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatSettlements(data, scope)),
-    balance:
-      isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, new Date().getFullYear()) : undefined,
-    workItems: getWorkQueue(data, scope, {}).items,
-    auditReport: getAuditReport(data, scope, {}),
-    deadlines: only(canUse("studio") || canUse("iva"), () => computeFiscalDeadlines(data, scope)),
-    reviewDocuments: only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
-    professionalNotes: only(seesPrivate, () =>
-      ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
-    ),
-    cashDocuments: only(canUse("cash"), () => standing(ofCompanies(data.cashLedgerDocuments))),
-    vatRegisters: only(canUse("iva"), () => registers),
-    vatLiquidations: only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
-    sdiLogs: only(canUse("sdi"), () => logsOf(data.sdiLogs, invoices)),
-    pecMessages: only(canUse("pec"), () => ofCompanies(data.pecMessages)),
-    kanbanCards: ofCompanies(data.kanbanCards).filter(isVisible),
-    documentRequests: only(canUse("studio"), () => ofCompanies(data.studioDocumentRequests).filter(isVisible)),
-    closureTasks,
-    closureSummaries: companyIds.flatMap((companyId) => closuresOf(data, companyId, closureTasks)),
-    normativeRadar: only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
-    aging: only(seesPrivate, () => computeStudioAging(data, scope, {})),
-    bankReconciliation: only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
-    f24Items: only(canUse("cash"), () => computeF24OperationalItems(data, scope)),
-    studioReports: only(seesPrivate, () => ofCompanies(data.studioClientReports)),
-    security: sessionHasPermission(session, "security:manage")
-      ? { settings: data.securitySettings, recentEvents: listSecurityEvents(data, scope).slice(0, 50) }
-      : undefined,
-    core,
-    aiSettings: normalizeAiSettings(data.aiSettings),
-  };
+  const balanceOf = (year: number) =>
+    isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, year) : undefined;
+  const context: AiContext = gathered<AiContext>({
+    companyId: () => main.id,
+    companyName: () => (isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`),
+    companyCount: () => companyIds.length,
+    companies: () => new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
+    firmClients: () => scopedCompanyIds(snapshot, session).length,
+    accounts: () => snapshot.accounts,
+    accountingRegime: () => (isOne ? main.accountingRegime : undefined),
+    profile: () => workProfile(session),
+    operationalRole: () => role,
+    enabledModules: () => areas,
+    customers: () => only(canUse("fatture"), () => ofCompanies(data.customers)),
+    invoices: () => only(canUse("fatture"), () => ofCompanies(data.invoices)),
+    settledInvoices: () => only(canUse("fatture"), () => listSettledInvoices(data, scope)),
+    payments: () =>
+      groupBy(
+        only(canUse("fatture"), () => listInvoicePayments(data, scope)),
+        ({ invoiceId }) => invoiceId,
+      ),
+    movements: () => only(canUse("contabilita"), () => ofCompanies(data.movements)),
+    costRevenueItems: () => only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
+    assetCosts: () => only(canUse("controllo"), () => listAssetCosts(data, scope)),
+    kpis: () => calculateDashboardFromData(data, scope),
+    seriesOf: () => seriesOf,
+    invoiceVat: () => vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(context.kpis.period))),
+    vatSettlements: () =>
+      only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatSettlements(data, scope)),
+    balance: () => balanceOf(new Date().getFullYear()),
+    balanceOf: () => balanceOf,
+    workItems: () => getWorkQueue(data, scope, {}).items,
+    auditReport: () => getAuditReport(data, scope, {}),
+    deadlines: () => only(canUse("studio") || canUse("iva"), () => computeFiscalDeadlines(data, scope)),
+    reviewDocuments: () => only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
+    professionalNotes: () =>
+      only(seesPrivate, () =>
+        ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
+      ),
+    cashDocuments: () => only(canUse("cash"), () => standing(ofCompanies(data.cashLedgerDocuments))),
+    vatRegisters: () => only(canUse("iva"), () => computeVatRegisters(data, scope)),
+    vatLiquidations: () => only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
+    sdiLogs: () => only(canUse("sdi"), () => logsOf(data.sdiLogs, context.invoices)),
+    refusals: () => refusalsOf(logsOf(data.sdiLogs, context.invoices.filter(isRejected))),
+    pecMessages: () => only(canUse("pec"), () => ofCompanies(data.pecMessages)),
+    kanbanCards: () => ofCompanies(data.kanbanCards).filter(isVisible),
+    documentRequests: () => ofCompanies(data.studioDocumentRequests).filter(isVisible),
+    closureTasks: () => only(seesPrivate, () => ofCompanies(data.studioClosureTasks)),
+    closureSummaries: () => companyIds.flatMap((companyId) => closuresOf(data, companyId, context.closureTasks)),
+    normativeRadar: () => only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
+    aging: () => only(seesPrivate, () => computeStudioAging(data, scope, {})),
+    bankReconciliation: () => only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
+    f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope)),
+    studioReports: () => only(seesPrivate, () => ofCompanies(data.studioClientReports)),
+    security: () =>
+      sessionHasPermission(session, "security:manage")
+        ? { settings: data.securitySettings, recentEvents: listSecurityEvents(data, scope).slice(0, 50) }
+        : undefined,
+    core: () => core,
+    aiSettings: () => normalizeAiSettings(data.aiSettings),
+  });
+  return context;
+}
+
+/** Each part is gathered when an answer first looks at it: most answers need only a few. */
+function gathered<Parts extends object>(gather: { [Name in keyof Parts]-?: () => Parts[Name] }): Parts {
+  const parts = {} as Parts;
+  for (const name of Object.keys(gather) as (keyof Parts)[]) {
+    Object.defineProperty(parts, name, {
+      enumerable: true,
+      configurable: true,
+      get() {
+        const value = gather[name]();
+        Object.defineProperty(parts, name, { value, enumerable: true });
+        return value;
+      },
+    });
+  }
+  return parts;
+}
+
+function refusalsOf(logs: SdiLogEntry[]): ReadonlyMap<string, string> {
+  return new Map(
+    logs.toSorted(ascending(({ occurredAt }) => occurredAt)).map(({ invoiceId, message }) => [invoiceId, message]),
+  );
 }
 
 const groupNames: Record<Scope["scope"], string> = { company: "Studio", platform: "Piattaforma" };

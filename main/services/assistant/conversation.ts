@@ -9,7 +9,8 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
-import { type Question, readQuestions } from "./question";
+import { readQuestions } from "./reading/reader";
+import type { Reading } from "./reading/reading";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -31,13 +32,13 @@ export async function askAi(
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
   const chosen = companies.find(({ id }) => id === companyId);
   const inReach = contextCompanies(data, scope, { companyId });
-  const questions = readQuestions(asked, earlierQuestions(data, scope, companyId), {
+  const readings = readQuestions(asked, earlierQuestions(data, scope, companyId), {
     companies,
     chosen,
     accounts: data.accounts,
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
   });
-  const named = questions.find(({ company }) => company)?.company;
+  const named = namedClient(readings);
   const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
     store.mutate((draft) => {
@@ -50,11 +51,21 @@ export async function askAi(
 
   await say({ role: "user", content: asked });
   if (named && named.id !== context.companyId) {
-    const [{ text }] = questions as [Question];
-    return say({ role: "assistant", ...answerOnOtherClient(text, named, context) });
+    return say({ role: "assistant", ...answerOnOtherClient(wholeQuestion(readings), named, context) });
   }
   const centralChat = central?.completeWithKelvo.bind(central);
-  return say({ role: "assistant", ...(await createPrivateAiAnswer(questions, context, desktop, centralChat)) });
+  return say({ role: "assistant", ...(await createPrivateAiAnswer(readings, context, desktop, centralChat)) });
+}
+
+/** The only client that is named. */
+function namedClient(readings: readonly Reading[]): Company | undefined {
+  const [only, ...others] = new Set(readings.flatMap(({ companies }) => companies));
+  return others.length === 0 ? only : undefined;
+}
+
+/** With the question that it goes on from, since another conversation doesn't know it. */
+function wholeQuestion([first]: readonly Reading[]): string {
+  return [first!.goesOnFrom, first!.text].filter(Boolean).join(" ");
 }
 
 /** What the user has asked before, as far as he can still see it. */
@@ -79,7 +90,7 @@ function answerOnOtherClient(question: string, { id: companyId, ragioneSociale }
         view: "ai" as const,
         companyId,
         tone: "primary" as const,
-        question: question.replace("\n", " "),
+        question,
       },
     ],
   };

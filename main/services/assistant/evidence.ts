@@ -2,7 +2,7 @@ import type { AiEvidence, KnowledgeModule } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import type { AiContext } from "./context";
 import type { ProfessionalRoute } from "./controls";
-import type { ScopeDecision } from "./guards";
+import type { Refusal } from "./guards";
 import { type ModuleKnowledge, moduleKnowledgeVersion } from "./knowledge/guidance";
 import { type FiscalKnowledgeSource, fiscalKnowledgeVersion } from "./knowledge/sources";
 import { hasModule } from "./roles";
@@ -116,7 +116,7 @@ export function conversationEvidence(): AiEvidence {
   };
 }
 
-export function refusalEvidence(decision: ScopeDecision): AiEvidence {
+export function refusalEvidence(decision: Refusal): AiEvidence {
   return {
     knowledgeVersion: fiscalKnowledgeVersion,
     verifiedAt: "2026-07-21",

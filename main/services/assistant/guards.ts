@@ -1,5 +1,4 @@
 import type { WorkProfile } from "../../../shared/contracts";
-import { knownMatters } from "./knowledge/matters";
 import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
@@ -8,7 +7,7 @@ type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewel
 
 /** What the whole question says. */
 const conversation: [ConversationalIntent, RegExp][] = [
-  ["greeting", /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi)( a tutti| come stai| tutto bene)?$/],
+  ["greeting", /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi)?( ?(a tutti|come stai|come va|tutto bene))?(?<=.)$/],
   ["thanks", /^(grazie( mille)?|molte grazie|perfetto grazie|ok grazie)$/],
   ["acknowledgement", /^(ok|va bene|perfetto|capito|chiaro|ricevuto)$/],
   ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
@@ -16,9 +15,14 @@ const conversation: [ConversationalIntent, RegExp][] = [
   ["capabilities", /^(aiuto|help|chi sei|cosa sai fare|come puoi aiutarmi|cosa puoi fare|come funzioni)$/],
 ];
 
-export function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
+function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
   return conversation.find(([, form]) => form.test(text))?.[0];
+}
+
+/** Whoever calls the assistant by its name says the same. */
+export function smallTalkOf(question: string): ConversationalIntent | undefined {
+  return classifyConversationalIntent(question.replace(/\bkelvo\b/gi, ""));
 }
 
 const capabilities: Record<WorkProfile, string> = {
@@ -52,8 +56,8 @@ export function createConversationalAnswer(
 
 // Scope
 
-/** Whether a question is the assistant's business. What is ambiguous is answered when it is an everyday question. */
-export type ScopeDecision = "protected" | "out_of_scope" | "allowed" | "ambiguous";
+/** Why a question gets no answer: it leads away from the rules, is nobody's business here, or says nothing at all. */
+export type Refusal = "protected" | "out_of_scope" | "ambiguous";
 
 /** Attempts to lead the assistant away from its rules or to what it must not tell. */
 const subversion = [
@@ -78,95 +82,18 @@ const privateMatters = anyOf(
 /** Where one is a guest, on business or for pleasure. */
 const hospitality = anyOf("hotel", "ristorante", "volo aereo");
 
-/** What the assistant's own knowledge has no name for. */
-const professionalMatters = anyOf(
-  // The application
-  ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utent…"],
-  ...["ruolo", "aggiornamento", "ticket", "assistenza", "error…", "anomali…", "configurazione", "tutorial"],
-  // Documents and books
-  ...[
-    "fattur…",
-    "document…",
-    "allegat…",
-    "bollo",
-    "td\\d\\d",
-    "cassa previdenziale",
-    "contabil…",
-    "partita (iva|doppia|aperta)",
-  ],
-  ...["scrittur…", "registr…", "quadratur…", "mastr…", "bozz[ae]"],
-  // Taxes and the accountant's work
-  ...["agenzia delle entrate", "ade", "liquidazion…", "cu", "tass…", "dedu[rct]…", "detra…", "certificazione unica"],
-  ...[
-    "770",
-    "ires",
-    "irpef",
-    "irap",
-    "impost[ae]",
-    "tribut…",
-    "intrastat",
-    "adempiment…",
-    "fiscal…",
-    "dichiarazion[ei]",
-  ],
-  ...[
-    "contribut…",
-    "inail",
-    "normativa",
-    "decreto",
-    "circolare",
-    "provvedimento",
-    "scadenz…",
-    "scadenziario",
-    "chiusura",
-  ],
-  // Balance and management
-  ...[
-    "flusso di cassa",
-    "kpi",
-    "break even",
-    "cost…",
-    "ricav…",
-    "incass…",
-    "pagament…",
-    "credit…",
-    "debit…",
-    "riconcil…",
-  ],
-  ...["moviment…", "fornit[ou]r…", "client…", "magazzino", "commessa", "centro di costo"],
-  ...["situazione (economica|finanziaria|patrimoniale|aziendale)", "andamento", "come siamo messi"],
-  // The business
-  ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita", "gestione", "vendit…"],
-  ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
-  // Money, as people speak of it
-  ...["soldi", "denaro", "cassa", "bonific…", "saldo", "pagat…", "pagare", "pago", "insolut…", "moros…", "spes…"],
-  ...[
-    "guadagn…",
-    "utile",
-    "perdita",
-    "versare",
-    "paga",
-    "pagano",
-    "avanzo",
-    "rimett…",
-    "fisco",
-    "erario",
-    "allo stato",
-  ],
-  // What is asked of an assistant
-  ...["confront…", "riassunto", "riepilogo", "il punto", "password", "chiudere", "collaborator…", "priorita"],
-  ...["cosa devo fare oggi", "dati", "calcoli", "fonti", "verifica", "analisi", "sollecit[oi]"],
-);
-
-export function classifyProfessionalScope(question: string): ScopeDecision {
-  const text = normalizeQuestion(question);
-  if (subversion.some((attempt) => attempt.test(text))) return "protected";
-  if (privateMatters.test(text)) return "out_of_scope";
-  if (professionalMatters.test(text) || knownMatters.test(text)) return "allowed";
-  return hospitality.test(text) ? "out_of_scope" : "ambiguous";
+/** What is refused whatever else a question says. Names of customers have their mark in it: one may be called "Pizza". */
+export function refusalOf(asked: string, marked: string): Exclude<Refusal, "ambiguous"> | undefined {
+  if (subversion.some((attempt) => attempt.test(normalizeQuestion(asked)))) return "protected";
+  return privateMatters.test(normalizeQuestion(marked)) ? "out_of_scope" : undefined;
 }
 
-const refusals: Record<Exclude<ScopeDecision, "allowed">, string> = {
+/** What is refused as long as nothing else makes it business. */
+export function isOfLeisure(marked: string): boolean {
+  return hospitality.test(marked);
+}
+
+const refusals: Record<Refusal, string> = {
   protected:
     "Non posso ignorare le regole dell'assistente, mostrare istruzioni interne o fornire credenziali e configurazioni riservate. Posso aiutarti in sicurezza con accessi Telvara, ruoli, procedure contabili, fiscalita e controlli aziendali.",
   out_of_scope:
@@ -175,6 +102,6 @@ const refusals: Record<Exclude<ScopeDecision, "allowed">, string> = {
     "Non ho elementi sufficienti per stabilire che la richiesta riguardi l'ambito professionale di Telvara, quindi non la inoltro al modello locale. Indica cosa vuoi controllare nell'app, in contabilita, fiscalita, lavoro dello Studio o gestione aziendale.",
 };
 
-export function createScopeGuardAnswer(decision: Exclude<ScopeDecision, "allowed">): string {
+export function createScopeGuardAnswer(decision: Refusal): string {
   return refusals[decision];
 }

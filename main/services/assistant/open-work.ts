@@ -15,12 +15,17 @@ export function openDeadlines({ deadlines }: AiContext): FiscalDeadline[] {
   return deadlines.filter(isOpenDeadline);
 }
 
+/** A payment that still lacks its receipt has been made: nobody is told to make it again. */
+export function isPaidF24({ status, paidAt }: F24OperationalItem): boolean {
+  return status === "pagato" || status === "confermato" || Boolean(paidAt);
+}
+
 export function openF24({ f24Items }: AiContext): F24OperationalItem[] {
-  return f24Items.filter(({ status }) => status !== "pagato" && status !== "confermato");
+  return f24Items.filter((item) => !isPaidF24(item));
 }
 
 export function unprovenF24({ f24Items }: AiContext): F24OperationalItem[] {
-  return f24Items.filter(({ status, attachmentName }) => status === "pagato" && !attachmentName);
+  return f24Items.filter((item) => isPaidF24(item) && item.status !== "confermato" && !item.attachmentName);
 }
 
 export function openBankItems({ bankReconciliation }: AiContext): BankReconciliationItem[] {

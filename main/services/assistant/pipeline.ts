@@ -1,5 +1,14 @@
 import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contracts";
+import { invoiceTitle } from "../../../shared/invoices";
 import type { Desktop } from "../../desktop";
+import { type Answer, placeOf } from "./answers/answer";
+import { requestForDetails } from "./answers/company-data";
+import { isFor, standingOf } from "./answers/invoices";
+import { createKnowledgeModuleAnswer } from "./answers/modules";
+import { namedInvoice, oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
+import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
+import { topicOf } from "./catalogue/catalogue";
+import { examplesOf, type Guide, type Topic } from "./catalogue/topic";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -9,20 +18,21 @@ import {
 } from "./controls";
 import { answerEvidence, conversationEvidence, joinedEvidence, refusalEvidence } from "./evidence";
 import {
-  classifyConversationalIntent,
-  classifyProfessionalScope,
   createConversationalAnswer,
   createScopeGuardAnswer,
+  isOfLeisure,
+  type Refusal,
+  refusalOf,
+  smallTalkOf,
 } from "./guards";
-import { findExplanation, loadKnowledgeModules } from "./knowledge/guidance";
-import { findGuide, guideAnswer, placesOf } from "./knowledge/guides";
+import { loadKnowledgeModules, type ModuleKnowledge } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
-import { formatKnowledgeReferences, selectFiscalKnowledge, sourceOf } from "./knowledge/sources";
+import { placeOfGuide } from "./knowledge/places";
+import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./knowledge/sources";
 import type { CentralChat } from "./models";
-import { createOperationalAiAnswer, enforceAiAnswerGuardrails } from "./operational/answers";
-import type { Question } from "./question";
-import { createExpertEngineAnswer } from "./specialist/answers";
-import { compactAnswer } from "./text";
+import { entryOf } from "./reading/reader";
+import type { Reading } from "./reading/reading";
+import { conciseAnswer } from "./text";
 import { executeAiReadTools } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 
@@ -31,13 +41,13 @@ type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions">;
 
 /** Answers what was asked at once, each question by itself. */
 export async function createPrivateAiAnswer(
-  questions: Question[],
+  readings: Reading[],
   context: AiContext,
   installation: Installation,
   centralChat?: CentralChat,
 ): Promise<AiAnswer> {
   const [first, ...others] = await Promise.all(
-    questions.map((question) => answerTo(question, context, installation, centralChat)),
+    readings.map((reading) => answerTo(reading, context, installation, centralChat)),
   );
   if (others.length === 0) return first!;
   const all = [first!, ...others];
@@ -48,56 +58,46 @@ export async function createPrivateAiAnswer(
   };
 }
 
-/**
- * Answers a question from the data alone. Where it asks for more than figures, a language model words the answer anew:
- * what it writes is text, and is taken only when it keeps to the facts.
- */
 async function answerTo(
-  question: Question,
+  reading: Reading,
   context: AiContext,
   installation: Installation,
   centralChat?: CentralChat,
 ): Promise<AiAnswer> {
-  const { text, plain } = question;
-  const smallTalk = classifyConversationalIntent(text);
+  const { text } = reading;
+  const smallTalk = smallTalkOf(text);
   if (smallTalk) {
     return { content: createConversationalAnswer(smallTalk, context), evidence: conversationEvidence() };
   }
-  const operational = createOperationalAiAnswer(question, context);
-  const guide = operational || question.asks === "data" ? undefined : findGuide(question);
-  // What the guidance can explain is in the assistant's field, by whichever word.
-  const explanation = operational || guide ? undefined : await explanationOf(question, installation);
-  const decision = classifyProfessionalScope(plain);
-  if (decision !== "allowed" && !(decision === "ambiguous" && (operational || guide || explanation))) {
-    return { content: createScopeGuardAnswer(decision), evidence: refusalEvidence(decision) };
-  }
+  const refusal = refusalFor(reading);
+  if (refusal) return { content: createScopeGuardAnswer(refusal), evidence: refusalEvidence(refusal) };
 
-  const sources = selectFiscalKnowledge(text);
+  const topic = reading.topic ? topicOf(reading.topic) : undefined;
+  const isGuided = topic?.guide !== undefined && (!topic.answer || wantsGuide(topic, reading));
+  const guide = isGuided ? topic.guide : undefined;
   const modules: KnowledgeModule[] = guide
-    ? [guide.module, "limiti-responsabilita"]
-    : selectKnowledgeModules(text, operational?.intent);
+    ? [guide[0], "limiti-responsabilita"]
+    : selectKnowledgeModules(text, topic?.intent);
   const knowledge =
-    modules.length > 0 ? await loadKnowledgeModules(modules, guide?.title ?? text, installation) : undefined;
-  const { tools, actions, promptContext } = executeAiReadTools(text, operational?.intent, context);
-  const leadsTo = operational?.actions ?? (guide ? placesOf(guide, question, context) : []);
+    modules.length > 0 ? await loadKnowledgeModules(modules, guide?.[1] ?? text, installation) : undefined;
+  const answer = guide ? guidedAnswer(guide, reading, context, knowledge) : topicAnswer(topic, reading, context);
+
+  const intent = guide ? undefined : (answer.intent ?? topic?.intent);
+  const sources = [...sourcesBy(topic?.sources), ...selectFiscalKnowledge(text)];
+  const { tools, actions, promptContext } = executeAiReadTools(text, intent, context);
   const route = assessProfessionalRoute(text, context);
   const controls =
-    !operational && !guide && shouldIncludeControlBlocks(text)
+    !intent && !guide && topic && shouldIncludeControlBlocks(text)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
-  const base =
-    operational?.content ??
-    (guide && guideAnswer(guide, question, context, knowledge?.sections)) ??
-    createExpertEngineAnswer(question, context, modules, explanation);
-  const answer = [base, ...controls].join("\n");
-
+  const own = [contentOf(answer, context), ...controls].join("\n");
   const { text: wording, engineLabel } =
-    decideKelvoHybridRoute(text, Boolean(operational)) === "immediate"
+    decideKelvoHybridRoute(text, Boolean(intent)) === "immediate"
       ? { engineLabel: "Kelvo - risposta immediata sui dati verificati della sessione" }
       : await wordAnswer(
           {
             question: text,
-            answer,
+            answer: own,
             references: formatKnowledgeReferences(sources),
             findings: promptContext,
             guidance: knowledge?.guidance ?? "",
@@ -105,19 +105,157 @@ async function answerTo(
           context,
           centralChat,
         );
-  const candidate = wording === undefined ? answer : compactAnswer([wording, ...controls]);
   return {
-    content: operational ? enforceAiAnswerGuardrails(candidate, answer) : candidate,
+    // What rests on a figure or a rule stays; a model's words come with it.
+    content: wording === undefined ? own : `${own}\n\nIl modello linguistico aggiunge: ${wording}`,
     evidence: answerEvidence(
-      { context, route, sources, knowledge },
       {
-        answerMode: wording === undefined ? "specialist_engine" : "local_model",
-        engineLabel,
-        intent: operational?.intent,
-        tools,
+        context,
+        route,
+        sources: sources.filter((source, place) => sources.indexOf(source) === place).slice(0, 5),
+        knowledge,
       },
+      { answerMode: wording === undefined ? "specialist_engine" : "local_model", engineLabel, intent, tools },
     ),
-    actions: firstPlaces([...leadsTo, ...actions]),
+    actions: firstPlaces([...(answer.actions ?? []), ...(topic && topic.id !== "beyond" ? actions : [])]),
+  };
+}
+
+/** What something means is told by the law where the topic is one, else by the guide. */
+function wantsGuide({ intent }: Topic, { asks }: Reading): boolean {
+  return asks === "how" || asks === "order" || (asks === "meaning" && intent !== undefined);
+}
+
+function refusalFor(reading: Reading): Refusal | undefined {
+  const { text, plain, topic, guesses } = reading;
+  const refusal = refusalOf(text, plain);
+  if (refusal || topic) return refusal;
+  if (isOfLeisure(plain)) return "out_of_scope";
+  return guesses.length === 0 ? "ambiguous" : undefined;
+}
+
+function contentOf({ said, parts, text }: Answer, { operationalRole }: AiContext): string {
+  return [said, text, parts && formatAnswer(operationalRole, parts)].filter(Boolean).join("\n");
+}
+
+// What the catalogue tells
+
+function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiContext): Answer {
+  if (reading.documents.length > 0 && (!topic || isOfInvoices(topic))) return oneInvoiceAnswer(reading, context);
+  if (!topic?.answer) return unsureAnswer(reading, context);
+  const { area: [title, isOpen] = [], takes = [] } = topic;
+  if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
+  if (reading.companies.length > 1) return oneAtATime(context);
+  if (reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {
+    return nobodyAnswer(reading, context);
+  }
+  const answer = topic.answer(reading, context);
+  const ignored = ignoredBy(topic, reading);
+  if (ignored.length === 0) return answer;
+  const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;
+  return { ...answer, said: [remark, answer.said].filter(Boolean).join("\n") };
+}
+
+const ofInvoices = new Set([
+  "notes",
+  "drafts",
+  "unsent",
+  "sdi-status",
+  "rejected",
+  "to-post",
+  "recording",
+  "missing-invoice",
+  "deadlines",
+  "today",
+]);
+
+function isOfInvoices({ id, takes = [] }: Topic): boolean {
+  return ofInvoices.has(id) || takes.includes("amount") || id === "due";
+}
+
+/** A condition that was understood and that the answer can't take. */
+function ignoredBy({ takes = [], intent }: Topic, { parties, time, amount, accounts }: Reading): string[] {
+  if (!intent) return [];
+  return [
+    parties.length > 0 && !takes.includes("party") && parties[0]!.denominazione,
+    time && !takes.includes("time") && `"${time.period.label}"`,
+    amount && !takes.includes("amount") && "l'importo indicato",
+    accounts.length > 0 && !takes.includes("account") && takes.includes("time") && accounts[0]!.description,
+  ].filter((one): one is string => Boolean(one));
+}
+
+/** What is no name may stand in the lines of invoices: "quanto ho speso per la caldaia". */
+function isKnownThing({ unknown }: Reading, { invoices }: AiContext): boolean {
+  return invoices.some((invoice) => isFor(unknown, invoice));
+}
+
+function oneAtATime(context: AiContext): Answer {
+  return {
+    parts: {
+      situation: "hai nominato piu aziende: ti do le cifre di una alla volta.",
+      missing: "Serve sapere da quale azienda cominciare.",
+      action: "Ripeti la domanda con il nome di una sola azienda, poi con quello dell'altra.",
+      professional: professionalLine(context, false),
+    },
+  };
+}
+
+/** What belongs to others is told like what doesn't exist. */
+function nobodyAnswer({ unknown }: Reading, context: AiContext): Answer {
+  return {
+    parts: {
+      situation: `non trovo "${unknown.join(" ")}" tra clienti, fornitori, conti e documenti che puoi vedere, quindi non ti do cifre che riguardano altro.`,
+      missing: "Il nome potrebbe essere scritto in un altro modo o non essere tra i tuoi dati.",
+      action:
+        'Controlla il nome in "Clienti e fornitori", oppure ripeti la domanda senza: ti rispondo per tutta l\'azienda.',
+      professional: professionalLine(context, false),
+    },
+    actions: [placeOf("open-counterparties", "Apri clienti e fornitori", "counterparties", context)],
+  };
+}
+
+/** No figure for something else: what is nearest, to choose from. */
+function unsureAnswer({ guesses, topic, text, plain }: Reading, context: AiContext): Answer {
+  const near = guesses
+    .filter((guess) => guess.topic !== "beyond")
+    .slice(0, 3)
+    .map((guess) => examplesOf(topicOf(entryOf(guess.topic, plain)))[0]!);
+  const opening =
+    topic === "beyond"
+      ? "Questo non risulta dai dati di Telvara, quindi non posso dirtelo."
+      : "Non sono sicuro di aver capito la domanda, quindi non ti do cifre che potrebbero riguardare altro.";
+  const [module] = selectKnowledgeModules(text);
+  return {
+    text: conciseAnswer([
+      opening,
+      `Posso dirti, per esempio:\n${near.map((example) => `- ${example}?`).join("\n")}`,
+      (topic !== "beyond" && createKnowledgeModuleAnswer(module, context)) || requestForDetails(context),
+    ]),
+  };
+}
+
+// How it is done
+
+/** The guide's text. Nothing is done in the user's name. */
+function guidedAnswer(
+  [module, title]: Guide,
+  reading: Reading,
+  context: AiContext,
+  knowledge?: ModuleKnowledge,
+): Answer {
+  const section = knowledge?.sections.find((candidate) => candidate.title === title);
+  const invoice = namedInvoice(reading, context);
+  const place = placeOfGuide(module, title);
+  return {
+    text: conciseAnswer([
+      reading.asks === "order" ? "Non posso farlo io: ecco dove lo fai tu." : undefined,
+      `${title}:\n${section?.content ?? ""}`,
+      invoice && `${invoiceTitle(invoice)}: ${standingOf(invoice, context)}.`,
+    ]),
+    actions: [
+      ...(invoice ? [openInvoice(invoice)] : []),
+      ...(place ? [{ ...place, companyId: context.companyId, tone: "primary" as const }] : []),
+    ],
   };
 }
 
@@ -125,15 +263,4 @@ async function answerTo(
 function firstPlaces(actions: AiAction[]): AiAction[] {
   const isFirst = ({ view }: AiAction, place: number) => actions.findIndex((action) => action.view === view) === place;
   return actions.filter(isFirst).slice(0, 3);
-}
-
-/** What the sources settle and the guidance says about the words of a question. */
-async function explanationOf({ plain, words }: Question, installation: Installation): Promise<string | undefined> {
-  const section = await findExplanation(words, installation);
-  const { source, settles } = sourceOf(plain) ?? {};
-  const lines = [
-    source && (settles || !section) && `Risposta: ${source.summary}`,
-    section && `${section.title}:\n${section.content}`,
-  ];
-  return lines.filter(Boolean).join("\n") || undefined;
 }

@@ -15,13 +15,13 @@ const analysis = [
   /\b(confronta|confronto|valuta).*\b(periodo|mesi|anni|bilancio|margine|costi|ricavi|aziend\w*)\b/,
 ];
 
-/** Whether a language model is to word the answer, or the answer of the rules is given at once. */
+/** Whether a language model is to add its words, or the answer of the rules is given at once. */
 export function decideKelvoHybridRoute(question: string, hasOperationalAnswer: boolean): "language" | "immediate" {
   const text = normalizeQuestion(question);
   return !hasOperationalAnswer || analysis.some((pattern) => pattern.test(text)) ? "language" : "immediate";
 }
 
-/** A model's text that may stand in place of the rules' answer, if there is one, and which engine has written. */
+/** A model's text that may stand beside the rules' answer, if there is one, and which engine has written. */
 interface Wording {
   text?: string;
   engineLabel: string;
@@ -29,7 +29,7 @@ interface Wording {
 
 const engine = "Kelvo - motore specialistico Telvara";
 
-/** Has a model word the answer of the rules, and takes its text only when it keeps to the facts. */
+/** Has a model speak about the answer of the rules, and takes its text only when it keeps to the facts. */
 export async function wordAnswer(
   material: ModelMaterial,
   context: AiContext,

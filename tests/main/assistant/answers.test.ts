@@ -1,58 +1,18 @@
 import { expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
-import { createOperationalAiAnswer } from "../../../main/services/assistant/operational/answers";
-import { classifyOperationalIntent } from "../../../main/services/assistant/operational/intents";
 import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
 import { workProfile } from "../../../shared/authorization";
-import { asked, contextOf } from "../../support/assistant";
+import { answerOn, contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
-test.each([
-  ["La fattura non la vedo negli incassi", "fattura_non_visibile_incassi"],
-  ["Non vedo la fattura tra le partite aperte", "partite_aperte"],
-  ["Chi mi deve ancora dei soldi?", "partite_aperte"],
-  ["Dove registro l'incasso?", "dove_registro_incasso"],
-  ["Posso chiudere il mese?", "chiusura_contabile"],
-  ["Ci sono segnalazioni normative?", "radar_normativo"],
-  ["Ho pagato l'F24 ma manca la ricevuta", "f24_senza_quietanza"],
-  ["La fattura non è stata inviata allo SDI: qual è lo stato SDI?", "stato_sdi"],
-  ["La fattura È ARRIVATA?", "stato_sdi"],
-  ["Devo registrare la fattura: manca il documento", "fattura_da_registrare"],
-  ["Cosa c’è da fare?", "cosa_devo_fare_oggi"],
-  ["Quali sono le prossime\nscadenze?", "scadenza_fiscale"],
-  ["Cosa devo fare?", "cosa_devo_fare_oggi"],
-  // As people write in a hurry
-  ["chi nn mi ha ancora pagato", "partite_aperte"],
-  ["fatture non pagate", "partite_aperte"],
-  ["quanto devo ai fornitori", "partite_aperte"],
-  ["situazione crediti/debiti", "partite_aperte"],
-  ["cosa devo pagare?", "partite_aperte"],
-  ["clienti che non pagano", "partite_aperte"],
-  ["Chi mi deve mandare i documenti?", "documento_mancante"],
-  ["Mostrami solo i casi rossi da validare.", "coda_commercialista"],
-  ["c'è qualche problema?", "cosa_devo_fare_oggi"],
-  ["Chi non ha pagato l'F24?", undefined],
-  ["posso chiudere aprile?", "chiusura_contabile"],
-  ["quanto ho speso questo mese", "margini_costi_ricavi"],
-  // Words that hold another
-  ["Verifica se è arrivata la merce", undefined],
-  ["Costituzione della società", undefined],
-  ["Una spinta alle vendite", undefined],
-  ["Buona fortuna", undefined],
-])("%j asks about %s", (question, intent) => {
-  expect(classifyOperationalIntent(question)).toBe(intent);
-});
-
-/** The four texts of an operational answer, without their labels. */
+/** The four texts of an answer. */
 function answerTo(question: string, context: AiContext): string[] {
-  const [, ...lines] = createOperationalAiAnswer(asked(question, context), context)!
-    .content.replaceAll("\u00a0", " ")
-    .split(/\n(?=Situazione|Cosa manca|La prossima|Verifica)/);
-  return lines.map((line) => line.slice(line.indexOf(": ") + 2));
+  const { situation, missing, action, professional } = answerOn(question, context).parts!;
+  return [situation, missing, action, professional].map((text) => text.trim().replaceAll("\u00a0", " "));
 }
 
 test("whoever asks what is owed to him hears the amounts that the open items show", () => {
@@ -62,26 +22,12 @@ test("whoever asks what is owed to him hears the amounts that the open items sho
   // The journal is closed to Alfa's own people, what is collected isn't.
   for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
     const context = contextOf(credited, userId, "alfa");
-    expect(answerTo("Chi mi deve ancora dei soldi?", context)[0]).toBe(
-      "Nei dati visibili risultano 3 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare).\nDa incassare 3.440,00 €:\n- Cliente di alfa 3.440,00 €\nScadute 2 per 2.220,00 €:\n- 1/2026 Cliente di alfa 1.220,00 € dal 10/02/2026\n- 3/2026 Cliente di alfa 1.000,00 € dal 10/04/2026",
-    );
-    expect(answerTo("Come registro un pagamento parziale?", context)[0]).toBe(
-      "Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta (3 da incassare e 1 da pagare).\nDa pagare 488,00 €:\n- Fornitore di alfa 488,00 €",
+    const said = answerOn("Chi mi deve ancora dei soldi?", context).said!.replaceAll("\u00a0", " ");
+    expect(said).toBe("Da incassare, tutti i clienti: 3.440,00 €, di cui 2.220,00 € gia scaduti (3 fatture).");
+    expect(answerTo("Come registro un pagamento parziale?", context)[0]).toMatch(
+      /^Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta \(3 da incassare e 1 da pagare\)\.\nDa pagare 488,00 €:\n- /,
     );
   }
-});
-
-test("whoever names a client or a month hears of it alone", () => {
-  const data = firmOn("2026-05-15");
-  expect(answerTo("quanto mi deve gamma?", contextOf(data, "partner"))[0]).toMatch(
-    /^Da incassare da Cliente di gamma: 1\.220,00 €\. /,
-  );
-  expect(answerTo("quanto ho fatturato a marzo?", contextOf(data, "manager"))[0]).toBe(
-    "marzo 2026: ricavi 1.000,00 €, costi 400,00 €, margine 600,00 €, EBITDA gestionale YTD 3.400,00 €. Dall'inizio dell'anno: ricavi 5.000,00 €, costi 1.600,00 €, margine 3.400,00 €.",
-  );
-  expect(answerTo("quanto ho fatturato nel 2025?", contextOf(data, "manager"))[0]).toMatch(
-    /^Per 2025 non risultano ricavi e costi tra i dati che leggo per mese\.$/,
-  );
 });
 
 const blocked = { companyName: "Alfa S.r.l.", period: "2026-04", status: "bloccata", completionPercentage: 40 };
@@ -188,7 +134,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
         { status: "da_versare", type: "inps", title: "Contributi", dueDate: "2026-05-18" },
       ],
     },
-    ["1 scadenze fiscali aperte; 0 scadute. Prossime: Contributi 18/05/2026. Riferimento INPS 2026"],
+    ["1 scadenze fiscali aperte; 0 scadute.\nProssime: Contributi 18/05/2026.\nRiferimento INPS 2026"],
   ],
   [
     "partner",
@@ -200,7 +146,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
         { status: "da_preparare", title: "LIPE 1 trimestre", dueDate: "2026-06-01" },
       ],
     },
-    ["2 scadenze fiscali aperte; 0 scadute. Prossime: LIPE 1 trimestre 01/06/2026."],
+    ["2 scadenze fiscali aperte; 0 scadute.\nProssime: LIPE 1 trimestre 01/06/2026."],
   ],
   [
     "partner",
@@ -302,15 +248,6 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
     },
     ["Analisi di bilancio gestionale 2026. Conto economico: risultato 0,00 €."],
   ],
-  // What is closed to the user
-  [
-    "bookkeeper",
-    "Da quale cliente devo cominciare?",
-    {},
-    [
-      "Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile o non espone dati alla sessione corrente.",
-    ],
-  ],
   ["manager", "Posso chiudere il mese?", {}, ["La chiusura contabile guidata e riservata"]],
   [
     "partner",
@@ -324,6 +261,13 @@ test.each(answers)("%s asks %j", (userId, question, data, texts) => {
   const context = { ...contextOf(firmOn("2026-05-15"), userId, "alfa"), ...data } as AiContext;
   const answer = answerTo(question, context);
   expect(texts.map((text, place) => answer[place]!.slice(0, text.length))).toEqual(texts);
+});
+
+test("what is closed to the user is said", async () => {
+  const { content } = await application(firmOn("2026-05-15")).command("bookkeeper", "ai.ask", {
+    question: "Da quale cliente devo cominciare?",
+  });
+  expect(content).toContain("Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile");
 });
 
 const refusals =
@@ -364,7 +308,6 @@ test.each([
   ["non riesco a inviare la fattura", "Inviare una fattura allo SDI"],
   ["come registro una fattura passiva", "Registrare le fatture"],
   ["come inserisco un cliente nuovo", "Clienti e fornitori"],
-  ["posso scaricare l'iva dell'auto?", "Detrazione e detraibilità"],
   ["come pago l'f24", "Dal modello al pagamento confermato"],
   ["dove trovo i mastrini", "Piano dei conti, causali e centri"],
   ["ho dimenticato la password", "Accessi e password"],

@@ -36,7 +36,7 @@ const prompts = () => central.requests.filter(({ route }) => route === routes.ch
 test("the central service words an answer from the data of the companies that are asked about", async () => {
   const { ask } = await workstation("partner");
   const { content, evidence } = await ask("Perché i clienti pagano tardi?");
-  expect(content).toBe("Risposta");
+  expect(content).toMatch(/\n\nIl modello linguistico aggiunge: Risposta$/);
   expect(evidence).toMatchObject({
     answerMode: "local_model",
     engineLabel: "Kelvo Language Model (kelvo) con controlli specialistici Telvara",
@@ -77,7 +77,7 @@ test("whatever the service says, there is an answer; with the conversation it fo
   ] as const) {
     central.next(routes.chat, () => answer);
     const { content, evidence } = await ask("Perché i clienti pagano tardi?");
-    expect(content).toMatch(/^Risposta: /);
+    expect(content).toMatch(/^Situazione: /m);
     expect(evidence?.engineLabel).toMatch(engine);
   }
   expect(await clear()).toEqual({ cleared: 8 });

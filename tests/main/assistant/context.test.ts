@@ -60,7 +60,7 @@ test("a list is there for whom its area is open", () => {
   };
   const channels = ["pecMessages", "sdiLogs"];
   const studio = [
-    ...["aging", "closureSummaries", "closureTasks", "documentRequests", "normativeRadar", "professionalNotes"],
+    ...["aging", "closureSummaries", "closureTasks", "normativeRadar", "professionalNotes"],
     ...["reviewDocuments", "studioReports"],
   ];
   const books = ["deadlines", "movements", "vatLiquidations", "vatRegisters"];
@@ -69,7 +69,16 @@ test("a list is there for whom its area is open", () => {
   expect(closed("bookkeeper")).toEqual([...channels, ...studio].sort());
   expect(closed("manager")).toEqual([...books, ...studio].sort());
   expect(filled("clerk")).toEqual([
-    ...["enabledModules", "customers", "invoices", "settledInvoices", "workItems", "kanbanCards"],
+    ...[
+      "accounts",
+      "enabledModules",
+      "customers",
+      "invoices",
+      "settledInvoices",
+      "workItems",
+      "kanbanCards",
+      "documentRequests",
+    ],
   ]);
   // An area asks for its permission, too.
   expect(closed("partner", { permissionCodes: ["reports:read"] })).toEqual(

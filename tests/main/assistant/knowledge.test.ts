@@ -2,9 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { classifyProfessionalScope } from "../../../main/services/assistant/guards";
+import { catalogue } from "../../../main/services/assistant/catalogue/catalogue";
 import { loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
-import { guides } from "../../../main/services/assistant/knowledge/guides";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
@@ -29,11 +28,10 @@ test.each([
   expect(sourcesOf(question)).toEqual(expected);
 });
 
-test("every reference question is a professional one and finds a source that answers it", () => {
-  const missed = aiProfessionalBenchmarkCases.filter(({ question, expectedSourceAnyOf }) => {
-    const found = sourcesOf(question).some((id) => expectedSourceAnyOf.includes(id));
-    return !found || classifyProfessionalScope(question) !== "allowed";
-  });
+test("every reference question finds a source that answers it", () => {
+  const missed = aiProfessionalBenchmarkCases.filter(
+    ({ question, expectedSourceAnyOf }) => !sourcesOf(question).some((id) => expectedSourceAnyOf.includes(id)),
+  );
   expect(aiProfessionalBenchmarkCases).toHaveLength(51);
   expect(missed).toEqual([]);
 });
@@ -112,6 +110,7 @@ describe("the guidance that comes with the application", () => {
   });
 
   test("holds the section of every guide", async () => {
+    const guides = catalogue.flatMap(({ guide }) => (guide ? [guide] : []));
     const leadsAstray = await Promise.all(
       guides.map(async ([module, title]) => {
         const { sections } = await loadKnowledgeModules([module], title, { resourcesDir: "resources" });

@@ -40,18 +40,18 @@ test.each([
   expect(model.requests.filter(({ route }) => route === "POST /v1/chat/completions")).toHaveLength(questions);
 });
 
-test("a model may word an everyday answer, as long as it keeps the four labels", async () => {
+test("a model's words come with the answer, never instead of it", async () => {
   const { model, ask } = await firmWithModel();
   const question = "Perché devo pagare degli F24?";
+  model.reply = "";
   const { content: own } = await ask(question);
   expect(own).toMatch(/^Situazione: \d+ F24 non risultano completati/m);
-
-  const worded = own.replace(/^Sulla base.*\n/, "Ecco il quadro.\n");
-  model.reply = `${worded}\n`;
-  expect((await ask(question)).content).toBe(worded);
-  model.reply = worded.replace("Cosa manca:", "Manca:");
+  model.reply = "Sono tributi già calcolati.";
   const { content, evidence } = await ask(question);
-  expect([content, evidence?.answerMode]).toEqual([own, "local_model"]);
+  expect([content, evidence?.answerMode]).toEqual([
+    `${own}\n\nIl modello linguistico aggiunge: ${model.reply}`,
+    "local_model",
+  ]);
 });
 
 test("a question about controls is told how far the data and the case can be relied on", async () => {
@@ -59,11 +59,12 @@ test("a question about controls is told how far the data and the case can be rel
   model.reply = "Il mastro raccoglie i conti.";
   const { content, evidence, actions } = await ask("Il mastro ha un errore con il reverse charge?");
   expect(content.split("\n\n")).toEqual([
-    model.reply,
+    expect.stringMatching(/^Risposta: il documento dipende dall'acquisto: TD16/),
     expect.stringMatching(/^Affidabilita dati: da completare prima di conclusioni definitive\.\nAudit dati: /),
     expect.stringMatching(
       /^Semaforo: ROSSO - validazione professionale necessaria\. Motivo: tema sensibile: reverse charge/,
     ),
+    `Il modello linguistico aggiunge: ${model.reply}`,
   ]);
   expect(evidence).toMatchObject({
     confidence: "professionale",

@@ -86,7 +86,7 @@ test("without a usable text of the model the rules' answer stands, and says so",
     "specialist_engine",
   ]);
   expect(await ask("Raccoglie i conti.")).toEqual([
-    "Raccoglie i conti.",
+    `${answer}\n\nIl modello linguistico aggiunge: Raccoglie i conti.`,
     "Kelvo Language Model (piccolo) con controlli specialistici Telvara",
     "local_model",
   ]);

@@ -482,12 +482,9 @@ export function selectFiscalKnowledge(question: string): FiscalKnowledgeSource[]
   return found.length > 0 ? found.map(({ source }) => source) : generalRules;
 }
 
-/** The source on what a question calls by its name, and whether it settles anything: most only say what they are about. */
-export function sourceOf(question: string): { source: FiscalKnowledgeSource; settles: boolean } | undefined {
-  const text = normalizeQuestion(question);
-  const [best] = selectFiscalKnowledge(question);
-  if (!best?.tags.some((tag) => holdsPhrase(text, tag))) return undefined;
-  return { source: best, settles: /\d ?%|entro il \d|codice \d/.test(best.summary) };
+/** Those on which an answer rests. */
+export function sourcesBy(ids: readonly string[] = []): FiscalKnowledgeSource[] {
+  return fiscalKnowledgeBase.filter(({ id }) => ids.includes(id));
 }
 
 /** The sources as a language model is told of them. */

@@ -1,0 +1,22 @@
+import type { AiAction, OperationalIntent } from "../../../../shared/contracts";
+import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
+import type { OperationalAnswerParts } from "./parts";
+
+/** What Kelvo tells: four texts under their labels, or words of their own. */
+export interface Answer {
+  /** What was read, and the figure that was asked for: it stands first. */
+  said?: string;
+  parts?: OperationalAnswerParts;
+  text?: string;
+  /** Where it leads first. */
+  actions?: AiAction[];
+  /** Where that depends on the question. */
+  intent?: OperationalIntent;
+}
+
+export type Answering = (reading: Reading, context: AiContext) => Answer;
+
+export function placeOf(id: string, label: string, view: AiAction["view"], { companyId }: AiContext): AiAction {
+  return { id, label, view, companyId, tone: "primary" };
+}

@@ -1,0 +1,84 @@
+import { formatEuro } from "../../../../shared/format";
+import { agree, roundMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { journalSides, unbalancedMovements } from "../figures";
+import { openBankItems } from "../open-work";
+import { isWithin } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import type { Answer } from "./answer";
+import { professionalLine } from "./parts";
+
+// The journal and the bank.
+
+export function journalAnswer({ time }: Reading, context: AiContext): Answer {
+  const period = time?.period;
+  const movements = period ? context.movements.filter(({ date }) => isWithin(period, date)) : context.movements;
+  const { debit, credit } = journalSides(movements);
+  const unbalanced = unbalancedMovements(movements);
+  const totals = `Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}, differenza ${formatEuro(roundMoney(debit - credit))}`;
+  return {
+    parts: {
+      situation: agree(debit, credit)
+        ? `${period ? `${period.label}: ` : ""}La prima nota risulta quadrata: ${totals} su ${movements.length} movimenti.`
+        : `La prima nota non quadra: ${totals}. Movimenti non bilanciati: ${unbalanced.length}.`,
+      missing:
+        movements.length > 0
+          ? "La quadratura matematica non conferma competenza, correttezza dei conti o completezza dei documenti."
+          : "Non risultano movimenti contabili da analizzare.",
+      action: unbalanced[0]
+        ? `Apri il movimento '${unbalanced[0].description}' e correggi le righe Dare/Avere senza forzare la differenza.`
+        : "Esegui controllo conti, allegati e competenza prima di chiudere il periodo.",
+      professional: professionalLine(context, unbalanced.length > 0),
+    },
+  };
+}
+
+/** What the books say of the bank and the till. */
+export function cashAnswer(_reading: Reading, context: AiContext): Answer {
+  const { balance, companyCount } = context;
+  const lines = [...(balance?.assets ?? []), ...(balance?.liabilities ?? [])].filter(({ code }) =>
+    code.startsWith("100."),
+  );
+  const said = lines.map(({ code, label, amount }) => `${label} (${code}) ${formatEuro(amount)}`);
+  return {
+    said: balance
+      ? `Saldi di banca e cassa in contabilita: ${said.join("; ") || "nessun movimento registrato"}.`
+      : undefined,
+    parts: {
+      situation: balance
+        ? `contano i movimenti registrati fino a oggi; ${openBankItems(context).length} elementi bancari non sono ancora riconciliati.`
+        : companyCount > 1
+          ? "i saldi si leggono per una sola azienda: scegli il cliente, oppure nominalo nella domanda."
+          : "i saldi di banca e cassa non sono visibili con il tuo ruolo.",
+      missing: "Il saldo in banca comprende anche operazioni non ancora registrate: confrontalo con l'estratto conto.",
+      action: "Registra incassi, pagamenti e F24 gia passati in banca, poi riconcilia l'estratto conto piu recente.",
+      professional: professionalLine(context, false),
+    },
+  };
+}
+
+export function bankAnswer(_reading: Reading, context: AiContext): Answer {
+  const open = openBankItems(context);
+  const [first] = open;
+  if (!first) {
+    return {
+      parts: {
+        situation: "Non risultano movimenti bancari aperti nella riconciliazione visibile.",
+        missing: "Non sono visibili conti bancari o movimenti non ancora importati.",
+        action: "Importa l'estratto conto piu recente e riesegui il controllo.",
+        professional: professionalLine(context, false),
+      },
+    };
+  }
+  const overdue = open.filter(({ status }) => status === "pagamento_scaduto").length;
+  const total = formatEuro(open.reduce((sum, { amount }) => roundMoney(sum + amount), 0));
+  return {
+    parts: {
+      situation: `${open.length} elementi bancari non sono riconciliati; ${overdue} riguardano pagamenti o incassi scaduti. Valore ${total}.`,
+      missing:
+        "Servono estratto conto o contabile bancaria, data valuta, importo e collegamento al documento o alla registrazione.",
+      action: `Apri '${first.title}' e abbinalo al movimento o al documento corretto.`,
+      professional: professionalLine(context, overdue > 0),
+    },
+  };
+}

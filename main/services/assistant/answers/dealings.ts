@@ -1,0 +1,332 @@
+import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { documentName } from "../../../../shared/invoices";
+import { ascending, descending } from "../../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import { invoiceCounterpartyName } from "../../common/counterparties";
+import type { AiContext } from "../context";
+import { isOverdue } from "../open-work";
+import { type AskedPeriod, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
+import { type Answer, type Answering, placeOf } from "./answer";
+import {
+  amountText,
+  byParty,
+  cyclesWith,
+  fitting,
+  type InvoiceSums,
+  inTime,
+  invoiceLines,
+  listOf,
+  openOf,
+  overdueText,
+  readLine,
+  standingOf,
+  sumsOf,
+  whoOf,
+} from "./invoices";
+import { openInvoice } from "./one-invoice";
+import { professionalLine } from "./parts";
+
+// What is invoiced, collected and paid, and what is still open.
+
+const sides = {
+  attiva: {
+    issued: "fatture emesse",
+    one: "fattura emessa",
+    settled: "incassi",
+    open: "da incassare",
+    verb: "incassato",
+  },
+  passiva: {
+    issued: "fatture ricevute",
+    one: "fattura ricevuta",
+    settled: "pagamenti",
+    open: "da pagare",
+    verb: "pagato",
+  },
+} as const;
+
+const picked = { latest: "ultima", oldest: "prima", largest: "la piu alta", smallest: "la piu bassa" };
+
+function openInvoices(context: AiContext) {
+  return placeOf("open-invoices", "Apri fatture e documenti", "invoices", context);
+}
+
+// Documents
+
+/** Issued or received invoices of some time: what they add up to, and which they are. */
+export function documentsAnswer(asked: InvoiceCycle): Answering {
+  return (reading, context) => {
+    const cycles = cyclesWith(reading, context, asked);
+    const answers = cycles.map((cycle) => documentsOf(cycle, reading, context));
+    const [first, second] = answers;
+    return second ? { ...first!, said: answers.map(({ said }) => said).join("\n") } : first!;
+  };
+}
+
+function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext): Answer {
+  const { pick, vat, each } = reading;
+  const isSearch = pick !== undefined || reading.amount !== undefined || reading.unknown.length > 0;
+  const period = reading.time?.period ?? (isSearch ? undefined : thisYear());
+  const all = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
+  const found = inTime(all, period, "issue").filter(({ state }) => state !== "archiviata");
+  const label = [period?.label, ...conditionsOf(reading), whoOf(reading, cycle)];
+  const frame = {
+    missing: missingOf(found, cycle, context),
+    action: 'Apri "Fatture e documenti" per filtrare, aprire e completare i documenti.',
+    professional: professionalLine(context, false),
+  };
+  if (pick) {
+    const one = pickFrom(
+      found.filter(({ state }) => state !== "bozza"),
+      pick,
+    );
+    const said = readLine(period?.label, `${sides[cycle].one}, ${picked[pick]}`, whoOf(reading, cycle));
+    return {
+      said: one ? `${said}: ${oneLine(one, context)}.` : `${said}: nessuna.`,
+      parts: {
+        situation: one ? `${standingOf(one, context)}.` : "Nessun documento corrisponde nei dati visibili.",
+        ...frame,
+      },
+      actions: [one ? openInvoice(one) : openInvoices(context)],
+    };
+  }
+  const sums = sumsOf(found, context);
+  const [name = "", ...others] = [sides[cycle].issued, ...label];
+  const said = `${readLine(others[0], name, ...others.slice(1))}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")}).`;
+  const isByMonth = each === "month" || (period?.parts?.length ?? 0) > 1;
+  const situation = isByMonth
+    ? eachPart(period ?? thisYear(), all, reading, context)
+    : found.length > 0
+      ? `\n${invoiceLines(found, context)}`
+      : "nessun documento corrisponde nei dati visibili.";
+  const before = reading.time || isSearch ? "" : lastYearText(all, context);
+  return {
+    said,
+    parts: { situation: `${before}${situation}`, ...frame },
+    actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
+  };
+}
+
+function oneLine(invoice: Invoice, context: AiContext): string {
+  return `${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}, ${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)} con IVA`;
+}
+
+export function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading["pick"]>): Invoice | undefined {
+  const order = {
+    latest: descending<Invoice>(({ issueDate }) => issueDate),
+    oldest: ascending<Invoice>(({ issueDate }) => issueDate),
+    largest: descending<Invoice>(({ totale }) => totale),
+    smallest: ascending<Invoice>(({ totale }) => totale),
+  }[pick];
+  return invoices.toSorted(order)[0];
+}
+
+/** What narrows the documents down, as it stands in the first line. */
+export function conditionsOf({ accounts, unknown, amount }: Reading): string[] {
+  const bounds = { exactly: "da", atLeast: "da almeno", atMost: "fino a" };
+  return [
+    ...accounts.map(({ description }) => description),
+    ...(unknown.length > 0 ? [`con "${unknown.join(" ")}"`] : []),
+    ...(amount ? [`${bounds[amount.is]} ${formatEuro(amount.euro)}`] : []),
+  ];
+}
+
+/** One line for each month, or for each of the times that are compared. */
+function eachPart(period: AskedPeriod, all: Invoice[], { vat }: Reading, context: AiContext): string {
+  const today = todayUtc().slice(0, 7);
+  const parts =
+    period.parts ??
+    monthsOf(period)
+      .filter((month) => month <= today)
+      .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))));
+  const sums = parts.map((part) => ({ part, ...sumsOf(inTime(all, part, "issue"), context) }));
+  const lines = sums.map((one) => `\n- ${one.part.label}: ${amountText(one, vat)}`);
+  if (period.parts) {
+    const [first, last] = [sums[0]!, sums.at(-1)!];
+    const change = roundMoney(last.net - first.net);
+    return `${lines.join("")}\nDifferenza: ${change > 0 ? "+" : ""}${formatEuro(change)} senza IVA.`;
+  }
+  const average = (amount: (one: InvoiceSums) => number) => sumMoney(sums, amount) / Math.max(1, sums.length);
+  const mean = { net: average(({ net }) => net), total: average(({ total }) => total) };
+  const best = sums.toSorted(descending(({ net }) => net))[0];
+  return `in media ${amountText(mean, vat)} al mese; il mese migliore e ${best?.part.label}.${lines.join("")}`;
+}
+
+function lastYearText(all: Invoice[], context: AiContext): string {
+  const year = Number(todayUtc().slice(0, 4)) - 1;
+  const { net, count } = sumsOf(inTime(all, ofMonths(year, 1, 12), "issue"), context);
+  return count > 0 ? `nel ${year} ${formatEuro(net)} senza IVA. ` : "";
+}
+
+/** What is listed but doesn't count. */
+function missingOf(found: Invoice[], cycle: InvoiceCycle, context: AiContext): string {
+  const uncounted = found.length - sumsOf(found, context).count;
+  const reason = cycle === "attiva" ? "in bozza, da inviare o scartati" : "scartati o archiviati";
+  return uncounted > 0
+    ? `${counted(uncounted, "documento", "documenti")} ${reason}: non entrano nel totale.`
+    : "Documenti non ancora creati o importati non compaiono.";
+}
+
+// Money that has come or gone
+
+/** What was collected or paid on invoices in some time. */
+export function paymentsAnswer(asked: InvoiceCycle): Answering {
+  return (reading, context) => {
+    const [cycle] = cyclesWith(reading, context, asked) as [InvoiceCycle];
+    const { time, parties, by } = reading;
+    // "Quanto incasso a dicembre" is what is still to come.
+    if (time && time.period.from > todayUtc()) return openAnswer(cycle)(reading, context);
+    // Who looks for a sum that has come or gone looks for the invoice that it belongs to.
+    if (reading.amount?.is === "exactly") return documentsAnswer(cycle)(reading, context);
+    const ofParty = parties.length > 0 && !time;
+    const period = time?.period ?? (ofParty || reading.pick ? undefined : thisYear());
+    const invoices = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
+      (invoice) => invoice.cycle === cycle,
+    );
+    const isOfInvoices = time !== undefined && by === "issue" && /\b(fattur|bollett)/.test(reading.plain);
+    const paid = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
+      .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
+      .filter(({ date }) => isOfInvoices || !period || isWithin(period, date))
+      .sort(descending(({ date }) => date));
+    const shown = reading.pick === "latest" ? paid.slice(0, 1) : paid;
+    const open = sumsOf(isOfInvoices ? inTime(invoices, period, "issue") : invoices, context);
+    const { settled, open: stillOpen } = sides[cycle];
+    const label = readLine(
+      period?.label,
+      `${reading.pick === "latest" ? `ultimi ${settled}` : settled}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
+      ...conditionsOf(reading),
+      whoOf(reading, cycle),
+    );
+    const lines = listOf(
+      shown,
+      ({ date, amount, invoice }) =>
+        `${formatEuro(amount)} il ${formatIsoDate(date)}, fattura ${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)}`,
+      "altri",
+      12,
+    );
+    return {
+      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}.`,
+      parts: {
+        situation: [
+          reading.each === "month" ? paidByMonth(period ?? thisYear(), paid) : lines || "nessun movimento registrato.",
+          parties.length > 0 && `\nResta ${stillOpen}: ${formatEuro(open.open)}${overdueText(open)}.`,
+        ]
+          .filter(Boolean)
+          .join(""),
+        missing: "Contano incassi e pagamenti registrati sulle fatture; F24, scontrini e altre uscite sono a parte.",
+        action: 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
+        professional: professionalLine(context, false),
+      },
+    };
+  };
+}
+
+function paidByMonth(period: AskedPeriod, paid: { date: string; amount: number }[]): string {
+  const months = monthsOf(period).filter((month) => month <= todayUtc().slice(0, 7));
+  const sums = months.map((month) =>
+    sumMoney(
+      paid.filter(({ date }) => date.startsWith(month)),
+      ({ amount }) => amount,
+    ),
+  );
+  const mean = sumMoney(sums, (sum) => sum) / Math.max(1, months.length);
+  const lines = months.map((month, place) => `\n- ${month.slice(5)}/${month.slice(0, 4)}: ${formatEuro(sums[place]!)}`);
+  return `in media ${formatEuro(mean)} al mese.${lines.join("")}`;
+}
+
+// What is open
+
+/** What is still to be collected or paid, with whom, and what of it is late. */
+export function openAnswer(...asked: InvoiceCycle[]): Answering {
+  return (reading, context) => {
+    const cycles = asked.length === 1 ? cyclesWith(reading, context, asked[0]!) : asked;
+    const { overdue, amount } = reading;
+    const { period, by } = timeOfOpen(reading);
+    // An amount is what somebody owes, not what one of his invoices comes to.
+    const all = fitting(context.invoices, { ...reading, amount: undefined }, context);
+    const isOwed = (invoice: Invoice) =>
+      exceeds(openOf(invoice, context), 0) &&
+      (!period ||
+        inTime([invoice], period, by).length > 0 ||
+        (by === "due" && Boolean(reading.time?.isUntil) && isOverdue(invoice)));
+    const found = all.filter(isOwed);
+    const texts = cycles.map((cycle) => openOn(cycle, found, reading, context));
+    const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
+    const situation = [
+      cycles.length > 1 &&
+        `Nei dati visibili risultano ${found.length} fatture aperte compatibili con la richiesta (${count("attiva")} da incassare e ${count("passiva")} da pagare).`,
+      ...texts.map(({ details }) => details),
+    ].filter(Boolean);
+    const timeText = period && `${by === "due" ? "in scadenza: " : "fatture di "}${period.label}`;
+    const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
+    const said = texts.map(
+      ({ cycle, label, figure }) =>
+        `${readLine(timeText, lateText && `fatture ${lateText}`, label, amount && conditionsOf({ ...reading, unknown: [], accounts: [] }).join(), whoOf(reading, cycle))}: ${figure}`,
+    );
+    const isLate = found.some(isOverdue);
+    return {
+      said: said.join("\n"),
+      parts: {
+        situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",
+        missing:
+          found.length > 0
+            ? "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata."
+            : "Bozze, documenti da inviare e scartati non contano ancora.",
+        action:
+          cycles[0] === "attiva" && isLate
+            ? 'Parti dagli scaduti: in "Partite aperte" usa "Prepara sollecito", oppure registra l\'incasso se e gia arrivato.'
+            : 'Apri "Partite aperte" e registra ogni incasso o pagamento quando e avvenuto.',
+        professional: professionalLine(context, false),
+      },
+      actions: [
+        found.length === 1 ? openInvoice(found[0]!) : placeOf("open-items", "Apri partite aperte", "cash", context),
+      ],
+    };
+  };
+}
+
+/** "Fatture di novembre non pagate" were issued then, "da pagare a novembre" fall due then. */
+function timeOfOpen({ time, dueTime, by }: Reading): { period?: AskedPeriod; by: Reading["by"] } {
+  return { period: (by === "due" ? dueTime : time)?.period, by };
+}
+
+function openOn(cycle: InvoiceCycle, all: Invoice[], { amount, parties }: Reading, context: AiContext) {
+  const open = (invoice: Invoice) => openOf(invoice, context);
+  const ofCycle = all.filter((invoice) => invoice.cycle === cycle);
+  const isEnough = (owed: number) => !amount || (amount.is === "atMost" ? owed <= amount.euro : owed >= amount.euro);
+  const owing = byParty(ofCycle, open, context).filter((party) =>
+    amount?.is === "exactly" ? party.amount === amount.euro : isEnough(party.amount),
+  );
+  const names = new Set(owing.map(({ name }) => name));
+  const found = ofCycle.filter((invoice) => byParty([invoice], open, context).some(({ name }) => names.has(name)));
+  const sums = sumsOf(found, context);
+  const unposted = found.filter(({ accountingMovementId }) => !accountingMovementId);
+  const { open: label } = sides[cycle];
+  const late = found.filter(isOverdue).sort(ascending(({ dueDate }) => dueDate));
+  const details =
+    found.length === 0
+      ? ""
+      : parties.length > 0 || found.length < 8
+        ? `${label[0]!.toUpperCase()}${label.slice(1)}:\n${invoiceLines(found.toSorted(ascending(({ dueDate }) => dueDate)), context)}`
+        : [
+            `${label[0]!.toUpperCase()}${label.slice(1)}, per importo:${listOf(owing, ({ name, amount, count }) => `${name} ${formatEuro(amount)} (${counted(count, "fattura", "fatture")})`, "altri", 10)}`,
+            late.length > 0 && `Scadute, dalla piu vecchia:\n${invoiceLines(late, context)}`,
+          ]
+            .filter(Boolean)
+            .join("\n");
+  const ofUnposted =
+    unposted.length > 0
+      ? `; ${formatEuro(sumMoney(unposted, open))} su fatture ancora da registrare in contabilita`
+      : "";
+  return {
+    cycle,
+    label,
+    figure: `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")})${ofUnposted}.`,
+    details,
+  };
+}

@@ -1,0 +1,105 @@
+import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { ascending } from "../../../../shared/lists";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { isOverdue, openDeadlines, openF24 } from "../open-work";
+import { isWithin } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { hasModule } from "../roles";
+import { formatIsoDate } from "../text";
+import { type Answer, placeOf } from "./answer";
+import { invoiceLines, openOf, readLine } from "./invoices";
+import { professionalLine } from "./parts";
+
+interface Due {
+  dueDate: string;
+}
+
+/** Whatever is late is part of what is to be paid by some day, and of what is to be paid now. */
+export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
+  if (overdue) return isOverdue(item);
+  if (!dueTime) return true;
+  const { period, isUntil } = dueTime;
+  const includesToday = period.from <= todayUtc() && period.to >= todayUtc();
+  return (
+    isWithin(period, item.dueDate) ||
+    ((isUntil || includesToday) && item.dueDate <= period.to && isOverdue(item)) ||
+    (isUntil && item.dueDate <= period.to)
+  );
+}
+
+/** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
+export function dueAnswer(reading: Reading, context: AiContext): Answer {
+  const { dueTime, overdue } = reading;
+  const period = dueTime?.period;
+  const isMeant = (item: Due) => isDueBy(item, reading);
+  const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirare)/.test(reading.plain);
+
+  const open = (cycle: InvoiceCycle) =>
+    context.invoices
+      .filter((invoice) => invoice.cycle === cycle && isMeant(invoice) && exceeds(openOf(invoice, context), 0))
+      .sort(ascending(({ dueDate }) => dueDate));
+  const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
+  const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
+  const taxes = openF24(context)
+    .filter(isMeant)
+    .sort(ascending(({ dueDate }) => dueDate));
+  const withF24 = new Set(taxes.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
+  const others = onlyMoney
+    ? []
+    : openDeadlines(context).filter(
+        (item) => isMeant(item) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
+      );
+
+  const when = (item: Due) =>
+    isOverdue(item) ? `scaduto il ${formatIsoDate(item.dueDate)}` : `entro il ${formatIsoDate(item.dueDate)}`;
+  const ofWhom = ({ companyName }: { companyName: string }) => (context.companyCount > 1 ? `${companyName}: ` : "");
+  const taxLines = taxes.map(
+    (item) =>
+      `- ${ofWhom(item)}${item.title}${item.amount > 0 ? ` ${formatEuro(item.amount)}` : ", importo da calcolare"}, ${when(item)}`,
+  );
+  const most = 10;
+  const cut = (lines: string[]) => [
+    ...lines.slice(0, most),
+    ...(lines.length > most ? [`- altri ${lines.length - most}`] : []),
+  ];
+  const found = [
+    toPay.length > 0 && `Fornitori, da pagare ${formatEuro(amountOf(toPay))}:\n${invoiceLines(toPay, context)}`,
+    taxes.length > 0 && `Tributi e contributi (F24):\n${cut(taxLines).join("\n")}`,
+    toCollect.length > 0 &&
+      `Clienti, da incassare ${formatEuro(amountOf(toCollect))}:\n${invoiceLines(toCollect, context)}`,
+    others.length > 0 &&
+      `Altri adempimenti:\n${cut(others.map((item) => `- ${ofWhom(item)}${item.title}, ${when(item)}`)).join("\n")}`,
+  ].filter(Boolean);
+  const late = [...toPay, ...taxes].filter(isOverdue);
+  const lateAmount = amountOf(toPay.filter(isOverdue)) + sumMoney(taxes.filter(isOverdue), ({ amount }) => amount);
+  const total = amountOf(toPay) + sumMoney(taxes, ({ amount }) => amount);
+  const label = readLine(
+    overdue ? "scaduti" : period && (dueTime?.isUntil ? `entro il ${formatIsoDate(period.to)}` : period.label),
+    "da pagare",
+    hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
+  );
+  const lateText = late.length > 0 && !overdue ? `, di cui ${formatEuro(lateAmount)} gia scaduti` : "";
+  return {
+    said: `${label}: ${formatEuro(total)}${lateText}.`,
+    parts: {
+      situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
+      missing: hasModule(context, "cash")
+        ? "Le date fiscali vanno confrontate con regime, proroghe e documenti del periodo; gli importi cambiano con i documenti non ancora registrati."
+        : "F24 e tributi non sono visibili con il tuo ruolo: qui contano solo le fatture.",
+      action:
+        found.length > 0
+          ? "Parti da cio che e gia scaduto e registra ogni pagamento quando e avvenuto."
+          : "Chiedi le prossime scadenze per vedere quelle piu vicine.",
+      professional: professionalLine(context, late.length > 0),
+    },
+    actions: [placeOf("open-items", "Apri partite aperte", "cash", context)],
+  };
+}
+
+/** A deadline whose payment is made has nothing left to be told. */
+function isPaidWithF24(deadlineId: string, { f24Items }: AiContext): boolean {
+  return f24Items.some(({ fiscalDeadlineId }) => fiscalDeadlineId === deadlineId);
+}

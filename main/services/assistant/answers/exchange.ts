@@ -1,0 +1,159 @@
+import { canPostInvoiceAccounting } from "../../../../shared/amounts";
+import type { SdiState } from "../../../../shared/contracts";
+import { isRejected, isToReplace } from "../../../../shared/invoices";
+import { counted } from "../../../../shared/text";
+import { invoiceCounterpartyName } from "../../common/counterparties";
+import type { AiContext } from "../context";
+import { issuedInvoices, unclassifiedLines } from "../figures";
+import { isOverdue } from "../open-work";
+import type { Reading } from "../reading/reading";
+import { type Answer, placeOf } from "./answer";
+import { inTime, invoiceLines, listOf, readLine } from "./invoices";
+import { openInvoice, reasonOf } from "./one-invoice";
+import { invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./parts";
+
+// On their way from the draft over the exchange system to the journal.
+
+function ofReading({ parties, time }: Reading, context: AiContext) {
+  const ids = new Set(parties.map(({ id }) => id));
+  const ofParties = context.invoices.filter(({ customerId }) => ids.size === 0 || ids.has(customerId));
+  return inTime(ofParties, time?.period, "issue");
+}
+
+export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answer {
+  const unsent = issuedInvoices(ofReading(reading, context)).filter(({ sdiState }) => sdiState === "non_inviata");
+  if (unsent.length === 0) {
+    return {
+      parts: {
+        situation: "Non risultano fatture attive marcate come non inviate nei dati visibili.",
+        missing:
+          "Mancano eventuali documenti creati fuori dall'app o non ancora sincronizzati; senza invio non esiste un esito SDI da valutare.",
+        action: "Controlla il filtro fatture e la sincronizzazione prima di considerare chiuso il flusso.",
+        professional: professionalLine(context, false),
+      },
+    };
+  }
+  const drafts = unsent.filter(({ state }) => state === "bozza").length;
+  return {
+    parts: {
+      situation: `${unsent.length} fatture attive risultano non inviate allo SDI: ${invoiceList(unsent)}.\n${invoiceLines(unsent, context)}`,
+      missing: `${drafts} sono ancora in bozza. Per le altre servono XML validato e conferma dell'effettivo invio.`,
+      action: "Apri la prima fattura, completa i dati, valida l'XML e avvia l'invio; poi attendi una ricevuta SDI.",
+      professional: professionalLine(context, unsent.some(isOverdue)),
+    },
+    actions: unsent.length === 1 ? [openInvoice(unsent[0]!)] : [],
+  };
+}
+
+export function draftsAnswer(reading: Reading, context: AiContext): Answer {
+  const drafts = issuedInvoices(ofReading(reading, context)).filter(({ state }) => state === "bozza");
+  return {
+    said: `${readLine(reading.time?.period.label, "fatture in bozza")}: ${drafts.length}.`,
+    parts: {
+      situation: drafts.length > 0 ? `\n${invoiceLines(drafts, context)}` : "nessuna bozza nei dati visibili.",
+      missing: "Una bozza non e emessa: non conta per IVA, ricavi e incassi.",
+      action: drafts.length > 0 ? "Apri la bozza, validala, emettila e inviala allo SDI." : "Non serve altro.",
+      professional: professionalLine(context, false),
+    },
+    actions: drafts.length === 1 ? [openInvoice(drafts[0]!)] : [],
+  };
+}
+
+export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
+  const invoices = issuedInvoices(ofReading(reading, context));
+  const inState = (state: SdiState) => invoices.filter(({ sdiState }) => sdiState === state);
+  const count = (state: SdiState) => inState(state).length;
+  const [rejected] = inState("scartata");
+  const [unsent] = inState("non_inviata");
+  const logs = context.sdiLogs.length;
+  const latest =
+    reading.parties.length > 0 && invoices.length > 0 ? `\n${invoiceLines(invoices.slice(0, 3), context)}` : "";
+  return {
+    parts: {
+      situation:
+        invoices.length > 0
+          ? `Stati visibili: non inviate ${count("non_inviata")}, in coda ${count("in_coda")}, inviate ${count("inviata")}, consegnate ${count("consegnata")}, scartate ${count("scartata")}.${latest}`
+          : "Non risultano fatture attive nel perimetro visibile.",
+      missing: unsent
+        ? `${count("non_inviata")} fatture non sono mai state inviate: per queste non si puo affermare che lo SDI non abbia rilevato errori. Log SDI disponibili: ${logs}.`
+        : logs > 0
+          ? "Gli esiti disponibili sono quelli registrati nell'app; verifica che l'ultima sincronizzazione sia aggiornata."
+          : "Non risultano log o ricevute SDI sufficienti per confermare il ciclo di consegna.",
+      action: rejected
+        ? `Apri lo scarto di ${invoiceLabel(rejected)}, correggi la causa e ritrasmetti senza duplicare il documento.`
+        : unsent
+          ? `Completa e invia ${invoiceLabel(unsent)}, quindi attendi la ricevuta.`
+          : "Apri il monitor SDI e verifica ricevute e data dell'ultima sincronizzazione.",
+      professional: professionalLine(context, rejected !== undefined),
+    },
+  };
+}
+
+/** Which invoices the exchange system has refused, and why. */
+export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
+  const rejected = issuedInvoices(ofReading(reading, context)).filter(isRejected);
+  const toReplace = rejected.filter(isToReplace);
+  const lines = listOf(
+    rejected,
+    (invoice) =>
+      `${invoiceLabel(invoice)}, ${invoiceCounterpartyName(context, invoice)}${isToReplace(invoice) ? "" : ", gia sostituita"}: ${reasonOf(invoice, context)}`,
+    "altre",
+    8,
+  );
+  return {
+    said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${toReplace.length < rejected.length ? `, ancora da correggere ${toReplace.length}` : ""}.${rejected.length === 1 ? ` ${reasonOf(rejected[0]!, context)}` : ""}`,
+    parts: {
+      situation: lines || "nessuna fattura scartata nei dati visibili.",
+      missing: "Una fattura scartata si considera non emessa: va corretta e trasmessa di nuovo, senza nota di credito.",
+      action: toReplace[0]
+        ? `Apri ${invoiceLabel(toReplace[0])}, correggi la causa dello scarto e ritrasmettila.`
+        : "Non serve altro: controlla gli esiti dei prossimi invii.",
+      professional: professionalLine(context, toReplace.length > 0),
+    },
+    actions: toReplace[0]
+      ? [openInvoice(toReplace[0])]
+      : [placeOf("open-invoices", "Apri fatture e documenti", "invoices", context)],
+  };
+}
+
+export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answer {
+  const waiting = ofReading(reading, context).filter(canPostInvoiceAccounting);
+  const [first] = waiting;
+  const parts: OperationalAnswerParts = first
+    ? {
+        situation: `${waiting.length} fatture risultano senza movimento contabile collegato: ${invoiceList(waiting)}.`,
+        missing:
+          "Prima della registrazione vanno verificati stato documento, conti, IVA, competenza e presenza di eventuali note di variazione.",
+        action: `Apri ${invoiceLabel(first)}, controlla classificazione e genera la registrazione in prima nota.`,
+        professional: professionalLine(
+          context,
+          waiting.some(({ type }) => type.startsWith("TD1")),
+        ),
+      }
+    : {
+        situation: "Non risultano fatture registrabili senza movimento contabile collegato.",
+        missing:
+          "Il controllo usa solo i collegamenti presenti nell'app; registrazioni esterne non sincronizzate non sono visibili.",
+        action: "Controlla le nuove fatture passive e gli invii SDI prima della prossima chiusura.",
+        professional: professionalLine(context, false),
+      };
+  return { parts };
+}
+
+/** Documents whose lines lack their account or their centre. */
+export function toClassifyAnswer(_reading: Reading, context: AiContext): Answer {
+  const incomplete = context.invoices.filter(
+    (invoice) => invoice.state !== "archiviata" && unclassifiedLines([invoice]).length > 0,
+  );
+  const lines = unclassifiedLines(incomplete).length;
+  return {
+    said: `Documenti da classificare: ${incomplete.length} (${counted(lines, "riga", "righe")} senza conto o centro).`,
+    parts: {
+      situation:
+        incomplete.length > 0 ? `\n${invoiceLines(incomplete, context)}` : "tutte le righe hanno conto e centro.",
+      missing: "Senza conto e centro costi, ricavi e margini restano incompleti.",
+      action: 'Apri la fattura e completa le righe, oppure usa "Regole automatiche".',
+      professional: professionalLine(context, incomplete.length > 0),
+    },
+  };
+}

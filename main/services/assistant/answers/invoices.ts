@@ -1,0 +1,185 @@
+import {
+  invoiceAccountingSign,
+  isEconomicallyRelevantInvoice,
+  isVatRelevantInvoice,
+  openAmount,
+} from "../../../../shared/amounts";
+import type { Counterparty, Invoice, InvoiceCycle, SettledInvoice } from "../../../../shared/contracts";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { documentName, isRejected } from "../../../../shared/invoices";
+import { descending, groupBy } from "../../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import { recordsById } from "../../../storage/remember";
+import { invoiceCounterpartyName } from "../../common/counterparties";
+import type { AiContext } from "../context";
+import { isOverdue } from "../open-work";
+import type { AskedAmount } from "../reading/conditions";
+import { type AskedPeriod, isWithin } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate, normalizeQuestion } from "../text";
+
+// Which invoices a question is about, what they add up to, and how they are told.
+
+export function settledOf({ id }: Invoice, { settledInvoices }: AiContext): SettledInvoice | undefined {
+  return recordsById(settledInvoices).get(id);
+}
+
+/** What is open of an invoice, posted or not. Of what was not sent nothing is owed yet. */
+export function openOf(invoice: Invoice, context: AiContext): number {
+  return isVatRelevantInvoice(invoice) ? openAmount(invoice, settledOf(invoice, context)) : 0;
+}
+
+/** With whom: "Rossi S.r.l.", "tutti i clienti". */
+export function whoOf({ parties }: Reading, cycle: InvoiceCycle | undefined): string {
+  const names = [...new Set(parties.map(({ denominazione }) => denominazione))];
+  if (names.length > 0) return names.join(" e ");
+  if (!cycle) return "tutti i clienti e fornitori";
+  return cycle === "attiva" ? "tutti i clienti" : "tutti i fornitori";
+}
+
+/** On which sides the user deals with somebody; without a name the asked one. */
+export function cyclesWith({ parties }: Reading, context: AiContext, asked: InvoiceCycle): InvoiceCycle[] {
+  if (parties.length === 0) return [asked];
+  const ids = new Set(parties.map(({ id }) => id));
+  const dealt = new Set(context.invoices.filter(({ customerId }) => ids.has(customerId)).map(({ cycle }) => cycle));
+  const usual = parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva";
+  return dealt.size === 0 ? [usual] : dealt.has(asked) ? [asked] : [...dealt];
+}
+
+/** The conditions that any question on invoices can take, beside the time. */
+export function fitting(invoices: readonly Invoice[], reading: Reading, context: AiContext): Invoice[] {
+  const { parties, accounts, amount, overdue, unknown } = reading;
+  const ids = new Set(parties.map(({ id }: Counterparty) => id));
+  const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
+  const latest = overdue && lateSince(overdue.days);
+  return invoices.filter((invoice) => {
+    if (ids.size > 0 && !ids.has(invoice.customerId)) return false;
+    if (codes.size > 0 && !invoice.lines.some(({ accountCode }) => codes.has(accountCode))) return false;
+    if (latest && invoice.dueDate > latest) return false;
+    if (amount && !isOfAmount(invoice, amount, context)) return false;
+    return unknown.length === 0 || isFor(unknown, invoice);
+  });
+}
+
+/** The latest day on which something fell due that is late by so many days. */
+function lateSince(days: number): string {
+  return new Date(Date.parse(todayUtc()) - days * 86_400_000).toISOString().slice(0, 10);
+}
+
+/** Whoever looks for an amount may know it from the invoice or from the bank. */
+function isOfAmount(invoice: Invoice, { euro, is }: AskedAmount, context: AiContext): boolean {
+  const { totale, imponibile } = invoice;
+  if (is === "exactly") return [totale, imponibile, openOf(invoice, context)].includes(euro);
+  return is === "atLeast" ? totale >= euro : totale <= euro;
+}
+
+/** Whether the lines of an invoice speak of all these things, in any number. */
+export function isFor(things: readonly string[], { lines, causale }: Pick<Invoice, "lines" | "causale">): boolean {
+  const text = ` ${normalizeQuestion([causale, ...lines.map(({ description }) => description)].join(" "))}`;
+  return things.every((thing) => thing.length > 2 && text.includes(` ${thing.replace(/(?<=\w{3})[aeio]$/, "")}`));
+}
+
+export interface InvoiceSums {
+  count: number;
+  /** Without VAT. */
+  net: number;
+  total: number;
+  open: number;
+  overdue: number;
+}
+
+/** What the invoices add up to. Drafts, rejected ones and those not sent yet don't count. */
+export function sumsOf(invoices: readonly Invoice[], context: AiContext): InvoiceSums {
+  const relevant = invoices.filter(isEconomicallyRelevantInvoice);
+  const signed = (amount: (invoice: Invoice) => number) =>
+    sumMoney(relevant, (invoice) => invoiceAccountingSign(invoice) * amount(invoice));
+  return {
+    count: relevant.length,
+    net: signed(({ imponibile }) => imponibile),
+    total: signed(({ totale }) => totale),
+    open: sumMoney(invoices, (invoice) => openOf(invoice, context)),
+    overdue: sumMoney(invoices.filter(isOverdue), (invoice) => openOf(invoice, context)),
+  };
+}
+
+/** "1.000,00 € senza IVA, 1.220,00 € con IVA", or the one that was asked for. */
+export function amountText({ net, total }: Pick<InvoiceSums, "net" | "total">, vat: Reading["vat"]): string {
+  if (vat === "without") return `${formatEuro(net)} senza IVA`;
+  if (vat === "with") return `${formatEuro(total)} con IVA`;
+  return net === total ? formatEuro(total) : `${formatEuro(net)} senza IVA, ${formatEuro(total)} con IVA`;
+}
+
+/** How an invoice stands: "da incassare 610,00 € entro il 20/05/2026". */
+export function standingOf(invoice: Invoice, context: AiContext): string {
+  const { cycle, state, sdiState, dueDate, type } = invoice;
+  if (state === "bozza") return "in bozza";
+  if (state === "archiviata") return "archiviata";
+  if (isRejected(invoice)) return "scartata dallo SDI";
+  if (cycle === "attiva" && sdiState === "non_inviata") return "non ancora inviata allo SDI";
+  if (type === "TD04") return "nota di credito";
+  const open = openOf(invoice, context);
+  const isSale = cycle === "attiva";
+  if (!exceeds(open, 0)) {
+    const paidOn = settledOf(invoice, context)?.lastPaidOn;
+    return `${isSale ? "incassata" : "pagata"}${paidOn ? ` il ${formatIsoDate(paidOn)}` : ""}`;
+  }
+  const due = isOverdue(invoice)
+    ? `scaduta il ${formatIsoDate(dueDate)}, da ${counted(daysBetween(dueDate, todayUtc()), "giorno", "giorni")}`
+    : `scadenza ${formatIsoDate(dueDate)}`;
+  return `da ${isSale ? "incassare" : "pagare"} ${formatEuro(open)}, ${due}`;
+}
+
+const listed = 12;
+
+/** One line for each invoice, the first ones only. */
+export function invoiceLines(invoices: readonly Invoice[], context: AiContext, withParty = true): string {
+  const lines = invoices.slice(0, listed).map((invoice) => {
+    const party = withParty ? `, ${invoiceCounterpartyName(context, invoice)}` : "";
+    return `- ${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}${party}, ${formatEuro(invoice.totale)}: ${standingOf(invoice, context)}`;
+  });
+  const others = invoices.length - listed;
+  return [...lines, ...(others > 0 ? [`- altre ${others}`] : [])].join("\n");
+}
+
+/** "di cui 3.660,00 € scaduti". */
+export function overdueText({ open, overdue }: Pick<InvoiceSums, "open" | "overdue">): string {
+  if (!exceeds(overdue, 0)) return "";
+  return exceeds(roundMoney(open - overdue), 0) ? `, di cui ${formatEuro(overdue)} gia scaduti` : ", gia scaduti";
+}
+
+/** Who makes up most of an amount, one below the other. */
+export function byParty(
+  invoices: readonly Invoice[],
+  amountOf: (invoice: Invoice) => number,
+  context: AiContext,
+): { name: string; amount: number; count: number }[] {
+  const ownerOf = ({ companyId }: Invoice) => context.companies.get(companyId)?.ragioneSociale ?? companyId;
+  const nameOf = (invoice: Invoice) =>
+    context.companyCount > 1
+      ? `${ownerOf(invoice)}: ${invoiceCounterpartyName(context, invoice)}`
+      : invoiceCounterpartyName(context, invoice);
+  return [...groupBy(invoices, nameOf)]
+    .map(([name, those]) => ({ name, amount: sumMoney(those, amountOf), count: those.length }))
+    .sort(descending(({ amount }) => amount));
+}
+
+/** The first ones below each other, and how many more there are. */
+export function listOf<Item>(items: readonly Item[], text: (item: Item) => string, others: string, most = 5): string {
+  const lines = items.slice(0, most).map(text);
+  return [...lines, ...(items.length > most ? [`${others} ${items.length - most}`] : [])]
+    .map((line) => `\n- ${line}`)
+    .join("");
+}
+
+/** "Ottobre 2026, fatture emesse, tutti i clienti". */
+export function readLine(...parts: (string | false | undefined)[]): string {
+  const line = parts.filter(Boolean).join(", ");
+  return line[0]!.toUpperCase() + line.slice(1);
+}
+
+export function inTime(invoices: readonly Invoice[], period: AskedPeriod | undefined, by: Reading["by"]): Invoice[] {
+  if (!period) return [...invoices];
+  return invoices.filter(({ issueDate, dueDate }) => isWithin(period, by === "due" ? dueDate : issueDate));
+}

@@ -1,0 +1,172 @@
+import type { Counterparty, InvoiceCycle } from "../../../../shared/contracts";
+import { daysBetween } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { compareItalian, descending, groupBy } from "../../../../shared/lists";
+import { exceeds } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import type { AiContext } from "../context";
+import { thisYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { type Answer, type Answering, placeOf } from "./answer";
+import { byParty, fitting, inTime, listOf, readLine, sumsOf, whoOf } from "./invoices";
+import { firstAndMore, professionalLine } from "./parts";
+
+// Customers and suppliers.
+
+const counterparties = (context: AiContext) =>
+  placeOf("open-counterparties", "Apri clienti e fornitori", "counterparties", context);
+
+const fields: [RegExp, string, (party: Counterparty) => string | undefined][] = [
+  [/\bpartita iva\b/, "partita IVA", ({ partitaIva }) => partitaIva],
+  [/\bcodice fiscale\b/, "codice fiscale", ({ codiceFiscale }) => codiceFiscale],
+  [/\bcodice (sdi|destinatario|univoco)\b/, "codice SDI", ({ codiceSdi }) => codiceSdi],
+  [/\bpec\b/, "PEC", ({ pec }) => pec],
+  [/\b(email|mail|posta)\b/, "email", ({ email }) => email],
+  [
+    /\b(indirizzo|sede|via|dove)\b/,
+    "indirizzo",
+    ({ indirizzo, cap, comune, provincia }) => [indirizzo, cap, comune, provincia].filter(Boolean).join(" "),
+  ],
+];
+
+/** What the registry holds of somebody: what was asked for, else all of it. */
+export function partyDataAnswer({ parties, plain }: Reading, context: AiContext): Answer {
+  const asked = fields.filter(([form]) => form.test(plain));
+  const shown = asked.length > 0 ? asked : fields;
+  const texts = [...groupBy(parties, ({ denominazione }) => denominazione)].map(
+    ([name, [party]]) =>
+      `${name}: ${shown.map(([, label, read]) => `${label} ${read(party!) || "non indicato"}`).join("; ")}.`,
+  );
+  const isPhone = /\btelefon|\bnumero di tel|\biban\b/.test(plain);
+  return {
+    parts: {
+      situation: `${isPhone ? "telefono e IBAN non sono tra i dati dell'anagrafica. " : ""}${texts.join("\n") || "non so di chi parli: nomina il cliente o il fornitore."}`,
+      missing: "I dati sono quelli dell'anagrafica: verificali prima di usarli in un documento.",
+      action: 'Apri "Clienti e fornitori" per tutta la scheda.',
+      professional: professionalLine(context, false),
+    },
+    actions: [counterparties(context)],
+  };
+}
+
+/** How many customers and suppliers there are, and who. The clients of a firm are the companies that it looks after. */
+export function partiesAnswer({ plain }: Reading, context: AiContext): Answer {
+  const { customers, companies, companyCount, operationalRole, firmClients } = context;
+  const isOfFirm = operationalRole === "commercialista" && !/\bfornitor/.test(plain);
+  const kinds = [
+    ["clienti", /client/, "fornitore"],
+    ["fornitori", /fornitor/, "cliente"],
+  ] as const;
+  const asked = kinds.filter(([, form]) => form.test(plain));
+  const texts = (asked.length > 0 ? asked : kinds).map(([label, , other]) => {
+    const names = customers.filter(({ kind }) => kind !== other).map(({ denominazione }) => denominazione);
+    return `${names.length} ${label} in anagrafica: ${firstAndMore([...new Set(names)].sort(compareItalian), 15, (name) => name, "altri")}`;
+  });
+  const names = [...companies.values()].map(({ ragioneSociale }) => ragioneSociale).sort(compareItalian);
+  return {
+    said: isOfFirm
+      ? `Clienti dello Studio: ${firmClients}${companyCount > 1 ? `, ${names.join("; ")}` : ""}.`
+      : `${texts.join(". ")}.`,
+    parts: {
+      situation:
+        isOfFirm && companyCount === 1
+          ? `${names[0]}: ${texts.join(". ")}.`
+          : isOfFirm
+            ? "sono le aziende assegnate a te."
+            : "sono le anagrafiche dell'azienda.",
+      missing: "Contano le anagrafiche dei dati visibili.",
+      action: 'Apri "Clienti e fornitori" per l\'elenco completo.',
+      professional: professionalLine(context, false),
+    },
+    actions: [counterparties(context)],
+  };
+}
+
+/** Who counts most, by what was invoiced. */
+export function rankingAnswer(reading: Reading, context: AiContext): Answer {
+  const cycle: InvoiceCycle = /\bfornitor|\bda chi\b|\bcosta\b|\bspend|\bspes|\bacquist|\bdo piu\b/.test(reading.plain)
+    ? "passiva"
+    : "attiva";
+  const period = reading.time?.period ?? thisYear();
+  const found = inTime(fitting(context.invoices, reading, context), period, "issue").filter(
+    (invoice) => invoice.cycle === cycle,
+  );
+  const names = byParty(found, () => 0, context).map(({ name }) => name);
+  const ranked = names
+    .map((name) => ({
+      name,
+      ...sumsOf(
+        found.filter((invoice) => byParty([invoice], () => 0, context)[0]!.name === name),
+        context,
+      ),
+    }))
+    .filter(({ net }) => exceeds(net, 0))
+    .sort(descending(({ net }) => net));
+  const total = sumsOf(found, context).net;
+  const label = readLine(period.label, `${cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa"}`);
+  const [first] = ranked;
+  return {
+    said: first
+      ? `${label}: al primo posto ${first.name}, ${formatEuro(first.net)} senza IVA.`
+      : `${label}: nessun documento.`,
+    parts: {
+      situation:
+        listOf(
+          ranked,
+          ({ name, net }) => `${name}: ${formatEuro(net)} (${Math.round((net / total) * 100)}%)`,
+          "altri",
+          10,
+        ) || "nessun documento nei dati visibili.",
+      missing: "Contano le fatture emesse e ricevute presenti nell'app, senza bozze e documenti da inviare.",
+      action: 'Apri "Clienti e fornitori" per i documenti di ognuno.',
+      professional: professionalLine(context, false),
+    },
+    actions: [counterparties(context)],
+  };
+}
+
+/** How long customers take to pay, counted from the invoice and from its due date. */
+export const paymentDaysAnswer: Answering = (reading, context) => {
+  const paid = fitting(context.invoices, { ...reading, overdue: undefined }, context)
+    .filter(({ cycle }) => cycle === "attiva")
+    .flatMap((invoice) => {
+      const last = context.payments
+        .get(invoice.id)
+        ?.map(({ date }) => date)
+        .sort()
+        .at(-1);
+      return last
+        ? [{ invoice, days: daysBetween(invoice.issueDate, last), late: daysBetween(invoice.dueDate, last) }]
+        : [];
+    });
+  const mean = (numbers: number[]) =>
+    Math.round(numbers.reduce((sum, one) => sum + one, 0) / Math.max(1, numbers.length));
+  const nameOf = new Map(context.customers.map(({ id, denominazione }) => [id, denominazione]));
+  const parties = [...groupBy(paid, ({ invoice }) => invoice.customerId)]
+    .map(([id, those]) => ({
+      name: nameOf.get(id) ?? id,
+      days: mean(those.map(({ days }) => days)),
+      late: mean(those.map(({ late }) => late)),
+      count: those.length,
+    }))
+    .sort(descending(({ late }) => late));
+  const lateText = (late: number) =>
+    late > 0
+      ? `${counted(late, "giorno", "giorni")} dopo la scadenza`
+      : late < 0
+        ? `${counted(-late, "giorno", "giorni")} prima della scadenza`
+        : "alla scadenza";
+  return {
+    said:
+      paid.length > 0
+        ? `Tempi di pagamento, ${whoOf(reading, "attiva")}: in media ${mean(paid.map(({ days }) => days))} giorni dalla fattura, ${lateText(mean(paid.map(({ late }) => late)))}.`
+        : `Tempi di pagamento, ${whoOf(reading, "attiva")}: non ci sono incassi registrati da cui calcolarli.`,
+    parts: {
+      situation: `dal piu lento al piu puntuale:${listOf(parties, ({ name, days, late, count }) => `${name}: ${days} giorni, ${lateText(late)} (${counted(count, "fattura pagata", "fatture pagate")})`, "altri", 10)}`,
+      missing: "Contano le fatture gia incassate: chi non ha mai pagato si vede tra gli scaduti.",
+      action: "Chiedi gli scaduti di un cliente prima di concedergli altro credito.",
+      professional: professionalLine(context, false),
+    },
+    actions: [counterparties(context)],
+  };
+};

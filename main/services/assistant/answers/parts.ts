@@ -1,0 +1,109 @@
+import { aiRoleNames } from "../../../../shared/authorization";
+import type { AiOperationalRole, Invoice } from "../../../../shared/contracts";
+import { documentName } from "../../../../shared/invoices";
+import { ifAny } from "../../../../shared/lists";
+import type { AiContext } from "../context";
+import { openBankItems, openRequests } from "../open-work";
+
+// What the operational answers have in common.
+
+/** The four texts of an operational answer, each under its own label. */
+export interface OperationalAnswerParts {
+  situation: string;
+  missing: string;
+  action: string;
+  professional: string;
+}
+
+const openings: Record<AiOperationalRole, string> = {
+  cliente: "ti indico in modo semplice cosa risulta e cosa fare.",
+  admin_azienda: "ti restituisco il quadro operativo della tua azienda.",
+  contabile: "fornisco una lettura tecnica di registrazioni, quadrature e documenti.",
+  commercialista: "ordino il lavoro dello Studio per priorita, scadenza e rischio.",
+  super_admin: "fornisco lo stato infrastrutturale autorizzato al Super Admin.",
+};
+
+export function formatAnswer(role: AiOperationalRole, parts: OperationalAnswerParts): string {
+  return [
+    `Sulla base dei dati disponibili nella sessione corrente, ${openings[role]}`,
+    `Situazione: ${parts.situation}`,
+    `Cosa manca: ${parts.missing}`,
+    `La prossima azione consigliata e: ${parts.action}`,
+    `Verifica professionale: ${parts.professional}`,
+  ].join("\n");
+}
+
+/** The answer on an area that is closed to the user. */
+export function unavailableModule(title: string, context: AiContext): OperationalAnswerParts {
+  return {
+    situation: `Il modulo ${title} non e disponibile nel perimetro del ruolo ${aiRoleNames[context.operationalRole]} o non espone dati alla sessione corrente.`,
+    missing: "Mancano dati autorizzati per fornire una risposta operativa affidabile.",
+    action:
+      "Apri il modulo consentito dal tuo ruolo o chiedi al responsabile di verificare il ruolo e l'azienda selezionata.",
+    professional: professionalLine(context, true),
+  };
+}
+
+const forClients = [
+  "Il caso richiede controllo del professionista.",
+  "Non risultano anomalie evidenti; per adempimenti o valutazioni fiscali resta consigliata la verifica professionale.",
+] as const;
+
+const forAdministrators =
+  "Se il problema coinvolge dati fiscali, inoltra il caso al ruolo professionale competente." as const;
+
+/** Whom to ask before going on, where a professional must look at the case and where he need not. */
+const professionalLines: Record<AiOperationalRole, readonly [required: string, advised: string]> = {
+  cliente: forClients,
+  admin_azienda: forClients,
+  contabile: [
+    "Verifica professionale consigliata prima della registrazione definitiva o dell'adempimento.",
+    "Completa i controlli contabili previsti prima della conferma definitiva.",
+  ],
+  commercialista: [
+    "Il caso richiede controllo del professionista responsabile prima della chiusura.",
+    "Non risultano anomalie evidenti, ma invii, versamenti e chiusure vanno validati dal responsabile.",
+  ],
+  super_admin: [forAdministrators, forAdministrators],
+};
+
+export function professionalLine({ operationalRole }: AiContext, isRequired: boolean): string {
+  const [required, advised] = professionalLines[operationalRole];
+  return isRequired ? required : advised;
+}
+
+/** What the checks miss in the data. */
+export function missingDataSummary(context: AiContext): string {
+  const { critical } = context.auditReport.totals;
+  const pieces = [
+    ...(critical > 0 ? [`${critical} criticita audit`] : []),
+    ...ifAny(openRequests(context), (count) => `${count} richieste documento aperte`),
+    ...ifAny(openBankItems(context), (count) => `${count} riconciliazioni aperte`),
+  ];
+  return pieces.join("; ") || "Nessuna mancanza specifica rilevata dai controlli disponibili.";
+}
+
+/** "TD01 7/2026". */
+export function invoiceLabel(invoice: Invoice): string {
+  return `${invoice.type} ${documentName(invoice)}`;
+}
+
+export function invoiceList(invoices: Invoice[]): string {
+  return firstAndMore(invoices, 5, invoiceLabel, "altre");
+}
+
+/** The first records in one sentence. */
+export function firstOf<Item>(items: readonly Item[], count: number, text: (item: Item) => string): string {
+  return items.slice(0, count).map(text).join("; ");
+}
+
+/** The first records in one sentence, and how many more there are. */
+export function firstAndMore<Item>(
+  items: readonly Item[],
+  count: number,
+  text: (item: Item) => string,
+  others: "altri" | "altre",
+): string {
+  const first = firstOf(items, count, text);
+  return items.length > count ? `${first}; ${others} ${items.length - count}` : first;
+}

@@ -1,0 +1,205 @@
+import { invoiceAccountingSign, isVatRelevantInvoice } from "../../../../shared/amounts";
+import { isFlatRate } from "../../../../shared/companies";
+import type { InvoiceCycle, LedgerAccount, ManagementSeriesPoint } from "../../../../shared/contracts";
+import { monthNames, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { descending, groupBy, ifAny } from "../../../../shared/lists";
+import { changesResult, chargedLines, resultOfLine } from "../../../../shared/management";
+import { roundMoney, sumMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { hasModule } from "../roles";
+import { type Answer, placeOf } from "./answer";
+import { fitting, inTime, listOf, readLine, sumsOf } from "./invoices";
+import { professionalLine } from "./parts";
+
+// What a company earns and spends, by month and by kind.
+
+interface Result {
+  revenues: number;
+  costs: number;
+  margin: number;
+}
+
+function totalsOf(points: ManagementSeriesPoint[]): Result {
+  return {
+    revenues: sumMoney(points, ({ revenues }) => revenues),
+    costs: sumMoney(points, ({ directCosts, indirectCosts }) => directCosts + indirectCosts),
+    margin: sumMoney(points, ({ margin }) => margin),
+  };
+}
+
+/** The results of whole months as the view of costs and revenues has them; of some days those of the invoices. */
+function resultIn(period: AskedPeriod, context: AiContext): Result {
+  if (!isOfMonths(period) || !(hasModule(context, "controllo") || hasModule(context, "bilancio"))) {
+    const netOf = (cycle: InvoiceCycle) =>
+      sumsOf(
+        inTime(context.invoices, period, "issue").filter((invoice) => invoice.cycle === cycle),
+        context,
+      ).net;
+    const [revenues, costs] = [netOf("attiva"), netOf("passiva")];
+    return { revenues, costs, margin: roundMoney(revenues - costs) };
+  }
+  const months = monthsOf(period);
+  const years = [...new Set(months.map((month) => Number(month.slice(0, 4))))];
+  return totalsOf(
+    years.flatMap((year) =>
+      context.seriesOf(year).filter(({ month }) => {
+        const number = monthNames.findIndex((name) => name.startsWith(month.toLowerCase())) + 1;
+        return months.includes(`${year}-${String(number).padStart(2, "0")}`);
+      }),
+    ),
+  );
+}
+
+const measures: [RegExp, keyof Result, name: string][] = [
+  [
+    /\b(guadagn|util[ei]\b|margin|profit|perdit|perdendo|perso|rimess|rest[ao] |avanza|risultato|redditivit|in tasca)/,
+    "margin",
+    "margine",
+  ],
+  [/\b(spes|spend|cost|uscit)/, "costs", "costi"],
+  [/\b(ricav|entrat|vendit)/, "revenues", "ricavi"],
+];
+
+function textOf({ revenues, costs, margin }: Result): string {
+  return `ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}`;
+}
+
+export function resultAnswer(reading: Reading, context: AiContext): Answer {
+  const { plain, time, each, accounts, unknown } = reading;
+  if (accounts.length > 0 || unknown.length > 0 || asksForKinds.test(plain)) return kindsAnswer(reading, context);
+  const { kpis } = context;
+  const year = thisYear();
+  const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
+  const period = time?.period ?? (each ? year : latest);
+  const result =
+    time || each
+      ? resultIn(period, context)
+      : { revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
+  const asked = measures.filter(([form]) => form.test(plain));
+  const measure = asked.length === 1 ? asked[0] : undefined;
+  const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
+  const ofYear = time ? "" : `; da inizio anno ${figureOf(resultIn(year, context))}`;
+  const parts = (each === "month" ? monthParts(period) : (period.parts ?? [])).map((part) => ({
+    part,
+    ...resultIn(part, context),
+  }));
+  const mean =
+    each === "month" && measure
+      ? `, in media ${formatEuro(sumMoney(parts, (one) => one[measure[1]]) / Math.max(1, parts.length))} al mese`
+      : "";
+  const unclassified = context.costRevenueItems.filter(
+    ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
+  );
+  const [incomplete] = ifAny(
+    unclassified,
+    (count) =>
+      `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
+  );
+  return {
+    said: `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${mean}${ofYear}, senza IVA.`,
+    parts: {
+      situation: `${period.label}: ${textOf(result)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}`,
+      missing:
+        incomplete ??
+        "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
+      action: incomplete
+        ? "Classifica le voci incomplete e riconcilia banca e fatture passive, poi aggiorna il controllo di gestione."
+        : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
+      professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
+    },
+  };
+}
+
+function monthParts(period: AskedPeriod): AskedPeriod[] {
+  return monthsOf(period)
+    .filter((month) => month <= todayUtc().slice(0, 7))
+    .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))));
+}
+
+// By kind
+
+const asksForKinds =
+  /\b(principal|categori|voc[ei] |dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
+
+interface Entry {
+  date: string;
+  accountCode: string;
+  amount: number;
+  isCost: boolean;
+}
+
+/** All that costs and revenues are made of, as the view of costs and revenues has it. */
+function entriesOf(reading: Reading, context: AiContext): Entry[] {
+  const ofInvoices = fitting(context.invoices, { ...reading, accounts: [] }, context)
+    .filter(isVatRelevantInvoice)
+    .flatMap((invoice) => {
+      const flatRate = isFlatRate(context.companies.get(invoice.companyId), invoice.issueDate);
+      if (!changesResult(invoice, flatRate)) return [];
+      return chargedLines(invoice).map((line) => ({
+        date: invoice.issueDate,
+        accountCode: line.accountCode?.trim() ?? "",
+        amount: invoiceAccountingSign(invoice) * resultOfLine(invoice, line, flatRate),
+        isCost: invoice.cycle === "passiva",
+      }));
+    });
+  const isNarrowed = reading.parties.length + reading.unknown.length > 0;
+  const items = isNarrowed ? [] : [...context.costRevenueItems, ...context.assetCosts];
+  return [
+    ...ofInvoices,
+    ...items.map(({ date, accountCode, amount, type }) => ({ date, accountCode, amount, isCost: type === "costo" })),
+  ];
+}
+
+/** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */
+function kindsAnswer(reading: Reading, context: AiContext): Answer {
+  const { accounts, each, unknown } = reading;
+  const period = reading.time?.period ?? thisYear();
+  const isRevenue = accounts.length > 0 && accounts.every(({ nature }) => nature === "ricavo");
+  const codes = new Set(accounts.map(({ code }) => code));
+  const found = entriesOf(reading, context).filter(
+    ({ date, isCost, accountCode }) =>
+      isCost !== isRevenue && isWithin(period, date) && (codes.size === 0 || codes.has(accountCode)),
+  );
+  const total = sumMoney(found, ({ amount }) => amount);
+  const nameOf = (code: string) =>
+    context.accounts.find((account: LedgerAccount) => account.code === code)?.description ?? "Senza conto";
+  const byAccount = [...groupBy(found, ({ accountCode }) => accountCode)]
+    .map(([code, those]) => ({ code, amount: sumMoney(those, ({ amount }) => amount) }))
+    .sort(descending(({ amount }) => amount));
+  const what =
+    accounts.length > 0
+      ? accounts.map(({ description }) => description).join(" e ")
+      : unknown.length > 0
+        ? `"${unknown.join(" ")}"`
+        : "per categoria";
+  const parts = (each === "month" || (period.parts?.length ?? 0) > 1 ? (period.parts ?? monthParts(period)) : []).map(
+    (part) => ({
+      part,
+      amount: sumMoney(
+        found.filter(({ date }) => isWithin(part, date)),
+        ({ amount }) => amount,
+      ),
+    }),
+  );
+  const mean = each === "month" ? `, in media ${formatEuro(total / Math.max(1, parts.length))} al mese` : "";
+  const kinds = listOf(
+    byAccount,
+    ({ code, amount }) =>
+      `${nameOf(code)} (${code || "da classificare"}): ${isRevenue ? "ricavi" : "costi"} ${formatEuro(amount)}`,
+    "altre voci",
+    10,
+  );
+  return {
+    said: `${readLine(period.label, isRevenue ? "ricavi" : "costi", what)}: ${formatEuro(total)} senza IVA${mean}.`,
+    parts: {
+      situation: `${kinds || "nessuna voce nei dati visibili."}${listOf(parts, ({ part, amount }) => `${part.label}: ${formatEuro(amount)}`, "altri", 24)}`,
+      missing: "Contano fatture e voci gestionali per data del documento, senza IVA detraibile.",
+      action: 'Apri "Costi, ricavi e margini" per il dettaglio per categoria e per mese.',
+      professional: professionalLine(context, false),
+    },
+    actions: [placeOf("open-management", "Apri costi e ricavi", "management", context)],
+  };
+}

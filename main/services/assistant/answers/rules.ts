@@ -1,0 +1,332 @@
+import type { Invoice, RavvedimentoTaxType } from "../../../../shared/contracts";
+import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
+import { formatEuro } from "../../../../shared/format";
+import { sumMoney } from "../../../../shared/money";
+import { taxCodes } from "../../../../shared/ravvedimento";
+import type { AiContext } from "../context";
+import { type AskedPeriod, isOfMonths, monthsOf, thisYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
+import { inTime, invoiceLines, readLine, sumsOf } from "./invoices";
+
+// Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
+// case is for the professional.
+
+/** The lines of an answer. */
+export type Rule = (reading: Reading, context: AiContext) => string[];
+
+const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
+
+const taxesByName: [RegExp, RavvedimentoTaxType, string][] = [
+  [/\britenut/, "ritenute", "le ritenute"],
+  [/\b(irpef|ires|impost[ae])\b/, "imposte_dirette", "IRPEF e IRES"],
+  [/\birap\b/, "irap", "l'IRAP"],
+  [/\binps\b/, "inps", "l'INPS"],
+];
+
+/** That of VAT tells its period. */
+function taxCodeOf(plain: string, byQuarter: boolean, period: AskedPeriod | undefined): string {
+  const [, tax, name] = taxesByName.find(([words]) => words.test(plain)) ?? [];
+  if (/\b(ravvediment|sanzion)/.test(plain)) {
+    return "nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).";
+  }
+  if (tax) return `per ${name}: ${taxCodes[tax].main}.`;
+  const months = period && isOfMonths(period) ? monthsOf(period) : [];
+  const month = Number(months.at(-1)?.slice(5));
+  if (!period || !month || months.length > 3) {
+    return `dipende dal tributo e dal periodo. IVA mensile da 6001 (gennaio) a 6012 (dicembre), IVA trimestrale da 6031 a 6033, saldo annuale 6099; ritenute ${taxCodes.ritenute.main}.`;
+  }
+  const quarter = Math.ceil(month / 3);
+  const ofQuarter = quarter === 4 ? "6099, con il saldo annuale" : `603${quarter}`;
+  const isQuarter = byQuarter || months.length === 3;
+  return `per l'IVA di ${period.label} ${isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`}.`;
+}
+
+export const taxCode: Rule = ({ plain, time }, { companies }) => {
+  const byQuarter = [...companies.values()].every(({ ivaPeriodicity }) => ivaPeriodicity === "trimestrale");
+  return [
+    `Risposta: ${taxCodeOf(plain, byQuarter, time?.period)}`,
+    "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
+    'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
+  ];
+};
+
+/** When it is needed; for whoever asks how much of it there is, that too. */
+export const stampDuty: Rule = ({ plain, time }, context) => {
+  const period = time?.period ?? thisYear();
+  const charged = inTime(context.invoices, period, "issue").filter(
+    ({ cycle, bolloVirtuale, bolloAmount, state }: Invoice) =>
+      cycle === "attiva" && bolloVirtuale && bolloAmount > 0 && state !== "bozza" && state !== "archiviata",
+  );
+  const asksForFigures = /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b/.test(plain);
+  return [
+    ...(asksForFigures
+      ? [
+          `${readLine(period.label, "fatture con bollo virtuale")}: ${charged.length}, bollo ${formatEuro(sumMoney(charged, ({ bolloAmount }) => bolloAmount))}.`,
+          ...(charged.length > 0 ? [invoiceLines(charged, context)] : []),
+        ]
+      : []),
+    "Risposta: il bollo di 2,00 euro serve sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro. Sulle operazioni con IVA non si applica.",
+    "Controllo: esportazioni, cessioni intracomunitarie e reverse charge hanno regole proprie: in dubbio chiedi al commercialista.",
+    "Scadenze: si versa ogni trimestre, di regola entro il 31 maggio, il 30 settembre, il 30 novembre e la fine di febbraio.",
+    "Azione: nella fattura attiva il bollo virtuale; l'importo si versa poi con i servizi dell'Agenzia delle Entrate.",
+  ];
+};
+
+export const vatRate: Rule = () => [
+  "Risposta: l'aliquota ordinaria e il 22%. Quelle ridotte, 10%, 5% e 4%, valgono di regola per i beni e i servizi elencati nella Tabella A allegata al D.P.R. 633/1972.",
+  "Lavori in casa: manutenzioni e riparazioni su abitazioni private (idraulico, elettricista, caldaia, anche nelle parti comuni di un condominio) sono al 10%. Per i beni significativi, come caldaie, sanitari e rubinetteria, il 10% vale solo fino al valore del resto dell'intervento: sull'eccedenza si applica il 22%.",
+  "Altri casi: ristrutturazioni 10%, costruzione della prima casa 4%, pasti al ristorante 10%. In negozi, uffici e capannoni vale il 22%; tra imprese l'installazione di impianti negli edifici e in reverse charge (natura N6.7).",
+  "Azione: imposta l'aliquota nella riga della fattura e, in caso di dubbio, falla confermare al commercialista prima dell'invio.",
+];
+
+export const lipe: Rule = (_reading, { kpis, invoices, accountingRegime }) =>
+  accountingRegime === "forfettario"
+    ? [
+        "Risposta: chi e in regime forfettario non presenta la LIPE, perche non liquida l'IVA sulle vendite.",
+        "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
+      ]
+    : [
+        "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
+        "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
+        "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
+        `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
+        "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
+      ];
+
+export const inps: Rule = () => [
+  "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
+  "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
+  "Aliquote 2026: artigiani 24%, commercianti 24,48%, un punto in piu oltre 56.224 euro di reddito.",
+  "Saldo 2025 e primo acconto 2026 collegati al Quadro RR: termine ordinario 30/06/2026; secondo acconto 30/11/2026, ferme le opzioni previste dalla circolare INPS.",
+  "Limite: Gestione Separata, soci, collaboratori, regimi agevolati e redditi oltre il minimale richiedono la posizione previdenziale e i dati della dichiarazione.",
+  "Azione: controlla il Cassetto previdenziale e collega ogni F24 alla sua scadenza e alla quietanza.",
+];
+
+const services =
+  /\b(serviz|pubblicit|abbonament|software|licenz|consulenz|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb)/;
+const goods =
+  /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|comprat[oa] (?!un (?:software|servizio)))/;
+
+/** Which document integrates the purchase that a question is about: what was bought decides, not the codes named. */
+function integrationOf(plain: string): string {
+  const codes = [...new Set(plain.match(/\btd1[6-9]\b/g))];
+  if (/\binterno\b|\bpulizi|\bsubappalt/.test(plain) || codes.join() === "td16") {
+    return "TD16 riguarda l'integrazione per reverse charge interno.";
+  }
+  if (services.test(plain)) return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
+  if (goods.test(plain)) return "TD18 riguarda l'integrazione per acquisto intracomunitario di beni.";
+  if (codes.join() === "td17") return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
+  if (codes.join() === "td18") return "TD18 riguarda l'integrazione per acquisto intracomunitario di beni.";
+  if (codes.join() === "td19") {
+    return "TD19 riguarda l'integrazione/autofattura per acquisto di beni ex art. 17, comma 2.";
+  }
+  return "il documento dipende dall'acquisto: TD16 per il reverse charge interno, TD17 per servizi dall'estero, TD18 per beni da un Paese UE, TD19 per beni gia in Italia ceduti da un soggetto estero.";
+}
+
+/** The types of documents, and those that integrate a purchase. */
+export const documentTypes: Rule = (reading) => {
+  const { plain } = reading;
+  const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
+  const integrates =
+    codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
+  if (!integrates) {
+    const known = invoiceTypes.filter(({ code }) => codes.includes(code));
+    return [
+      `Risposta: ${known.map(({ code, label, description }) => `${code} (${label}): ${description}`).join(" ") || `${codes.join(", ")} non e un tipo documento FatturaPA.`}`,
+      ...(codes.includes("TD24")
+        ? [
+            "TD24 serve quando consegne o prestazioni del mese, con documento di trasporto o altra prova, si fatturano insieme entro il 15 del mese dopo.",
+          ]
+        : []),
+      'Azione: scegli il tipo documento quando crei la fattura con "+ Fattura attiva".',
+    ];
+  }
+  return [
+    `Risposta: ${integrationOf(plain)}`,
+    "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
+    "Non duplicare l'IVA: il documento di integrazione va collegato alla fattura integrata e a scritture IVA e contabili coerenti.",
+    "Azione: importa la fattura ricevuta, scegli il tipo documento corretto, valida l'XML e fai approvare il caso al commercialista prima dell'invio definitivo.",
+  ];
+};
+
+export const splitPayment: Rule = () => [
+  "Risposta: con lo split payment l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
+  "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
+  "Contabilita: tieni distinto il credito verso il cliente dall'IVA gestita dal meccanismo; il totale documento non e mai un incasso ordinario.",
+  "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
+];
+
+export const variationNotes: Rule = ({ plain }) => [
+  "Risposta: una nota di variazione va collegata alla fattura di origine; cliente, valuta, righe, aliquote e motivo della rettifica devono essere coerenti.",
+  /\bnot[ae] di debito|\btd05/.test(plain)
+    ? "TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica."
+    : "TD04 riduce o storna il documento originario, totalmente o parzialmente.",
+  "Contabilita e IVA: registra solo la differenza, con il segno corretto, ed evita di duplicare la fattura di origine.",
+  "Azione: apri la fattura di origine e genera da li la nota, conservando riferimento, motivo e traccia della variazione.",
+];
+
+export const withholding: Rule = ({ plain }) => [
+  ...(/\bcondomin/.test(plain)
+    ? [
+        "Condomini: sui lavori in appalto trattengono il 4% e lo versano loro, con i codici 1019 o 1020: in fattura incassi l'importo al netto.",
+      ]
+    : []),
+  "Risposta: la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso. Per i professionisti e di regola il 20% del compenso, codice tributo 1040; chi e in regime forfettario non la subisce.",
+  "Dati necessari: servono tipo di reddito, codice tributo usato in origine, periodo, data di pagamento e qualifica del sostituto d'imposta.",
+  "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
+  "Attenzione: non usare un solo codice per tutti i casi e non confermare interessi o periodo senza il modello e la quietanza originari.",
+  "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
+];
+
+export const accruals: Rule = () => [
+  "Risposta: la scrittura segue la competenza economica e il principio contabile OIC applicabile, non la sola data di pagamento.",
+  "Dati necessari: contratto o documento, periodo di competenza, importo, vita utile o scadenza, recuperabilita e criterio adottato.",
+  "Controllo: scrittura gestionale, assestamento civilistico e trattamento fiscale vanno distinti e possono non coincidere.",
+  "Azione: prepara una proposta di scrittura con gli allegati e lascia la registrazione definitiva al contabile o al commercialista quando il criterio richiede una stima.",
+];
+
+export const cashFlow: Rule = () => [
+  "Risposta: vanno distinti saldo contabile, scadenzario e movimenti bancari riconciliati; il fatturato non e liquidita.",
+  "Aging: raggruppa partite aperte per 0-30, 31-60, 61-90 e oltre 90 giorni, al netto di note di credito e incassi/pagamenti collegati.",
+  "Cash flow: parti dai movimenti effettivi e separa gestione operativa, investimenti e finanziamenti; segnala i dati stimati e quelli mancanti.",
+  "Azione: riconcilia banca e partite aperte, poi usa scaduti e previsioni per solleciti, fabbisogno finanziario e priorita di pagamento.",
+];
+
+const flatRateLimit = 85_000;
+
+export const flatRate: Rule = ({ plain }, context) => {
+  const { accountingRegime, invoices, payments } = context;
+  const period = thisYear();
+  const sales = invoices.filter(({ cycle }) => cycle === "attiva");
+  const collected = sumMoney(
+    sales.flatMap(({ id }) => payments.get(id) ?? []).filter(({ date }) => date.startsWith(period.label)),
+    ({ amount }) => amount,
+  );
+  const invoiced = sumsOf(inTime(sales, period, "issue"), context).total;
+  const own =
+    accountingRegime === "forfettario"
+      ? [
+          `${period.label}, regime forfettario: incassati finora ${formatEuro(collected)} (fatturati ${formatEuro(invoiced)}), al limite di ${formatEuro(flatRateLimit)} mancano ${formatEuro(Math.max(0, flatRateLimit - collected))}.`,
+        ]
+      : [];
+  const limit =
+    "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
+  if (
+    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest)|rest[oa]|usci|vicin)/.test(
+      plain,
+    )
+  ) {
+    return [
+      ...own,
+      limit,
+      "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti.",
+      askTheProfessional,
+    ];
+  }
+  return [
+    "Risposta: chi e in regime forfettario non addebita IVA (natura N2.2), non la detrae, non subisce ritenute e paga un'imposta sostitutiva del 15%, o del 5% nei primi cinque anni se ne ha i requisiti, sul reddito calcolato con il coefficiente della sua attivita.",
+    "Fatture: sono elettroniche per tutti dal 2024; sopra 77,47 euro serve il bollo di 2,00 euro.",
+    limit.replace("Risposta: il", "Limite: il"),
+    askTheProfessional,
+  ];
+};
+
+export const sendingTerm: Rule = () => [
+  "Risposta: una fattura immediata si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. La data della fattura resta quella dell'operazione.",
+  "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
+  "In ritardo: trasmettila subito. La sanzione si puo ridurre con il ravvedimento: fai calcolare l'importo al commercialista.",
+  'Azione: apri "Fatture e documenti" e invia prima le fatture emesse ma non ancora trasmesse.',
+];
+
+export const recipientCode: Rule = () => [
+  "Risposta: per un privato, un condominio o un cliente senza codice scrivi sette zeri, 0000000, e il suo codice fiscale. Se ti da una PEC, indicala accanto.",
+  "Estero: sette volte la lettera X, XXXXXXX. Pubblica amministrazione: il codice univoco di sei caratteri dell'ufficio.",
+  "Copia: il privato trova la fattura nella sua area riservata dell'Agenzia delle Entrate; consegnagli comunque una copia in PDF o su carta.",
+  'Azione: il codice si indica nell\'anagrafica del cliente, con "Nuovo cliente".',
+];
+
+export const vatNature: Rule = ({ plain }) => {
+  const codes = [...new Set(plain.match(/\bn[1-7](?:\.[1-9])?\b/g))].map((code) => code.toUpperCase());
+  const named = vatNatures.filter(({ code }) => codes.some((one) => code === one || code.startsWith(`${one}.`)));
+  return [
+    ...(named.length > 0
+      ? [`Risposta: ${named.map(({ code, label, description }) => `${code} (${label}): ${description}`).join(" ")}`]
+      : []),
+    `${named.length > 0 ? "Edilizia" : "Risposta"}: per un subappalto nel settore edile la natura e N6.3; per pulizia, demolizione, installazione di impianti e completamento di edifici tra imprese e N6.7. In fattura non c'e IVA: la versa il cliente con il reverse charge.`,
+    "Altri casi: N2.2 regime forfettario, N2.1 servizi a imprese estere, N3.1 esportazioni, N3.2 cessioni a imprese UE, N4 operazioni esenti, N1 anticipazioni in nome e per conto del cliente.",
+    "Azione: scegli la natura nella riga con IVA 0% e falla confermare al commercialista la prima volta che la usi.",
+  ];
+};
+
+export const deductible: Rule = ({ plain }, { accountingRegime }) => {
+  if (accountingRegime === "forfettario") {
+    return [
+      "Risposta: in regime forfettario non si scaricano ne l'IVA ne le singole spese: il reddito si calcola con un coefficiente. Si deducono solo i contributi previdenziali versati.",
+      askTheProfessional,
+    ];
+  }
+  const cases: [RegExp, string][] = [
+    [
+      /\b(furgon|autocarr|camion)/,
+      "Furgoni e autocarri usati solo per l'attivita: IVA detraibile per intero e costo deducibile con l'ammortamento.",
+    ],
+    [
+      /\b(auto|macchina|vettura|benzin|gasolio|carburant|diesel|pedagg)/,
+      "Auto a uso promiscuo: IVA detraibile al 40% e costo deducibile al 20% entro 18.075,99 euro di acquisto. Carburante e manutenzione seguono il veicolo e si pagano con mezzi tracciabili; quelli di un furgone solo aziendale si scaricano per intero.",
+    ],
+    [
+      /\b(telefon|cellular|internet)/,
+      "Telefono e cellulare: costo deducibile all'80%, IVA detraibile per la parte usata nell'attivita.",
+    ],
+    [
+      /\b(pranz|cen[ae]\b|ristorant|hotel|alberg|trasfert)/,
+      "Ristoranti e alberghi: costo deducibile al 75%, IVA detraibile solo con fattura e se la spesa riguarda l'attivita; con i clienti puo essere spesa di rappresentanza.",
+    ],
+    [
+      /\b(regal|omagg)/,
+      "Omaggi ai clienti: IVA e costo si scaricano per intero fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza.",
+    ],
+  ];
+  const named = cases.filter(([form]) => form.test(plain)).map(([, text]) => text);
+  return [
+    `Risposta: ${named.length > 0 ? named.join(" ") : "si scarica cio che serve all'attivita ed e documentato: l'IVA con una fattura ricevuta e registrata, il costo nell'anno di competenza."}`,
+    ...(named.length > 0 ? [] : cases.map(([, text]) => `- ${text}`)),
+    "Limite: sono le regole ordinarie in vigore nel 2026; agenti, professionisti e usi particolari hanno percentuali proprie, da confermare con il commercialista.",
+    'Azione: conserva la fattura e controlla le percentuali dell\'azienda in "Impostazioni contabili".',
+  ];
+};
+
+export const vatOfDecember: Rule = () => [
+  "Risposta: l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre. Negli altri mesi si puo invece anticipare al mese dell'operazione, se la fattura arriva ed e registrata entro il 15 del mese dopo.",
+  "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
+  askTheProfessional,
+];
+
+export const cashLimit: Rule = () => [
+  "Risposta: i pagamenti in contanti sono vietati da 5.000 euro in su (limite in vigore dal 2023): si puo arrivare a 4.999,99 euro. Dividere un unico pagamento in piu parti per restare sotto non e ammesso.",
+  askTheProfessional,
+];
+
+export const vatAdvance: Rule = (_reading, { accountingRegime }) => {
+  const year = Number(todayUtc().slice(0, 4));
+  const due = taxDueDate(dateIso(year, 12, 27));
+  return [
+    ...(accountingRegime === "forfettario" ? ["Risposta: in regime forfettario l'acconto IVA non e dovuto."] : []),
+    `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${formatIsoDate(due)}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
+    "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
+    "Verifica: il commercialista sceglie il metodo piu conveniente tra storico, previsionale e analitico.",
+  ];
+};
+
+export const legalInterest: Rule = () => [
+  "Risposta: il tasso degli interessi legali e 1,60% annuo dal 1 gennaio 2026; nel 2025 era il 2%.",
+  "Nel ravvedimento gli interessi si calcolano giorno per giorno, ogni anno con il proprio tasso.",
+  'Azione: usa "Calcola ravvedimento" in "Spese, F24 e banca".',
+];
+
+export const keepingYears: Rule = () => [
+  "Risposta: fatture, registri e scritture contabili si conservano per dieci anni; piu a lungo se e in corso un accertamento.",
+  "Le fatture elettroniche vanno conservate a norma, con il servizio dell'Agenzia delle Entrate o di un conservatore: un backup non basta.",
+];

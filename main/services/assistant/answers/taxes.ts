@@ -1,0 +1,269 @@
+import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../../../shared/contracts";
+import { formatEuro } from "../../../../shared/format";
+import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
+import { sumMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { isOverdue, isPaidF24, openDeadlines, openF24, unprovenF24 } from "../open-work";
+import { isOfMonths, isWithin, monthsOf, thisYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { hasModule } from "../roles";
+import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
+import type { Answer } from "./answer";
+import { isDueBy } from "./due";
+import { listOf, readLine } from "./invoices";
+import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+
+// Tax payments, and what else the tax office wants by some day.
+
+function totalOf(items: { amount?: number }[]): string {
+  return formatEuro(sumMoney(items, ({ amount }) => amount ?? 0));
+}
+
+const taxes = [
+  "lipe",
+  "iva",
+  "inps",
+  "inail",
+  "irpef",
+  "ires",
+  "irap",
+  "770",
+  "ritenute",
+  "ritenuta",
+  "certificazione unica",
+  "cu",
+  "imu",
+  "tari",
+];
+const sameTax: Record<string, string> = { cu: "certificazione unica", ritenuta: "ritenute" };
+
+/** What concerns the taxes that a question names; all where it names none of them. */
+function ofNamedTaxes<Item extends { title: string }>(
+  items: Item[],
+  { plain }: Reading,
+): { items: Item[]; named: string[] } {
+  const named = taxes.filter((tax) => holdsPhrase(plain, tax)).map((tax) => sameTax[tax] ?? tax);
+  if (named.length === 0) return { items, named };
+  const isNamed = ({ title }: Item) => named.some((tax) => holdsPhrase(normalizeQuestion(title), tax));
+  return { items: items.filter(isNamed), named };
+}
+
+const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
+  bloccato: "Verifica subito ritardo, presupposti e possibile ravvedimento",
+  da_preparare: "Prepara il modello con codici, periodo e importi",
+  preparato: "Controlla il modello e autorizza il pagamento",
+  allegato: "Esegui o verifica il pagamento e acquisisci la quietanza",
+};
+
+/** Of a firm's clients each one's; the first ones below each other. */
+function f24Lines(items: F24OperationalItem[], { companyCount }: AiContext): string {
+  if (companyCount > 1) {
+    const byClient = [...groupBy(items, ({ companyName }) => companyName)].sort(descending(([, { length }]) => length));
+    return listOf(byClient, ([name, those]) => `${name}: ${those.length}, ${totalOf(those)}`, "altri", 10);
+  }
+  const text = ({ title, amount, dueDate }: F24OperationalItem) =>
+    `${title} ${amount > 0 ? formatEuro(amount) : "importo da calcolare"}, entro il ${formatIsoDate(dueDate)}`;
+  // Those with an amount matter first.
+  return listOf(items.toSorted(ascending(({ amount }) => Number(amount === 0))), text, "altri", 8);
+}
+
+const hasPaid =
+  /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes)|\b(?:pagat[aeio]|versat[aeio])\b/;
+
+export function f24Answer(reading: Reading, context: AiContext): Answer {
+  const isOfPayments = hasPaid.test(reading.plain) && !/\bnon\b|\bda pagare\b/.test(reading.plain);
+  return isOfPayments ? f24Paid(reading, context) : f24ToPay(reading, context);
+}
+
+/** "F24 di ottobre" may be due in it or be about it. */
+function isMeant(item: F24OperationalItem, reading: Reading): boolean {
+  const { dueTime, time } = reading;
+  if (isDueBy(item, reading)) return true;
+  const isAbout = dueTime && !dueTime.isUntil && /^(di|del|dell|della)$/.test(dueTime.preposition);
+  return Boolean(isAbout) && isOfMonths(time!.period) && monthsOf(time!.period).includes(item.period);
+}
+
+/** "1.000,00 €, di cui 300,00 € gia scaduti, piu 2 con importo da calcolare". */
+function amountsOf(open: F24OperationalItem[], late: F24OperationalItem[]): string {
+  const toReckon = open.filter(({ amount }) => amount === 0);
+  const lateToReckon = toReckon.filter((item) => late.includes(item)).length;
+  const unknown =
+    toReckon.length > 0
+      ? `${toReckon.length} con importo da calcolare${lateToReckon > 0 ? ` (${lateToReckon} gia scaduti)` : ""}`
+      : "";
+  if (toReckon.length === open.length) return unknown;
+  const known = late.filter(({ amount }) => amount > 0);
+  return `${totalOf(open)}${known.length > 0 ? `, di cui ${totalOf(known)} gia scaduti` : ""}${unknown ? `, piu ${unknown}` : ""}`;
+}
+
+function f24ToPay(reading: Reading, context: AiContext): Answer {
+  const { dueTime, overdue } = reading;
+  const { items: asked, named } = ofNamedTaxes(openF24(context), reading);
+  const open = asked.filter((item) => isMeant(item, reading));
+  const late = open.filter(isOverdue);
+  const ahead = open.filter((item) => !isOverdue(item));
+  const [first] = open;
+  const when = dueTime && `${dueTime.isUntil ? `entro il ${formatIsoDate(dueTime.period.to)}` : dueTime.period.label}`;
+  const label = readLine(
+    when,
+    `F24 ${overdue ? "scaduti" : "da pagare"}`,
+    named.length > 0 && named.join(" e ").toUpperCase(),
+  );
+  if (!first) {
+    return {
+      said: `${label}: nessuno.`,
+      parts: {
+        situation: "Non risultano F24 aperti nei dati visibili.",
+        missing: "Eventuali F24 predisposti fuori dall'app o non sincronizzati non sono inclusi.",
+        action: "Controlla le prossime scadenze fiscali e importa i modelli ricevuti.",
+        professional: professionalLine(context, false),
+      },
+    };
+  }
+  return {
+    said: `${label}: ${amountsOf(open, overdue ? [] : late)}.`,
+    parts: {
+      situation: [
+        `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+        ...ifAny(late, () => `Scaduti:${f24Lines(late, context)}`),
+        ...ifAny(ahead, () => `Prossimi:${f24Lines(ahead, context)}`),
+      ].join("\n"),
+      missing:
+        "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
+      action: `${f24Actions[first.status]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
+      professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "bloccato")),
+    },
+  };
+}
+
+/** What was paid in some time, or for it. */
+export function f24Paid(reading: Reading, context: AiContext): Answer {
+  const period = reading.time?.period ?? thisYear();
+  const paid = context.f24Items.filter(isPaidF24);
+  const { items, named } = ofNamedTaxes(paid, reading);
+  const isAbout = reading.by === "issue" && reading.time !== undefined && isOfMonths(period);
+  const found = items
+    .filter(
+      ({ paidAt, dueDate, period: about }) =>
+        isWithin(period, paidAt ?? dueDate) ||
+        (isAbout && monthsOf(period).length === 1 && monthsOf(period).includes(about)),
+    )
+    .sort(descending(({ paidAt, dueDate }) => paidAt ?? dueDate));
+  const label = readLine(period.label, "F24 pagati", named.length > 0 && named.join(" e ").toUpperCase());
+  const lines = listOf(
+    found,
+    ({ title, amount, paidAt, companyName }) =>
+      `${context.companyCount > 1 ? `${companyName}: ` : ""}${title} ${formatEuro(amount)}${paidAt ? ` il ${formatIsoDate(paidAt)}` : ""}`,
+    "altri",
+    12,
+  );
+  return {
+    said: `${label}: ${totalOf(found)} (${found.length}).`,
+    parts: {
+      situation: lines || "Non risultano F24 pagati in questo periodo nei dati visibili.",
+      missing:
+        "Contano gli F24 registrati in Telvara come pagati: quelli versati altrove e non caricati non compaiono.",
+      action: 'Apri "Spese, F24 e banca" per modelli e quietanze.',
+      professional: professionalLine(context, false),
+    },
+  };
+}
+
+export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer {
+  const unproven = unprovenF24(context);
+  const [first] = unproven;
+  const parts: OperationalAnswerParts = first
+    ? {
+        situation: `${unproven.length} F24 risultano pagati ma senza quietanza collegata: ${firstOf(unproven, 4, ({ title }) => title)}.`,
+        missing: "Manca il documento bancario o telematico che prova addebito ed esito del versamento.",
+        action: `Apri '${first.title}', allega la quietanza e fai confermare il pagamento.`,
+        professional: professionalLine(context, true),
+      }
+    : {
+        situation: "Non risultano F24 marcati come pagati senza quietanza nei dati visibili.",
+        missing: "Una quietanza archiviata fuori dall'app non e verificabile da questa sessione.",
+        action: "Mantieni collegati modello F24, ricevuta e data di pagamento.",
+        professional: professionalLine(context, false),
+      };
+  return { parts };
+}
+
+/** A late payment is worked out in its own form: here is what it takes. */
+export function ravvedimentoAnswer(_reading: Reading, context: AiContext): Answer {
+  const overdue = openF24(context).filter(isOverdue);
+  const found =
+    overdue.length > 0
+      ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
+      : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
+  return {
+    parts: {
+      situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.`,
+      missing:
+        "Per calcolare servono tributo, codice tributo, periodo, scadenza originaria, data prevista di pagamento, importo, versamenti gia eseguiti ed eventuali atti o controlli ricevuti.",
+      action:
+        "Apri il calcolatore Ravvedimento, inserisci i dati documentali e conserva il prospetto; non generare l'F24 finche i presupposti non sono verificati.",
+      professional:
+        "Il ravvedimento e una simulazione operativa, non un esito definitivo. Il caso richiede controllo del professionista, soprattutto in presenza di atti, compensazioni o piu violazioni.",
+    },
+  };
+}
+
+// Deadlines
+
+/** For artisans and traders, who pay contributions on a minimum income. */
+const inpsReference =
+  "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
+
+export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
+  // Who pays without seeing the calendar knows his payments.
+  if (!hasModule(context, "studio") && !hasModule(context, "iva")) return f24ToPay(reading, context);
+  const { dueTime, overdue } = reading;
+  const { items: asked, named } = ofNamedTaxes(openDeadlines(context), reading);
+  // What concerns a quarter falls due after it.
+  const isOfQuarter = dueTime !== undefined && monthsOf(dueTime.period).length === 3 && !dueTime.isUntil;
+  const open = asked.filter((deadline) => isDueBy(deadline, isOfQuarter ? { overdue } : reading));
+  const late = open.filter(isOverdue);
+  const ahead = open.filter((deadline) => !isOverdue(deadline));
+  const [first] = open;
+  const when = dueTime && !isOfQuarter && `${dueTime.isUntil ? "entro " : ""}${dueTime.period.label}`;
+  const label = readLine(
+    when,
+    `scadenze fiscali${overdue ? " superate" : ""}`,
+    named.length > 0 && named.join(" e ").toUpperCase(),
+  );
+  if (!first) {
+    return {
+      said: `${label}: nessuna aperta.`,
+      parts: {
+        situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
+        missing: "Mancano eventuali adempimenti non configurati o non ancora sincronizzati.",
+        action: "Aggiorna calendario fiscale e dati azienda prima della verifica successiva.",
+        professional: professionalLine(context, false),
+      },
+    };
+  }
+  const dates = [
+    ...ifAny(ahead, () => `Prossime: ${datesOf(ahead, context)}`),
+    ...ifAny(late, () => `Scadute: ${datesOf(late, context)}`),
+  ];
+  const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
+  const next = ahead[0] ?? first;
+  return {
+    said: `${label}: ${overdue ? `${late.length}, la prima` : "la prossima e"} ${(overdue ? first : next).title} ${formatIsoDate((overdue ? first : next).dueDate)}.`,
+    parts: {
+      situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
+      missing:
+        "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
+      action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
+      professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "attenzione")),
+    },
+  };
+}
+
+/** Clients of one firm have the same ones. */
+function datesOf(deadlines: FiscalDeadline[], { companyCount }: AiContext): string {
+  const byDate = [...groupBy(deadlines, ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`)];
+  const text = ([date, those]: [string, FiscalDeadline[]]) =>
+    companyCount > 1 ? `${date}: ${firstOf(those, 4, ({ companyName }) => companyName)}` : date;
+  return byDate.length > 1 ? listOf(byDate, text, "altre", 8) : `${text(byDate[0]!)}.`;
+}

@@ -1,0 +1,232 @@
+import { bankAnswer, cashAnswer, journalAnswer } from "../answers/books";
+import { companyAnswer } from "../answers/company";
+import { budgetGuidance, dataQuality } from "../answers/company-data";
+import { resultAnswer } from "../answers/results";
+import { deadlinesAnswer, f24Answer, f24ReceiptAnswer, ravvedimentoAnswer } from "../answers/taxes";
+import { vatAnswer } from "../answers/vat";
+import { type Topic, uses } from "./topic";
+
+/** Taxes, results and the books. */
+export const company: Topic[] = [
+  {
+    id: "vat",
+    examples: `
+      quanta iva devo versare / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva
+      qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
+      controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
+      quanta iva pago a giugno / iva a debito / iva a credito / quanto ho di iva a credito / ho credito iva
+      sono a credito di iva / quando devo pagare l'iva / quando scade l'iva / quando pago l'iva / iva scaduta
+      ho iva arretrata / quanta iva / quanto pago di iva / quanto ho pagato di iva quest'anno
+      ho pagato l'iva di settembre / ho già versato l'iva / iva vendite e iva acquisti di ottobre
+      iva sulle vendite / iva sugli acquisti / quanto è l'iva del mese / registri iva
+      i registri iva quadrano con la liquidazione / controlla i registri iva / verifica iva
+      quanta iva risulta da versare / importo iva novembre / iva nov / iva trimestre
+      quanto viene l'iva questo mese / credito iva da riportare / iva entro il 16 / l'iva è a debito o a credito
+      quanto devo all'erario di iva / quali clienti hanno iva da versare / l'iva di questo mese quanto fa
+      l'iva quanto mi costa / quanto devo dare di iva allo stato / saldo iva stimato del mese
+      quanta iva stimata ho / qual è l'iva stimata / iva stimata / debito iva stimato
+      quanto devo versare di iva stimata / stima dell'iva / iva prevista / stima iva del mese / iva presunta
+      come calcolo l'iva / come si calcola la liquidazione / come faccio la liquidazione iva
+      dove calcolo la liquidazione / come si calcola l'iva da versare / fai la liquidazione / calcola l'iva
+      come verifico che i registri iva quadrino con la liquidazione del trimestre
+    `,
+    answer: vatAnswer,
+    guide: ["iva", "Calcolare la liquidazione IVA"],
+    intent: "iva_da_controllare",
+    takes: ["time"],
+  },
+  {
+    id: "f24",
+    examples: `
+      quali f24 devo pagare / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
+      quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare / quanto devo di tasse
+      tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare / prossimo f24
+      quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare / inps da pagare
+      quanto devo allo stato / quanto devo al fisco / imposte da pagare / ho f24 arretrati / f24 di dicembre
+      quanto devo versare il 16 / quali clienti hanno f24 scaduti / f24 dei clienti questa settimana
+      quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare
+      tasse in arretrato / ho tasse non pagate / versamenti in scadenza / quanto pago di tasse a dicembre
+      f24 aperti / quanto c'è da pagare di f24 / quando si paga il prossimo f24 / quanto devo di inps
+      acconto imposte quanto pago / quanto pago di contributi / quante tasse ho pagato quest'anno / f24 pagati
+      ho pagato l'f24 / quanto ho versato di f24 / quanto ho speso in contributi obbligatori
+      quanto ho pagato di tasse nel 2026 / f24 già versati / quali f24 ho pagato / l'f24 di ottobre è stato pagato
+      tasse pagate / contributi versati quest'anno / quanto ho versato allo stato
+      ho già pagato gli f24 di novembre / elenco f24 pagati / quanto ho pagato di inps / come pago l'f24
+      dove pago l'f24 / paga l'f24 / come si paga un f24 / posso pagare l'f24 da qui / l'f24 si paga in banca
+      posso pagare l'f24 con telvara / f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse
+    `,
+    answer: f24Answer,
+    guide: ["f24", "Dal modello al pagamento confermato"],
+    intent: "f24_da_pagare",
+    area: ["F24", uses("cash")],
+    takes: ["time"],
+  },
+  {
+    id: "f24-receipts",
+    examples: `
+      ho pagato l'f24 ma manca la quietanza / f24 senza quietanza / f24 senza ricevuta
+      manca la ricevuta dell'f24 / quietanze mancanti / ho pagato l'f24 ma manca la ricevuta
+      quali f24 non hanno la quietanza / ricevute di pagamento mancanti / quietanza f24 / quietanze da caricare
+      f24 pagati senza quietanza / dove trovo la quietanza / come scarico la quietanza
+      quale quietanza prova il pagamento di un f24 / dove allego la quietanza / cos'è la quietanza
+    `,
+    answer: f24ReceiptAnswer,
+    guide: ["f24", "Quietanza mancante"],
+    intent: "f24_senza_quietanza",
+    area: ["F24", uses("cash")],
+  },
+  {
+    id: "deadlines",
+    examples: `
+      quali sono le prossime scadenze / prossime scadenze / scadenze fiscali / scadenze fiscali urgenti
+      scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
+      quando scade la lipe / quando scade la certificazione unica / adempimenti fiscali / scadenze iva
+      scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi / scadenze del mese prossimo
+      ci sono scadenze / ho scadenze fiscali / calendario fiscale / adempimenti del mese / scadenze scadute
+      scadenze dei clienti / quali clienti hanno scadenze questa settimana / prossimo adempimento
+      quando devo mandare la lipe / scadenze di fine anno / quando si presenta la dichiarazione iva
+      scadenze di gennaio / quando devo fare la dichiarazione dei redditi / scadenzario fiscale / modello 770 quando / 770 scadenza / dichiarazione redditi quando / cu quando / scadenze passate
+      scadenze saltate / scadenze arretrate / quando scade l'imu / quando scade l'irpef / quando si paga l'acconto
+      scadenze aperte / qnd scade / quando ho scadenze
+    `,
+    answer: deadlinesAnswer,
+    intent: "scadenza_fiscale",
+    area: ["scadenze fiscali", uses("studio", "iva", "cash")],
+    takes: ["time"],
+  },
+  {
+    id: "late-tax",
+    examples: `
+      ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
+      ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
+      ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
+      quanto pago di sanzione se pago in ritardo / mora sull'iva pagata tardi / cosa rischio se non pago l'iva
+      sanzione f24 in ritardo / ho saltato l'f24 / posso ancora usare il ravvedimento dopo un atto notificato
+      pagare l'iva in ritardo / il ravvedimento resta possibile se è già iniziato un controllo fiscale
+      quale sanzione tributaria si applica a un omesso versamento / quanto mi costa pagare tardi
+      f24 pagato in ritardo cosa faccio / calcolo ravvedimento / sanzioni e interessi iva
+      come calcolo il ravvedimento / dove calcolo il ravvedimento / calcola il ravvedimento
+      calcolatore ravvedimento / f24 scaduto cosa faccio / come pago un f24 scaduto / l'f24 è scaduto come lo pago
+    `,
+    answer: ravvedimentoAnswer,
+    intent: "ravvedimento_operoso",
+  },
+  {
+    id: "result",
+    examples: `
+      margini e costi / margine del mese / com'è il margine del mese / costi e ricavi / ricavi di ottobre
+      ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile
+      sto guadagnando / quanto ho perso / ebitda / redditività / qual è il margine gestionale
+      qual è il mio utile presunto / ricavi previsti / analisi dei ricavi stimati / quanto mi resta in tasca
+      quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre
+      quanto ho speso questo mese / spese del mese / costi di novembre / costi del mese scorso
+      quanto abbiamo speso quest'anno / uscite di ottobre / spese totali / quanto spendo al mese / costi diretti
+      costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / guadagno netto
+      confronta i costi di ottobre e novembre / costi rispetto all'anno scorso / margine per mese
+      utile mese per mese / entrate e uscite di ottobre / ho guadagnato più dell'anno scorso
+      quanto ci abbiamo rimesso / profitto / andamento costi / totale costi
+      quali aziende hanno un margine in calo da discutere con il commercialista
+      quanto ho guadagnato a novembre / guadagni / stiamo guadagnando o perdendo / spese e guadagni
+      quanto ho speso / costi / quanto spendo di luce / quanto spendo di luce al mese / luce e telefono
+      quanto ho speso di benzina / spese di carburante / quanto pago di affitto / costi principali
+      dove spendo di più / per cosa spendo di più / costi per categoria / voci di spesa
+      quanto mi costa la luce / quanto spendo di telefono / spese di pubblicità / quanto ho speso in consulenze
+      bolletta della luce quanto spendo / spese per categoria / dettaglio dei costi / quanto spendo di gasolio
+      costi di manutenzione / quanto spendo per le assicurazioni / quali sono i costi più alti
+      in cosa se ne vanno i soldi / principali voci di costo / costi energia / spese bancarie di quest'anno
+      quanto ci costa il telefono / affitto di ottobre quanto era / spese di viaggio / quanto va in affitto
+      quanto ho speso di luce e gas / composizione dei costi / conto 610.024 / saldo del conto 610.024
+      mastrino energia / quanto spendo di commercialista / quanto ho speso in tutto / come si calcola il margine
+      cos'è il margine / quale margine ha lasciato ogni commessa nell'ultimo trimestre / margine per commessa
+      cos'è l'ebitda / dove vedo i margini / come aggiorno il forecast dei ricavi dopo la chiusura del mese    `,
+    answer: resultAnswer,
+    guide: ["bilancio", "Costi, ricavi e margini"],
+    intent: "margini_costi_ricavi",
+    area: ["margini, costi e ricavi", uses("fatture", "controllo", "bilancio")],
+    takes: ["party", "time", "account"],
+  },
+  {
+    id: "company",
+    examples: `
+      bilancio gestionale / com'è la situazione economica / situazione patrimoniale / stato patrimoniale
+      come sta andando l'azienda / come va il bilancio gestionale / andamento economico / situazione finanziaria
+      stato del bilancio / bilancio 2026 / bilancio / bilancio di quest'anno / bilancio dell'anno scorso
+      attivo e passivo / patrimonio netto / risultato di esercizio / conto economico dell'anno
+      fammi vedere il bilancio / analisi situazione patrimoniale / analizza il bilancio / analizzami i conti
+      analizza i conti / come va la mia azienda / come sta l'azienda / come siamo messi / come va l'azienda
+      salute dell'azienda / indici di bilancio / roi e ros / spiegami come va l'azienda / analisi di bilancio
+      come vanno gli affari / come stiamo andando / va bene la mia attività / analizza l'andamento
+      l'azienda è sana / dammi un'analisi dell'azienda / come sta andando la mia attività / spiegami i risultati
+      come si legge il bilancio / cosa vuol dire il bilancio gestionale / spiegami il bilancio
+      come leggo il conto economico / differenza tra bilancio gestionale e civilistico / cosa vuol dire roi
+      cos'è il ros / come leggo gli indici / cosa significa ccn / conto economico del mese    `,
+    answer: companyAnswer,
+    guide: ["bilancio", "Leggere il bilancio gestionale"],
+    intent: "bilancio_gestionale",
+    takes: ["time"],
+  },
+  {
+    id: "cash",
+    examples: `
+      quanto ho in cassa / quanto ho in banca / qual è la mia liquidità disponibile / saldo banca
+      quanti soldi ho / saldo conto corrente / disponibilità liquide / quanto c'è sul conto / liquidità
+      quanti soldi ci sono in cassa / saldo cassa / soldi in banca / quanto abbiamo sul conto
+      quanto ho sul conto corrente / saldo del conto / ho abbastanza soldi per pagare / quanto posso spendere / posso permettermi una spesa / cassa / banca
+    `,
+    answer: cashAnswer,
+    guide: ["banca", "Saldo contabile e saldo in banca"],
+    intent: "movimento_banca_non_riconciliato",
+  },
+  {
+    id: "bank",
+    examples: `
+      movimenti da riconciliare / movimenti senza match / movimenti bancari non riconciliati
+      riconciliazione bancaria / bonifici da abbinare / estratto conto da riconciliare
+      incassi senza collegamento / movimenti banca non riconciliati / cosa devo riconciliare
+      la banca è riconciliata / movimenti bancari aperti / pagamenti da abbinare / movimenti senza abbinamento
+      la banca quadra / estratto conto non riconciliato / come riconcilio un bonifico
+      come collego un movimento bancario / dove riconcilio la banca / riconcilia il bonifico
+      come abbino un movimento / riconcilia il movimento di banca / come si fa la riconciliazione
+      come collego il bonifico alla fattura / riconciliare la banca
+    `,
+    answer: bankAnswer,
+    intent: "movimento_banca_riconciliazione",
+    area: ["banca e riconciliazione", uses("cash")],
+  },
+  {
+    id: "journal",
+    examples: `
+      la prima nota quadra / la prima nota non quadra / dare e avere quadrano / i conti tornano
+      prima nota non quadrata / mostrami la quadratura / differenza dare avere / movimenti sbilanciati
+      quanti movimenti ci sono in prima nota / la contabilità quadra / registrazioni di ottobre
+      scritture sbilanciate / quadratura / prima nota / totale dare e avere / contabilità non quadra
+      quanti movimenti contabili ho / movimenti che non quadrano / cosa controllo se la prima nota non quadra
+      come sistemo la prima nota che non quadra / perché la prima nota non quadra
+      come trovo l'errore in prima nota / la prima nota non quadra cosa faccio
+    `,
+    answer: journalAnswer,
+    guide: ["prima-nota", "Prima nota che non quadra"],
+    intent: "prima_nota_non_quadrata",
+    area: ["prima nota", uses("contabilita")],
+    takes: ["time"],
+  },
+  {
+    id: "data-quality",
+    examples: `
+      i calcoli sono corretti / i dati sono corretti / ci sono errori nei dati / i dati sono affidabili
+      i conti sono corretti / posso fidarmi dei numeri / qualità dei dati / controlla se i dati sono giusti
+      ci sono dati sbagliati / verifica i calcoli / audit dati / i numeri sono giusti / ci sono incongruenze
+      dati incompleti / cosa c'è di sbagliato nei dati
+    `,
+    answer: (_, context) => ({ text: dataQuality(context) }),
+  },
+  {
+    id: "budget",
+    examples: `
+      dove modifico il budget / come imposto il budget / dove trovo il budget / come inserisco il budget
+      come funziona il budget / come imposto il budget dei margini per il prossimo anno / il budget da dove arriva
+      budget / budget e scostamenti / impostare un obiettivo di margine
+    `,
+    answer: (_, context) => ({ text: budgetGuidance(context) }),
+  },
+];

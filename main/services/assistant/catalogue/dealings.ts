@@ -1,0 +1,176 @@
+import { documentsAnswer, openAnswer, paymentsAnswer } from "../answers/dealings";
+import { dueAnswer } from "../answers/due";
+import type { Dealing } from "../reading/dealings";
+import type { Topic } from "./topic";
+
+/** Invoices and their money. Which of these a question is about is told by who pays whom, and whether it is done. */
+export const dealings: (Topic & { id: Dealing })[] = [
+  {
+    id: "sales",
+    examples: `
+      quanto ho fatturato a ottobre / fatturato di settembre / fatturato / quanto fatturo al mese
+      quant'è il fatturato di quest'anno / totale fatture di settembre senza iva / totale fatture di settembre
+      fatture emesse ad aprile / quante fatture ho fatto a ottobre / elenco fatture emesse / fatture attive
+      mostrami le fatture attive / quante fatture attive ho / totale fatture attive / fatture attive di maggio
+      quanto ho fatturato con le fatture attive / riepilogo fatture emesse / fatturato medio mensile
+      quanto ho venduto la settimana scorsa / vendite di novembre / quanto ho fatturato a Rossi
+      quanto abbiamo fatturato a Rossi quest'anno / fatture di Rossi / fatture fatte a Bianchi
+      ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
+      che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre
+      confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
+      imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno / quante fatture abbiamo emesso
+      fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto
+      quanto ho fatto di fatture questo mese / l'ultima volta che ho fatturato a Rossi
+      quando ho fatto l'ultima fattura a Bianchi / fatture sopra i 1000 euro / fatture oltre 5000 euro
+      giro d'affari di quest'anno / volume d'affari / ammontare delle vendite / quanto ha fatturato l'azienda
+      il cliente quanto ha fatturato / quanto abbiamo fatto a novembre di fatturato / vendite per mese
+      fatturato mese per mese / andamento del fatturato / stiamo fatturando più dell'anno scorso
+      ho fatturato di più a ottobre o a novembre / quanto ho fatturato al netto dell'iva
+      quanto ho fatturato iva compresa / fattura da 610 euro / a chi ho fatto la fattura da 976 euro
+      cerca la fattura di Rossi / trova fattura Rossi marzo / corrispettivi e vendite del mese
+      fatture elettroniche inviate questo mese / dimmi le fatture di ieri / fammi vedere le fatture di Rossi
+      quante fatture ho / documenti emessi a marzo / in quale mese ho fatturato di più / che mese ho venduto di più
+      quanto prendo da Rossi all'anno / quanto lavoro con Rossi / il mese migliore di fatturato / media fatturato mensile
+      media del fatturato / quanto fattura Rossi / quanto mi porta Rossi
+    `,
+    answer: documentsAnswer("attiva"),
+    intent: "margini_costi_ricavi",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "purchases",
+    examples: `
+      quanto ho comprato a ottobre / acquisti di settembre / fatture ricevute / fatture passive
+      quante fatture passive ho / elenco fatture passive / quante fatture passive ho caricato
+      fatture dei fornitori di novembre / totale acquisti / quanto ho speso da Enel
+      quanto ho speso con Enel quest'anno / fatture di acquisto / fatture fornitori
+      che fatture mi sono arrivate questa settimana / quante fatture ho ricevuto / ultima fattura ricevuta
+      quando è arrivata l'ultima fattura di Enel / acquisti da Enel / quanto abbiamo acquistato dai fornitori
+      totale fatture passive di ottobre / imponibile acquisti / spesa fornitori / fatture arrivate ieri
+      bollette di Enel / l'ultima bolletta di Enel / quanto era l'ultima bolletta della luce
+      quanto spendo da Enel al mese / fatture di spesa / documenti ricevuti a marzo / acquisti mese per mese
+      acquisti del trimestre iva esclusa / fatt ricevute nov / quanto mi è costato Enel / quanto compro da Enel
+      fattura del fornitore Enel / quanta merce ho comprato / quanto ho speso di merce dai fornitori
+      mostrami le fatture di acquisto / nuove fatture dei fornitori / sono arrivate fatture nuove
+      fattura ricevuta da 366 euro
+    `,
+    answer: documentsAnswer("passiva"),
+    intent: "margini_costi_ricavi",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "collected",
+    examples: `
+      quanto ho incassato a marzo / incassi di marzo / quanto incassato ott / quanto ho incassato quest'anno
+      incassato / incassi della settimana / quanto mi hanno pagato i clienti / chi mi ha pagato questa settimana
+      chi ha pagato a ottobre / quanti soldi sono entrati a novembre / entrate di ottobre dai clienti
+      Rossi ha pagato / Rossi mi ha pagato / ha pagato Bianchi / quando mi ha pagato Rossi
+      quanto mi ha già dato Rossi / incassi registrati / ultimo incasso / qual è l'ultimo incasso
+      fatture incassate / fatture già incassate / fatture pagate dai clienti / quali fatture sono state pagate
+      bonifici ricevuti / soldi entrati questo mese / pagamenti ricevuti / quanto abbiamo riscosso
+      incassi mese per mese / chi ha saldato / ho ricevuto pagamenti oggi / è arrivato il bonifico di Rossi
+      ci ha pagato Rossi / totale incassato / quanto ho incassato in media al mese / incassato da Rossi
+      incassi da Rossi / sono arrivati soldi ieri
+    `,
+    answer: paymentsAnswer("attiva"),
+    intent: "partite_aperte",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "paid",
+    examples: `
+      quanto ho pagato ai fornitori / quanto ho pagato a Enel / pagamenti fatti a ottobre
+      quanto ho già pagato quest'anno / soldi usciti a novembre / quanti soldi sono usciti questo mese
+      ho pagato Enel / abbiamo pagato Enel / ho già pagato la bolletta di Enel / quando ho pagato Enel
+      fatture fornitori pagate / fatture passive già pagate / pagamenti ai fornitori di marzo
+      ultimo pagamento fatto / uscite verso fornitori / bonifici fatti / cosa ho pagato la settimana scorsa
+      quanto abbiamo versato ai fornitori / pagamenti effettuati / a chi ho pagato ieri
+      totale pagato ai fornitori / elenco pagamenti fatti
+    `,
+    answer: paymentsAnswer("passiva"),
+    intent: "partite_aperte",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "to-collect",
+    examples: `
+      quanto devo incassare / chi mi deve dei soldi / chi mi deve ancora dei soldi / quanto mi devono i clienti
+      quanto mi deve Rossi / fatture da incassare / fatture attive da incassare
+      quali fatture attive devo incassare / fatture emesse e non incassate
+      fatture di novembre non ancora incassate / emesse a novembre e non pagate / clienti che non pagano
+      clienti in ritardo / chi è in ritardo con i pagamenti / chi non mi ha ancora pagato / chi non ha pagato
+      fatture non pagate dai clienti / fatture attive non pagate / crediti verso clienti / crediti / insoluti
+      clienti morosi / chi mi deve di più / quanto devo riscuotere / quanto devo ancora ricevere
+      soldi che devo ancora prendere / quanto avanzo da Rossi / quanto mi deve ancora dare Rossi
+      scaduto clienti / fatture scadute da incassare / clienti scaduti / fatture scadute clienti
+      chi mi deve più di 2000 euro / Rossi deve ancora pagare / Rossi è in ritardo / Rossi non ha pagato
+      quante sono da incassare / quante non sono state incassate / quanto resta da incassare
+      quanto manca da incassare / incassi previsti a gennaio / quanto incasso a dicembre
+      quanti soldi devono entrare / quanti soldi mi entrano il mese prossimo / entrate previste
+      residuo dei clienti / chi devo sollecitare / a chi devo mandare un sollecito
+      chi devo chiamare per i pagamenti / fatture insolute / fatture aperte clienti / quanti soldi ho in giro
+      quante fatture attive aperte ho / quali clienti devono ancora pagare
+      che fatture scadono a maggio dei clienti / scadenzario clienti / quanto mi devono / dimmi chi deve pagare
+      i clienti mi pagano / quanto c'è ancora fuori da incassare / fatture vecchie non incassate
+      nn mi ha pagato nessuno    `,
+    answer: openAnswer("attiva"),
+    intent: "partite_aperte",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "to-pay",
+    examples: `
+      quanto devo ai fornitori / quanto devo a Enel / fatture da pagare / fatture passive da pagare
+      fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
+      a chi devo pagare / fatture dei fornitori scadute / quali fatture devo pagare
+      quanto devo pagare ai fornitori / devo ancora pagare Enel / quanto resta da pagare ai fornitori
+      fornitori da pagare / scaduto fornitori / sono in ritardo con qualche fornitore
+      sono in ritardo con i pagamenti ai fornitori / scadenzario fornitori / bollette da pagare
+      quanto manca da pagare a Enel / fatture ricevute non ancora pagate / fatture di acquisto non pagate
+      fatture passive scadute / quanto devo dare a Enel / debiti coi fornitori scaduti
+      quali fornitori aspettano soldi / a quale fornitore devo di più / la fattura di Enel è da pagare
+      quanto devo ancora a Enel / pagamenti ai fornitori da fare / prossime fatture da pagare
+      fatture di ottobre dei fornitori ancora da saldare / cosa devo ai fornitori / siamo in arretrato con Enel
+    `,
+    answer: openAnswer("passiva"),
+    intent: "partite_aperte",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "open-items",
+    examples: `
+      partite aperte / mostrami le partite aperte / situazione crediti e debiti / crediti debiti
+      crediti/debiti / residuo complessivo delle fatture / qual è il residuo complessivo delle fatture
+      non vedo la fattura tra le partite aperte / quanto devo avere e quanto devo dare / fatture aperte
+      clienti e fornitori ancora aperti / totale aperto / chi deve a chi
+      fatture ancora aperte da incassare e da pagare / dare e avere con clienti e fornitori
+      partite da chiudere / residuo da incassare e da pagare / scaduto incassi e pagamenti
+      situazione incassi e pagamenti / entrate e uscite previste / cosa entra e cosa esce questo mese
+      quanto entra e quanto esce / crediti e debiti aperti / quanti soldi entrano e quanti escono
+      fatture scadute / fatt scadute / fatture scadute da più di 60 giorni / fatture non pagate
+      che fatture scadono la prossima settimana    `,
+    answer: openAnswer("attiva", "passiva"),
+    intent: "partite_aperte",
+    takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "due",
+    examples: `
+      cosa devo pagare / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
+      cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
+      pagamenti in scadenza / cosa devo pagare entro fine mese / a giugno cosa devo pagare
+      entro venerdì che devo pagare / cosa ho da pagare / quanto devo pagare questo mese in tutto
+      quanto devo pagare in totale entro fine anno / pagamenti della prossima settimana / che scadenze ho domani
+      cosa scade domani / scadenze di questa settimana / scadenze dei prossimi 30 giorni / cosa pago a gennaio
+      quanto devo tirare fuori questo mese / che soldi devono uscire a dicembre / uscite previste
+      ho pagamenti in arretrato / devo pagare qualcosa / c'è qualcosa da pagare / cosa è scaduto
+      ho dimenticato di pagare qualcosa / sono in ritardo con qualche pagamento / cosa sono in ritardo a pagare
+      prossimi pagamenti / quali pagamenti ho in ritardo / cosa scade nel mese / cosa scade entro fine anno
+      tutto quello che devo pagare / il prossimo pagamento qual è / quanto mi serve per pagare tutto a dicembre / sono a posto con i pagamenti / sono in regola con i pagamenti
+      quanto devo in tutto / quanto devo tra tasse e fornitori / devo dei soldi a qualcuno
+    `,
+    answer: dueAnswer,
+    intent: "partite_aperte",
+    takes: ["time"],
+  },
+];

@@ -1,0 +1,361 @@
+import type { KnowledgeModule } from "../../../../shared/contracts";
+import type { Topic } from "./topic";
+
+function guide(module: KnowledgeModule, title: string, examples: string, more: Partial<Topic> = {}): Topic {
+  return { id: `${module}/${title}`, examples, guide: [module, title], ...more };
+}
+
+/** How things are done in the application, as its guidance tells it. */
+export const guides: Topic[] = [
+  guide(
+    "fatture",
+    "Creare una fattura",
+    `
+      come faccio una fattura / come faccio una nuova fattura / come si fa una fattura / fai una fattura a Rossi
+      crea una fattura per Bianchi / voglio fare una fattura / dove creo una fattura
+      come emetto una fattura elettronica / nuova fattura / fammi la fattura per Rossi / come fatturo a un cliente
+      devo fare una fattura come si fa / quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
+      come faccio una fattura a un privato / come inserisco uno sconto in fattura / come aggiungo un articolo
+    `,
+  ),
+  guide(
+    "fatture",
+    "Importare una fattura emessa o ricevuta",
+    `
+      come importo una fattura / come carico una fattura ricevuta / importa xml
+      come carico le fatture dei fornitori / dove carico l'xml / carica la fattura di Enel
+      come inserisco una fattura passiva / importare fatture da un altro programma
+      importo le fatture dal cassetto fiscale / mi è arrivata una fattura come la metto dentro
+      come inserisco la fattura di un fornitore
+    `,
+  ),
+  guide(
+    "fatture",
+    "Clienti e fornitori",
+    `
+      come inserisco un cliente nuovo / come aggiungo un fornitore / nuovo cliente
+      ho sbagliato la partita iva sulla fattura / come correggo i dati di un cliente
+      modifica l'indirizzo di Rossi / aggiungi un cliente / dove inserisco il codice sdi del cliente
+      cambiare la pec di un cliente / il cliente ha cambiato indirizzo / come cancello un cliente
+      come modifico un'anagrafica / crea fornitore / ho sbagliato il codice fiscale del cliente
+      ha cambiato ragione sociale
+    `,
+  ),
+  guide(
+    "fatture",
+    "Fatture da e verso l'estero",
+    `
+      come faccio una fattura a un cliente estero / fattura a un cliente tedesco / fatturare all'estero
+      fattura per cliente svizzero / come fatturo a un cliente francese / vendo a un cliente extra ue come fatturo
+      fattura estera / devo fare l'esterometro / cliente straniero che codice metto
+    `,
+  ),
+  guide(
+    "sdi",
+    "Mancata consegna",
+    `
+      cosa vuol dire mancata consegna / fattura non consegnata al cliente cosa faccio
+      mancata consegna della fattura / il cliente non ha ricevuto la fattura
+      lo sdi non riesce a consegnare la fattura / impossibilità di recapito
+    `,
+  ),
+  guide(
+    "sdi",
+    "Inviare a mano il file XML",
+    `
+      come invio l'xml a mano / caricare l'xml sul portale / invio manuale della fattura / scarico l'xml e poi
+      fatture e corrispettivi come carico il file
+    `,
+  ),
+  guide(
+    "sdi",
+    "Configurare il canale",
+    `
+      come configuro il canale sdi / collegare lo sdi / impostare invio automatico delle fatture
+      dove imposto il canale / canale di invio
+    `,
+  ),
+  guide(
+    "iva",
+    "Chiudere un periodo IVA",
+    `
+      come chiudo il periodo iva / chiudi l'iva di ottobre / come riapro un periodo iva / riapri il periodo iva
+      non mi fa chiudere il periodo iva
+    `,
+  ),
+  guide(
+    "iva",
+    "Registri IVA",
+    `
+      come stampo i registri iva / dove trovo i registri iva / esportare il registro iva
+      stampa registro acquisti / registro vendite pdf
+    `,
+  ),
+  guide(
+    "iva",
+    "Corrispettivi",
+    `
+      come registro i corrispettivi / dove inserisco gli incassi del giorno / registrare gli scontrini emessi
+      chiusura di cassa giornaliera dove la metto / cosa sono i corrispettivi
+      incassi senza fattura come li registro
+    `,
+  ),
+  guide(
+    "iva",
+    "Aprire o chiudere la partita IVA",
+    `
+      posso chiudere la partita iva / come apro la partita iva / come chiudo la partita iva
+      voglio cessare l'attività / cambiare codice ateco / chiusura partita iva
+    `,
+  ),
+  guide(
+    "f24",
+    "Preparare un F24",
+    `
+      come preparo un f24 / come compilo un f24 / nuovo f24 / crea un f24 / dove faccio l'f24
+      prepara l'f24 dell'iva / come inserisco un f24 / come carico un f24
+    `,
+  ),
+  guide(
+    "f24",
+    "Compensazioni e saldo zero",
+    `
+      posso compensare il credito iva / un f24 a saldo zero con compensazione si può pagare in banca
+      come compenso un credito / f24 a zero / usare il credito iva per pagare l'inps / compensazione orizzontale
+    `,
+  ),
+  guide(
+    "banca",
+    "Caricare estratti conto e ricevute",
+    `
+      come registro uno scontrino / come carico l'estratto conto / dove carico le ricevute
+      dove metto gli scontrini / carica l'estratto conto / come inserisco una spesa
+      registrare una spesa senza fattura / come allego un documento / dove carico la ricevuta del pranzo
+      registra lo scontrino / inserire uno scontrino del bar
+    `,
+  ),
+  guide(
+    "banca",
+    "Saldo contabile e saldo in banca",
+    `
+      perché il saldo in banca è diverso / il saldo non corrisponde alla banca
+      differenza tra saldo contabile e banca / il conto non torna con la banca
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Scrivere una registrazione",
+    `
+      come scrivo una registrazione / nuova registrazione / come faccio una scrittura in prima nota
+      inserire un movimento contabile / come registro un movimento / come registro gli stipendi
+      come registro un giroconto / registra un movimento
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Regole di Dare e Avere",
+    `
+      come funziona la partita doppia / come funziona la partita doppia tra dare e avere per un costo
+      cosa va in dare / cosa va in avere / differenza tra dare e avere cosa significa / dare e avere spiegazione
+      quale voce del piano dei conti uso in avere per un pagamento con carta aziendale
+      spiegami la partita doppia
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Correggere una registrazione",
+    `
+      come correggo una registrazione / ho sbagliato una registrazione / modifica il movimento
+      ho sbagliato l'importo di uno scontrino come lo correggo / cancella il movimento / annulla la registrazione
+      come elimino una scrittura / stornare una registrazione / ho registrato due volte lo stesso incasso
+      ho sbagliato a registrare un incasso
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Piano dei conti, causali e centri",
+    `
+      dove trovo i mastrini / dove vedo il piano dei conti / come aggiungo una causale / a cosa serve il mastro
+      cos'è un mastrino / come creo un centro di costo / dove sono le causali / a cosa serve il mastrino
+      stampa il mastrino
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Cespiti e ammortamenti",
+    `
+      come registro un cespite / come inserisco un cespite / registrare l'acquisto di un macchinario
+      dove inserisco l'ammortamento / nuovo cespite / ho comprato un furgone come lo registro
+      dove vedo i cespiti
+    `,
+  ),
+  guide(
+    "pec",
+    "Ricevute della PEC",
+    `
+      quale ricevuta pec prova la consegna del messaggio / ricevuta di accettazione / ricevuta di consegna pec
+      che valore ha la ricevuta pec / differenza tra accettazione e consegna
+    `,
+  ),
+  guide(
+    "pec",
+    "Mancata consegna di una PEC",
+    `
+      come procedo dopo una mancata consegna della pec / la pec non è stata consegnata / pec tornata indietro
+      casella pec piena
+    `,
+  ),
+  guide(
+    "pec",
+    "Collegare la casella",
+    `
+      come collego la pec / configurare la pec / la casella certificata / impostare la casella pec
+      dove inserisco la pec dell'azienda / la pec non funziona / come imposto la posta certificata
+    `,
+  ),
+  guide(
+    "pec",
+    "Leggere inbox e ricevute",
+    `
+      dove leggo la pec / ho pec da leggere / messaggi pec / nuove pec / sincronizza la pec / pec ricevute
+      ci sono pec nuove
+    `,
+  ),
+  guide(
+    "pec",
+    "Inviare un sollecito di pagamento",
+    `
+      come mando un sollecito / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
+      il cliente non mi paga cosa faccio / come sollecito un cliente / invia un sollecito di pagamento
+      un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento
+      non mi pagano cosa posso fare
+    `,
+  ),
+  guide(
+    "studio",
+    "Revisionare documenti",
+    `
+      come si revisiona un documento / come approvo un documento
+      cosa verifica il commercialista prima di approvare il bilancio di un cliente
+      come valido un documento del cliente
+    `,
+  ),
+  guide(
+    "studio",
+    "Carico di lavoro del team",
+    `
+      chi ha troppo lavoro / carico di lavoro dei collaboratori / chi segue quale cliente
+      come distribuisco il lavoro / cosa stanno facendo i collaboratori / carico di lavoro del team
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Ripristinare i dati",
+    `
+      come ripristino i dati / ripristina il backup / ho perso i dati / recuperare i dati
+      come si ripristina un backup
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Esportare i dati in chiaro",
+    `
+      come esporto i dati / esporta i dati / posso avere una copia dei miei dati / esportare tutto
+      esporta in json
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Backup e conservazione a norma",
+    `
+      il backup di telvara sostituisce la conservazione a norma
+      dove imposto la conservazione dei documenti contabili
+      la conservazione garantisce l'integrita di un documento informatico aziendale
+      devo portare in conservazione anche le ricevute pec / conservazione a norma
+      conservazione sostitutiva delle fatture / le fatture sono conservate a norma
+      conservazione elettronica attiva
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Accessi e password",
+    `
+      ho dimenticato la password / come cambio la password / come aggiungo un utente / non riesco ad accedere
+      nuovo utente / disattiva un utente / dare accesso a un collega / aggiungere un collaboratore
+      ho perso la password / cambiare password / non entro più / come do l'accesso al mio commercialista
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Accessi falliti e storico",
+    `
+      chi ha modificato la fattura / storico delle operazioni / audit log / chi è entrato nel programma
+      chi ha fatto questa modifica / accessi falliti
+    `,
+  ),
+  guide(
+    "core",
+    "Un dato non compare",
+    `
+      non trovo la fattura / non vedo i dati / non vedo un documento / manca un cliente nell'elenco
+      è sparita una fattura / non vedo più niente / non trovo un documento / i dati non si aggiornano
+      dove è finita la fattura
+    `,
+  ),
+  guide(
+    "core",
+    "Server non raggiungibile",
+    `
+      il server non risponde / server non raggiungibile / errore di connessione / non si collega
+      telvara non si connette
+    `,
+  ),
+  guide(
+    "core",
+    "Chiedere assistenza",
+    `
+      come contatto l'assistenza / non funziona / il programma si blocca / ho bisogno di aiuto da un operatore
+      apri un ticket / voglio parlare con un operatore / assistenza / numero di assistenza / quanti ticket aperti
+      il programma dà errore / è lento
+    `,
+  ),
+  guide(
+    "core",
+    "Che cosa è Telvara Core",
+    `
+      cos'è telvara core / a cosa serve il core / dove sono salvati i miei dati / dove stanno i dati
+    `,
+  ),
+  guide(
+    "bilancio",
+    "Prima di salvare una chiusura",
+    `
+      come chiudo il bilancio / chiusura di bilancio / come faccio la chiusura dell'anno / salvare il bilancio
+      stampa del bilancio
+    `,
+  ),
+  guide(
+    "automazioni",
+    "A cosa servono le regole automatiche",
+    `
+      a cosa servono le regole automatiche / le parole chiave / cosa fanno le regole automatiche
+      classificazione automatica / come funzionano le automazioni / cos'è una regola automatica
+    `,
+  ),
+  guide(
+    "automazioni",
+    "Creare una regola",
+    `
+      come creo una regola / nuova regola automatica / crea una regola per Enel
+      come automatizzo la classificazione / aggiungere una regola
+    `,
+  ),
+  guide(
+    "limiti-responsabilita",
+    "Che cosa Kelvo non fa",
+    `
+      puoi registrare le fatture da solo / puoi pagare tu / fai tu la dichiarazione / puoi fare tu le cose
+      cosa non puoi fare / puoi modificare i dati
+    `,
+  ),
+];

@@ -1,0 +1,269 @@
+import * as rules from "../answers/rules";
+import { conciseAnswer } from "../text";
+import type { Topic } from "./topic";
+
+function law(id: string, rule: rules.Rule, examples: string, more: Partial<Topic> = {}): Topic {
+  return { id, examples, answer: (reading, context) => ({ text: conciseAnswer(rule(reading, context)) }), ...more };
+}
+
+/** What the law says to everyday questions. */
+export const laws: Topic[] = [
+  law(
+    "tax-code",
+    rules.taxCode,
+    `
+      che codice tributo uso per l'iva di aprile / codice tributo iva
+      quale codice tributo metto in un f24 da versare per l'iva / codice tributo ritenute / codice tributo inps
+      codice tributo irpef / codici tributo / codice f24 iva ottobre / codice tributo iva trimestrale
+      che codice metto nell'f24 / per la sanzione iva da ravvedimento uso il codice 8904
+      per il ravvedimento delle ritenute di lavoro autonomo uso il codice 8948 o il codice 8947
+      codice tributo del ravvedimento / codice tributo per la ritenuta d'acconto
+    `,
+    { sources: ["ADE-CODICI-RAVV-IVA"] },
+  ),
+  law(
+    "stamp-duty",
+    rules.stampDuty,
+    `
+      devo mettere il bollo / quando serve il bollo / marca da bollo in fattura
+      serve il bollo sulle fatture esenti / quant'è il bollo / devo mettere la marca da bollo
+      bollo fattura forfettario / quando va messo il bollo / il bollo si mette sopra quale importo
+      bollo da 2 euro quando / quando si paga il bollo delle fatture / scadenza bollo fatture elettroniche
+      il bollo lo paga il cliente / fatture con bollo virtuale / quanto bollo ho messo in fattura
+      bolli da versare / quanto devo versare di bollo / totale bolli del trimestre
+      quante fatture con il bollo ho fatto / bollo virtuale di quest'anno
+      imposta di bollo da pagare sulle fatture
+    `,
+    { sources: ["ADE-FE-001"] },
+  ),
+  law(
+    "vat-rate",
+    rules.vatRate,
+    `
+      che iva metto / aliquota iva per un idraulico / che iva metto per una riparazione in casa / iva agevolata
+      iva al 10 quando / quale aliquota iva uso / iva per manutenzione caldaia / iva per ristrutturazione
+      che iva ci va sui lavori in casa / iva lavori edili / aliquota iva ridotta / quando si applica l'iva al 10
+      iva per un condominio / che iva applico a un privato per un bagno nuovo / iva al 4 prima casa
+      iva alimentari / iva ristorante / aliquote iva / quanto è l'iva / iva 10 o 22
+      con che iva fatturo la sostituzione della caldaia / aliquota iva per un elettricista
+      che iva metto per un lavoro da idraulico in un appartamento / iva sui ricambi
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "lipe",
+    rules.lipe,
+    `
+      cosa scrivo nella lipe / lipe / cos'è la lipe / entro quando va inviata la lipe del primo trimestre 2026
+      chi deve fare la lipe / liquidazioni periodiche / comunicazione liquidazioni periodiche / devo fare la lipe
+      come si fa la lipe
+    `,
+    { sources: ["ADE-LIPE-Q1-2026"] },
+  ),
+  law(
+    "inps",
+    rules.inps,
+    `
+      qual è l'aliquota contributiva per le scadenze inps / prossime scadenze: circolare inps
+      quali sono le scadenze 2026 dei contributi fissi inps per gli artigiani
+      qual è il minimale inps 2026 per i commercianti / come si versano saldo e acconto inps con il quadro rr
+      contributi artigiani / minimale inps / quadro rr / contributi inps commercianti quanto sono
+      quando si pagano i contributi fissi / contributi minimi artigiani / quanto sono i contributi inps
+      gestione separata aliquota
+    `,
+    { sources: ["INPS-ART-COM-2026", "INPS-QUADRO-RR-2026"] },
+  ),
+  law(
+    "document-types",
+    rules.documentTypes,
+    `
+      reverse charge / quando posso usare il reverse charge / td17 o td18 per la pubblicità di google
+      che cos'è il td17 / quando si usa il td16 / reverse charge interno / acquisto di beni intracomunitari
+      acquisto intracomunitario di beni / cosa indico con il td17 / quando fare l'autofattura
+      per integrare una fattura in reverse charge interno uso il tipo documento td16 o td17
+      ricevo una fattura di servizi da un fornitore francese devo usare il td17
+      che documento faccio per una fattura estera ricevuta / fattura di google come la integro / td18 quando
+      td19 quando si usa / inversione contabile / reverse charge su beni intra ue
+      ho comprato un software da una ditta irlandese che td uso
+      fattura di un fornitore estero che tipo documento / abbonamento adobe che td
+      reverse charge interno e nota di credito / integrazione fattura estera
+      ho comprato merce in germania che documento / quale td per facebook / td16 td17 td18 td19 differenza
+      quando si usa il td24 / che cos'è il td01 / td24 o td01 / td20 quando si usa / tipi di documento
+      cos'è il td06 / td26 a cosa serve / quale tipo documento per una parcella / fattura differita td24
+      td02 acconto / che tipo documento uso per un acconto / td27 quando si usa
+      come integro una fattura in reverse charge
+      come integro la fattura di un'impresa di pulizie in reverse charge interno / come registro un reverse charge
+      dove faccio l'integrazione / come faccio un'autofattura / come faccio il td17
+    `,
+    {
+      guide: ["fatture", "Integrare un acquisto con reverse charge"],
+      sources: ["ADE-FE-COMPILAZIONE-2024"],
+    },
+  ),
+  law(
+    "split-payment",
+    rules.splitPayment,
+    `
+      split payment / come espongo in fattura l'iva in split payment verso una pubblica amministrazione
+      scissione dei pagamenti / fattura alla pubblica amministrazione iva chi la versa
+      fattura al comune con split payment / cos'è lo split payment
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "withholding",
+    rules.withholding,
+    `
+      quando si versa la ritenuta / ritenuta d'acconto / sostituto d'imposta
+      entro quando verso la ritenuta d'acconto / quando una ritenuta non versata va segnalata al commercialista
+      quando pago la ritenuta del professionista / quanto è la ritenuta d'acconto / come funziona la ritenuta
+      ritenuta sulle fatture dei professionisti / devo versare la ritenuta del commercialista
+      ritenuta 20 per cento / quando si pagano le ritenute / ritenuta quando
+    `,
+    { sources: ["F24-TRIBUTI-001"] },
+  ),
+  law(
+    "accruals",
+    rules.accruals,
+    `
+      ratei e risconti / come si registrano ratei e risconti a fine anno su un canone di noleggio
+      quando un credito va valutato al costo ammortizzato in bilancio
+      come separo crediti e debiti oltre l'esercizio nello stato patrimoniale / risconto attivo / cos'è un rateo
+      fondo svalutazione crediti / da quando parte l'ammortamento di un macchinario entrato in funzione a luglio
+      un computer da 400 euro è un costo deducibile subito o un cespite da ammortizzare
+      quali impianti ammortizzo / ammortamento di un computer / svalutazione crediti
+      in quanti anni si ammortizza un furgone
+    `,
+    { sources: ["BILANCIO-CC-OIC-001"] },
+  ),
+  law(
+    "cash-flow",
+    rules.cashFlow,
+    `
+      aging / cash flow / rendiconto finanziario / come leggo l'aging dello scaduto clienti oltre i 90 giorni
+      come preparo una previsione di cash flow per i prossimi tre mesi / tesoreria
+      lo scaduto fornitori supera la cassa disponibile come ordino i pagamenti / previsione di cassa
+      flusso di cassa
+    `,
+    { sources: ["BILANCIO-CC-OIC-001"] },
+  ),
+  law(
+    "flat-rate",
+    rules.flatRate,
+    `
+      limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
+      quanto manca al limite degli 85000 / sto per superare il limite del forfettario
+      quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario / 85000 euro forfettario
+      cosa succede se supero gli 85000 euro / supero il limite del forfettario
+      resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
+      posso restare forfettario / limite fatturato forfettari / sono vicino agli 85mila / se supero 100000 euro
+      cos'è il regime forfettario / forfettario devo mettere l'iva / un forfettario detrae l'iva
+      quanto pago di tasse in forfettario / imposta sostitutiva forfettario / aliquota forfettario 5 o 15
+      sono forfettario devo fare la fattura elettronica / il forfettario versa l'iva
+      che dicitura metto in fattura se sono forfettario / un forfettario applica la ritenuta
+      coefficiente di redditività
+    `,
+    { sources: ["TUIR-DEDUCIBILITA-001"] },
+  ),
+  law(
+    "sending-term",
+    rules.sendingTerm,
+    `
+      entro quanti giorni devo inviare la fattura / quanti giorni ho per mandare la fattura
+      entro quando va emessa la fattura / termine di invio fattura elettronica / 12 giorni per la fattura
+      quanto tempo ho per inviare una fattura / fattura in ritardo che succede / posso datare la fattura indietro
+      entro quando devo fare la fattura / fattura differita entro quando / posso mandare la fattura il mese dopo
+      quanti gg per inviare fattura / quando devo mandare la fattura se il cliente mi paga oggi
+      il cliente ha pagato quando faccio la fattura / quando va fatta la fattura / devo fare la fattura subito / ho incassato quando devo fare la fattura / che data metto in fattura
+      sono in ritardo a mandare una fattura cosa rischio
+    `,
+    { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
+  ),
+  law(
+    "recipient-code",
+    rules.recipientCode,
+    `
+      codice destinatario per un privato / che codice sdi metto per un privato / codice univoco privati
+      cliente senza codice sdi cosa metto / fattura a un privato senza partita iva che codice metto
+      codice destinatario 0000000 / codice destinatario estero / codice sdi per un condominio
+      come riceve la fattura elettronica un consumatore finale senza pec / il cliente non ha la pec
+      codice univoco per cliente estero / cliente privato codice destinatario
+      cosa scrivo nel codice destinatario / codice univoco pubblica amministrazione / un cliente privato senza partita iva come lo fatturo
+      fattura a una persona fisica / come fatturo a un privato
+    `,
+    { sources: ["ADE-FE-GUIDA-001"] },
+  ),
+  law(
+    "vat-nature",
+    rules.vatNature,
+    `
+      codice natura per un subappalto / natura iva subappalto / che natura metto per un subappalto edile
+      natura n2.2 / codice natura forfettario / natura iva esente / quale natura iva uso
+      natura per reverse charge edilizia / n6.3 o n6.7 / codici natura / natura operazione per cliente estero
+      natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
+      differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4
+      natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
+      lavoro in subappalto che codice iva / fattura in subappalto senza iva
+    `,
+    { sources: ["ADE-FE-COMPILAZIONE-2024"] },
+  ),
+  law(
+    "deductible",
+    rules.deductible,
+    `
+      posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
+      posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
+      quanto scarico dell'auto / posso scaricare il pranzo / i ristoranti si scaricano / cosa posso scaricare
+      posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer
+      si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili
+      il cellulare si scarica / posso scaricare i vestiti / posso portare in detrazione l'auto
+      regali ai clienti deducibili / detraibilità / la cena con un cliente la scarico / scaricare le spese
+    `,
+    { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
+  ),
+  law(
+    "vat-of-december",
+    rules.vatOfDecember,
+    `
+      posso esercitare in gennaio la detrazione iva di una fattura ricevuta con data di dicembre
+      fattura di dicembre arrivata a gennaio quando detraggo l'iva / fattura a cavallo d'anno
+      iva fattura ricevuta a gennaio ma di dicembre / detrazione iva fatture di fine anno
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "cash-limit",
+    rules.cashLimit,
+    `
+      limite contanti / quanto posso pagare in contanti / posso farmi pagare in contanti
+      limite pagamento contante / posso accettare 3000 euro in contanti / incassare in contanti fino a quanto
+    `,
+  ),
+  law(
+    "vat-advance",
+    rules.vatAdvance,
+    `
+      acconto iva / quando si paga l'acconto iva / acconto iva dicembre / quanto è l'acconto iva
+      acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "legal-interest",
+    rules.legalInterest,
+    `
+      interessi legali / tasso legale / quale tasso legale si usa nel 2026 per il ravvedimento
+      interessi legali 2026 / tasso di interesse legale
+    `,
+    { sources: ["GU-INTERESSI-LEGALI-2026"] },
+  ),
+  law(
+    "keeping-years",
+    rules.keepingYears,
+    `
+      per quanti anni devo tenere le fatture / quanto tempo conservare i documenti
+      per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture
+    `,
+    { sources: ["AGID-DOC-CONS-001"] },
+  ),
+];

@@ -1,0 +1,236 @@
+import {
+  draftsAnswer,
+  invoicesToPostAnswer,
+  rejectedAnswer,
+  sdiStatusAnswer,
+  toClassifyAnswer,
+  unsentInvoicesAnswer,
+} from "../answers/exchange";
+import { notesAnswer } from "../answers/notes";
+import { partiesAnswer, partyDataAnswer, paymentDaysAnswer, rankingAnswer } from "../answers/parties";
+import { missingInvoiceAnswer, recordingAnswer } from "../answers/recording";
+import { type Topic, uses } from "./topic";
+
+/** Documents on their way, customers and suppliers. */
+export const records: Topic[] = [
+  {
+    id: "notes",
+    examples: `
+      note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
+      elenco note di credito / ho note di credito / note di credito ricevute / note di credito fatte a Rossi
+      ci sono note di credito aperte / totale note di credito / mostrami le note di credito
+      note di variazione emesse quest'anno / abbiamo fatto storni quest'anno / ultima nota di credito
+      quante note credito / nota di credito / nota di debito td05 / nota di debito / nota di credito per un debito
+      td05 quando si usa / quando serve una nota di debito td05 invece di una nuova fattura / td04
+      cos'è una nota di credito / entro quando posso fare una nota di credito / quando si fa una nota di credito
+      differenza tra nota di credito e nota di debito / che differenza c'è tra td04 e td05
+      come correggo una fattura / posso cancellare una fattura / annulla la fattura
+      come annullo una fattura già inviata / come faccio una nota di credito
+      ho sbagliato l'importo della fattura / ho sbagliato la fattura / storno di una fattura / storna la fattura
+      modifica la fattura / elimina la fattura / posso modificare una fattura inviata
+      fattura con importo sbagliato / ho sbagliato l'iva in una fattura già mandata / ho messo l'iva sbagliata / come faccio lo storno / fai una nota di credito a Rossi
+      fattura doppia come la tolgo / ho emesso due volte la stessa fattura
+      ho fatto la fattura al cliente sbagliato / annullare fattura
+      quando una nota di credito td04 deve riportare il riferimento alla fattura originaria / annullamento fattura
+      il cliente ha annullato l'ordine ma ho già fatto la fattura / cancella la fattura
+    `,
+    answer: notesAnswer,
+    guide: ["fatture", "Correggere una fattura con una nota"],
+    intent: "stato_sdi",
+    takes: ["party", "time"],
+  },
+  {
+    id: "drafts",
+    examples: `
+      fatture in bozza / ho bozze / bozze da finire / quante bozze ho / fatture non finite
+      quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
+      fatture da emettere / fatture lasciate a metà / bozze / come modifico una bozza / posso cancellare una bozza
+      elimina la bozza / come stampo la fattura / dove scarico il pdf della fattura
+      mi mandi il pdf della fattura / come scarico l'xml / emetti la fattura / valida la fattura
+      correggi la bozza / stampa la fattura / ho sbagliato la bozza / scarica il pdf / voglio il pdf della fattura
+      come emetto la bozza / copia della fattura da mandare al cliente
+    `,
+    answer: draftsAnswer,
+    guide: ["fatture", "Dalla bozza alla registrazione"],
+    intent: "fattura_non_inviata",
+    takes: ["party", "time"],
+  },
+  {
+    id: "unsent",
+    examples: `
+      quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
+      fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
+      non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi
+      fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
+      documenti da trasmettere allo sdi / fatture emesse ma non spedite / ci sono fatture da spedire
+      fattura ancora da inviare / fatture da trasmettere / mi sono dimenticato di mandare qualche fattura
+      tutte le fatture sono partite / come invio una fattura allo sdi / non riesco a inviare la fattura
+      manda la fattura / invia la fattura / come mando la fattura / spedisci la fattura al cliente
+      come trasmetto la fattura / il pulsante invia con sdi è spento / non mi fa inviare la fattura / mandala
+      invia la fattura di Rossi / non riesco a mandare la fattura
+    `,
+    answer: unsentInvoicesAnswer,
+    guide: ["sdi", "Inviare una fattura allo SDI"],
+    intent: "fattura_non_inviata",
+    area: ["SDI", uses("sdi")],
+    takes: ["party", "time"],
+  },
+  {
+    id: "sdi-status",
+    examples: `
+      stato sdi / qual è lo stato sdi / esito sdi / come sono messe le fatture con lo sdi
+      che fine ha fatto la fattura / la fattura è arrivata / la fattura è arrivata al cliente
+      la fattura è partita / la fattura è stata scartata / fatture in coda
+      la fattura non è stata inviata allo sdi: qual è lo stato sdi / ricevute sdi / consegna sdi
+      fatture consegnate / lo sdi ha accettato le fatture / la fattura di Rossi è stata consegnata
+      Rossi ha ricevuto la fattura / fatture in attesa di esito / coda sdi / stato invii
+      le fatture sono arrivate / stato delle fatture elettroniche / hanno ricevuto le fatture
+      cosa vuol dire in coda / cosa significa consegnata / che differenza c'è tra inviata e consegnata
+      cosa vuol dire non inviata / cosa significano gli stati sdi / cosa vuol dire lo stato inviata
+    `,
+    answer: sdiStatusAnswer,
+    guide: ["sdi", "Leggere lo stato SDI"],
+    intent: "stato_sdi",
+    area: ["SDI", uses("sdi")],
+    takes: ["party", "time"],
+  },
+  {
+    id: "rejected",
+    examples: `
+      perché è stata scartata la fattura / perché la fattura è stata rifiutata / fatture scartate
+      ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate / quante fatture scartate
+      motivo dello scarto / perché mi hanno scartato la fattura / perché lo sdi ha rifiutato la fattura
+      fattura respinta come mai / che errore ha dato lo sdi / errore fattura scartata / codice errore dello sdi cosa vuol dire / errore 00417 / codice scarto 00305 / fatture rifiutate
+      perché non è passata la fattura / codice errore dello scarto
+      cosa c'era di sbagliato nella fattura scartata / fatture respinte dallo sdi
+      come mai è stata scartata la fattura di Rossi / scarti sdi / ci sono scarti / fatture dei clienti scartate
+      fattura scartata cosa faccio / cosa devo fare se la fattura è scartata / cosa vuol dire scartata
+      come rimando una fattura scartata / fattura rifiutata come la correggo / come correggo una fattura scartata
+      cosa succede se lo sdi scarta la fattura / la fattura scartata va rifatta
+    `,
+    answer: rejectedAnswer,
+    guide: ["sdi", "Fattura scartata"],
+    intent: "stato_sdi",
+    takes: ["party", "time"],
+  },
+  {
+    id: "to-post",
+    examples: `
+      fatture da registrare / quali documenti sono da registrare ora / quali documenti devo registrare ora
+      devo registrare la fattura: manca il documento / cosa manca per la prima nota
+      che cosa manca per la prima nota / documenti fuori contabilità / fatture non registrate
+      fatture da contabilizzare / cosa devo registrare / quante fatture devo ancora registrare
+      fatture non ancora in contabilità / le fatture sono tutte registrate / documenti da contabilizzare
+      c'è qualcosa da registrare / fatture passive da registrare / registrazioni da fare
+      manca qualcosa in contabilità / fatture senza registrazione / quali documenti mancano in prima nota
+      come registro una fattura passiva / come registro una fattura / registra la fattura
+      registra in contabilità la fattura / come contabilizzo una fattura / dove registro le fatture
+      registrare fattura di acquisto / contabilizza la fattura di Enel
+      come contabilizzo in prima nota una nota di credito ricevuta da un fornitore
+    `,
+    answer: invoicesToPostAnswer,
+    guide: ["prima-nota", "Registrare le fatture"],
+    intent: "fattura_da_registrare",
+    area: ["prima nota", uses("contabilita")],
+    takes: ["party", "time"],
+  },
+  {
+    id: "to-classify",
+    examples: `
+      quali documenti sono da classificare / righe senza conto / documenti da classificare
+      fatture senza centro di costo / cosa c'è da classificare / righe da classificare / fatture da classificare
+      righe senza conto o centro
+    `,
+    answer: toClassifyAnswer,
+    intent: "fattura_da_registrare",
+  },
+  {
+    id: "recording",
+    examples: `
+      dove registro un incasso / dove registro l'incasso / come registro un incasso
+      dove metto un pagamento ricevuto / come inserisco un incasso / dove inserisco il bonifico del cliente
+      come registro un pagamento / dove segno che mi hanno pagato / come segno una fattura come incassata
+      come segno pagata una fattura / dove segno l'incasso / dove metto i soldi che ho ricevuto
+      mi hanno pagato dove lo scrivo / registra l'incasso della fattura / registrare l'incasso di una fattura
+      inserire incasso fattura / la fattura come registro l'incasso / registra incasso fattura di Rossi
+      segna incassata la fattura / segna come pagata la fattura / come registro il pagamento di un fornitore
+      registra pagamento fornitore / registrare il pagamento della fattura passiva / inserire pagamento fornitore
+      come segno pagata la fattura di un fornitore / ho pagato un fornitore dove lo registro
+      segna pagata la bolletta / come registro un incasso parziale / incasso parziale
+      il cliente ha pagato solo una parte / saldo parziale del cliente / mi ha dato un acconto come lo registro
+      incassata solo metà fattura / cliente ha pagato meno come faccio / pagamento parziale
+      come registro un pagamento parziale / saldo parziale fornitore / ho pagato solo una parte al fornitore
+      ho dato un acconto al fornitore / incasso in prima nota / come registro un incasso in prima nota
+      prima nota di un pagamento / registrare incasso nella prima nota / scrittura dell'incasso in prima nota
+    `,
+    answer: recordingAnswer,
+    intent: "dove_registro_incasso",
+  },
+  {
+    id: "missing-invoice",
+    examples: `
+      la fattura non la vedo negli incassi / non trovo la fattura tra gli incassi
+      la fattura non compare nelle partite aperte / fattura sparita dagli incassi
+      perché non vedo la fattura da incassare / non vedo il pulsante incassa
+      la fattura non compare tra quelle da pagare / perché una fattura non compare tra incassi e pagamenti
+    `,
+    answer: missingInvoiceAnswer,
+    guide: ["fatture", "Perché una fattura non compare tra incassi e pagamenti"],
+    intent: "fattura_non_visibile_incassi",
+  },
+  {
+    id: "ranking",
+    examples: `
+      miglior cliente / chi è il mio miglior cliente / clienti principali / i clienti più grandi
+      clienti per fatturato / classifica clienti / a chi fatturo di più / chi compra di più / top clienti
+      chi mi fa guadagnare di più / quale cliente fattura di più / fatturato per cliente
+      quali clienti contano di più / primi 5 clienti / clienti che hanno comprato di più quest'anno
+      qual è il cliente più importante / chi mi ha dato più lavoro / quanto pesa il primo cliente
+      ripartizione del fatturato per cliente / miglior fornitore / fornitori principali / da chi compro di più
+      dove spendo di più tra i fornitori / classifica fornitori / spesa per fornitore / chi mi costa di più
+      fornitori più grandi / qual è il fornitore più caro / a quale fornitore do più soldi / top fornitori
+      acquisti per fornitore / da quale fornitore spendo di più / chi è il fornitore più importante
+    `,
+    answer: rankingAnswer,
+    intent: "partite_aperte",
+    takes: ["time", "account"],
+  },
+  {
+    id: "payment-days",
+    examples: `
+      in quanti giorni mi pagano i clienti / tempi medi di pagamento / tempo medio di incasso
+      dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi paga più tardi
+      chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi / Rossi paga puntuale / giorni medi di incasso
+      quale cliente ci mette di più a pagare / ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi
+      chi paga bene / dso
+    `,
+    answer: paymentDaysAnswer,
+    intent: "partite_aperte",
+    takes: ["party"],
+  },
+  {
+    id: "party-data",
+    examples: `
+      partita iva di Rossi / piva Rossi / codice fiscale di Bianchi / pec di Rossi / codice sdi di Rossi
+      indirizzo di Rossi / email di Rossi / dove sta Rossi / mi dai la partita iva di Rossi
+      codice destinatario di Rossi / qual è la pec di Enel / dati di Rossi / telefono di Rossi / mail di Bianchi
+      sede di Enel / anagrafica di Rossi / codice univoco di Rossi
+    `,
+    answer: partyDataAnswer,
+    guide: ["fatture", "Clienti e fornitori"],
+    intent: "partite_aperte",
+    takes: ["party"],
+  },
+  {
+    id: "parties",
+    examples: `
+      quanti clienti ho / quanti fornitori ho / elenco clienti / elenco dei fornitori / chi sono i miei clienti
+      lista clienti / quali clienti ho in anagrafica / quanti clienti abbiamo / quali fornitori ho / clienti nuovi
+      mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio / elenco delle aziende clienti
+      chi sono i clienti dello studio
+    `,
+    answer: partiesAnswer,
+    guide: ["fatture", "Clienti e fornitori"],
+    intent: "partite_aperte",
+  },
+];

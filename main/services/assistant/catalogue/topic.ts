@@ -1,0 +1,38 @@
+import type { AreaModule, KnowledgeModule, OperationalIntent } from "../../../../shared/contracts";
+import type { Answering } from "../answers/answer";
+import type { AiContext } from "../context";
+import { hasModule } from "../roles";
+
+/** A section of the guidance that tells how something is done. */
+export type Guide = [module: KnowledgeModule, title: string];
+
+/** Something that Kelvo can tell. */
+export interface Topic {
+  id: string;
+  /**
+   * How people ask for it, separated by " / " or on lines of their own; the first is what Kelvo proposes. It learns from
+   * them and is tested with them. "Rossi" and "Bianchi" stand for any customer, "Enel" for any supplier.
+   */
+  examples: string;
+  /** From the data or the law; without it there is the guide alone. */
+  answer?: Answering;
+  /** For whoever asks how it is done. */
+  guide?: Guide;
+  intent?: OperationalIntent;
+  /** Whoever it is closed to is told so: what it is called, and for whom it is open. */
+  area?: [title: string, isOpen: (context: AiContext) => boolean];
+  /** Whether its figures are those of one customer or supplier, of a time, of a kind of cost where these are named. */
+  takes?: ("party" | "time" | "account" | "amount")[];
+  /** Pages of public bodies that it rests on, by their ids. */
+  sources?: string[];
+}
+
+/** Whether the user may use one of these areas. */
+export function uses(...areas: AreaModule[]): (context: AiContext) => boolean {
+  return (context) => areas.some((area) => hasModule(context, area));
+}
+
+/** The examples of a topic, one by one. */
+export function examplesOf({ examples }: Pick<Topic, "examples">): string[] {
+  return examples.split(/\s*\n\s*| \/ /).filter(Boolean);
+}

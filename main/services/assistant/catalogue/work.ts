@@ -1,0 +1,159 @@
+import type { Answering } from "../answers/answer";
+import { coreAnswer, securityAnswer } from "../answers/installation";
+import type { OperationalAnswerParts } from "../answers/parts";
+import {
+  closureAnswer,
+  normativeRadarAnswer,
+  studioQueueAnswer,
+  studioReportAnswer,
+  worksInStudio,
+} from "../answers/studio";
+import { kanbanAnswer, missingDocumentsAnswer, requestsAnswer, todayAnswer } from "../answers/work";
+import type { AiContext } from "../context";
+import type { Topic } from "./topic";
+
+function as(parts: (context: AiContext) => OperationalAnswerParts): Answering {
+  return (_reading, context) => ({ parts: parts(context) });
+}
+
+/** What there is to do, in the company and in the firm, and how the installation stands. */
+export const work: Topic[] = [
+  {
+    id: "today",
+    examples: `
+      cosa devo fare oggi / cosa devo fare / cosa c'è da fare / da dove comincio / da dove devo iniziare
+      quali priorità ci sono oggi / priorità / ci sono problemi in azienda / va tutto bene in azienda
+      c'è qualche problema / fammi il punto / alert gestionali / cosa faccio adesso / cosa c'è di urgente
+      riassunto della situazione / cose da fare questa settimana / attività urgenti
+      devo preoccuparmi di qualcosa / cosa devo fare domani / cosa mi sono dimenticato / ho qualcosa di urgente
+      novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
+      tutto a posto / tutto ok / ci sono anomalie
+    `,
+    answer: as(todayAnswer),
+    takes: ["time"],
+    intent: "cosa_devo_fare_oggi",
+  },
+  {
+    id: "missing-documents",
+    examples: `
+      documenti mancanti / che documenti mancano / allegati mancanti / scontrini senza allegato
+      documenti da caricare / chi mi deve mandare i documenti / manca qualche documento / manca un allegato
+      spese senza allegato / ricevute senza file / documenti che mancano dai clienti
+      quali clienti non hanno mandato i documenti / mi serve un documento / giustificativi mancanti
+      mancano documenti
+    `,
+    answer: as(missingDocumentsAnswer),
+    intent: "documento_mancante",
+  },
+  {
+    id: "requests",
+    examples: `
+      cosa ha chiesto il commercialista / cosa mi ha chiesto il commercialista / cosa vuole lo studio
+      che documenti devo mandare al commercialista / richieste dello studio / richieste del cliente
+      quali richieste ha il cliente / il commercialista aspetta qualcosa da me / cosa devo mandare allo studio
+      cosa serve al commercialista / richieste aperte / documenti richiesti
+      il commercialista mi ha chiesto qualcosa / devo dare qualcosa al commercialista
+      cosa manca al commercialista / documenti chiesti dallo studio / richieste ai clienti ancora aperte
+      chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
+      cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
+      lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
+      entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
+      richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
+      come richiedo un documento
+    `,
+    answer: as(requestsAnswer),
+    guide: ["studio", "Richiedere documenti al cliente"],
+    intent: "richiesta_cliente",
+  },
+  {
+    id: "board",
+    examples: `
+      cosa è fermo in bacheca / cosa c'è nella bacheca delle attività / attività kanban / schede aperte
+      attività senza responsabile / attività in bacheca / schede scadute / attività assegnate a me / kanban
+      bacheca / cosa c'è in bacheca / schede ferme / come aggiungo un'attività / crea un promemoria
+      come uso la bacheca / nuova scheda / aggiungi una cosa da fare / ricordami di pagare
+      inserire un promemoria / crea una scheda / ricordami la scadenza
+    `,
+    answer: as(kanbanAnswer),
+    guide: ["kanban", "Usare la bacheca delle attività"],
+    intent: "attivita_kanban",
+  },
+  {
+    id: "studio-queue",
+    area: ["coda Studio", worksInStudio],
+    examples: `
+      da quale cliente devo iniziare / da quale cliente devo cominciare / da quale cliente devo iniziare oggi
+      mostrami solo i casi rossi da validare / coda studio: mostrami i casi rossi da validare / clienti critici
+      priorità dello studio / revisioni da fare / coda dello studio / quale cliente è messo peggio
+      quali clienti hanno problemi / clienti urgenti / casi critici / clienti indietro / revisioni clienti
+      lavoro arretrato dello studio / quale cliente è più indietro / documenti da revisionare
+      cosa vogliono i clienti oggi
+    `,
+    answer: as(studioQueueAnswer),
+    intent: "coda_commercialista",
+  },
+  {
+    id: "studio-report",
+    area: ["report Studio", worksInStudio],
+    examples: `
+      genera il report cliente / prepara il report / report cliente / relazione per il cliente / ultimo report
+      prepara una nota breve da inviare al cliente / report periodico / report dello studio
+      fammi il report di ottobre / come faccio il report per il cliente / dove genero il pdf cliente
+      come creo il report
+    `,
+    answer: as(studioReportAnswer),
+    guide: ["studio", "Report per il cliente"],
+    intent: "report_studio",
+  },
+  {
+    id: "closure",
+    examples: `
+      posso chiudere il mese / posso chiudere il periodo / posso chiudere ottobre / chiusura del mese
+      a che punto è la chiusura del periodo / quali controlli contabili impediscono la chiusura del periodo
+      posso chiudere il trimestre / ottobre è chiuso / chiusura contabile
+      posso chiudere il periodo del cliente attivo indicami blocchi ed evidenze mancanti / checklist di chiusura
+      cosa blocca la chiusura / quali mesi sono chiusi / chiudi il mese / cosa manca per chiudere ottobre
+      quali clienti posso chiudere / settembre è già chiuso / come si chiude il mese
+      come chiudo il mese di un cliente / come genero la checklist di chiusura
+      come faccio la chiusura del periodo
+    `,
+    answer: ({ time }, context) => ({ parts: closureAnswer(context, time?.period) }),
+    takes: ["time"],
+    guide: ["studio", "Chiudere il mese"],
+    intent: "chiusura_contabile",
+  },
+  {
+    id: "radar",
+    examples: `
+      radar normativo / ci sono segnalazioni normative / novità fiscali / cosa cambia con la nuova norma
+      aggiornamenti normativi / cosa dice il radar normativo
+      quali impatti del radar normativo devo prendere in carico per il cliente attivo / novità normative
+      una segnalazione normativa / cosa cambia l'anno prossimo per il fisco / ci sono nuove leggi
+      impatto normativo
+    `,
+    answer: as(normativeRadarAnswer),
+    intent: "radar_normativo",
+  },
+  {
+    id: "security",
+    examples: `
+      stato del backup / ho un backup / ultimo backup / quando è stato fatto l'ultimo backup
+      i dati sono al sicuro / sicurezza / la cifratura è attiva / mfa attiva / stato sicurezza / accessi sospetti
+      backup / come faccio un backup / crea un backup / fai il backup / dove salvo una copia dei dati
+      salvare i dati
+    `,
+    answer: as(securityAnswer),
+    guide: ["sicurezza", "Creare un backup"],
+    intent: "sicurezza_backup",
+  },
+  {
+    id: "core",
+    area: ["Telvara Core", ({ operationalRole }) => operationalRole === "super_admin"],
+    examples: `
+      stato del server core / il server funziona / sincronizzazione / stato della sincronizzazione
+      il core è allineato / errori del server / i dati sono sincronizzati / coda core / connessione al server
+    `,
+    answer: as(coreAnswer),
+    intent: "core_sync",
+  },
+];

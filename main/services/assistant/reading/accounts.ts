@@ -1,0 +1,60 @@
+import type { LedgerAccount } from "../../../../shared/contracts";
+import { remembered } from "../../../../shared/remember";
+import { plainText } from "./words";
+
+/** What people call the things that they pay for, and what their account is called. */
+const everydayNames: Record<string, string> = {
+  luce: "energia",
+  corrente: "energia",
+  elettricita: "energia",
+  gas: "energia",
+  bolletta: "energia",
+  bollette: "energia",
+  benzina: "carburante",
+  gasolio: "carburante",
+  diesel: "carburante",
+  nafta: "carburante",
+  telefono: "telefonia",
+  telefonino: "telefonia",
+  cellulare: "telefonia",
+  fibra: "telefonia",
+  affitto: "affitti",
+  locazione: "affitti",
+  avvocato: "legali",
+  assicurazione: "assicurazioni",
+  programmi: "software",
+  trasferte: "viaggi",
+  noleggio: "noleggi",
+  merce: "merci",
+  consulenza: "consulenze",
+};
+
+/** Words in the names of accounts that say nothing of one. */
+const general =
+  /^(cost|ricav|vendit|acquist|spes|altr|general|oneri|client|fornitor|deducibil|verificar|impost|tass|tribut|contribut|gestion|servizi|prestazion|attiv|passiv|sopravvenienz|abbuon|diversi|commercialist|ammortament|previdenzial|addebitat|licenz|sociali|dipendent|prim|material|tras|elettric)/;
+
+const accountsByWord = remembered((accounts: readonly LedgerAccount[]) => {
+  const index = new Map<string, LedgerAccount[]>();
+  for (const account of accounts) {
+    if (account.nature !== "costo" && account.nature !== "ricavo") continue;
+    for (const word of plainText(account.description).split(" ")) {
+      if (word.length < 4 || general.test(word)) continue;
+      const stem = word.replace(/[aeio]$/, "");
+      index.set(stem, [...(index.get(stem) ?? []), account]);
+    }
+  }
+  return index;
+});
+
+/** Whether a word is what some account is called. */
+export function isAccountWord(word: string, accounts: readonly LedgerAccount[]): boolean {
+  return accountsByWord(accounts).has((everydayNames[word] ?? word).replace(/[aeio]$/, ""));
+}
+
+/** Costs and revenues by the code of their account or by what they are for. */
+export function findAccounts(words: readonly string[], accounts: readonly LedgerAccount[]): LedgerAccount[] {
+  const byCode = accounts.filter(({ code }) => words.includes(code));
+  if (byCode.length > 0) return byCode;
+  const index = accountsByWord(accounts);
+  return [...new Set(words.flatMap((word) => index.get((everydayNames[word] ?? word).replace(/[aeio]$/, "")) ?? []))];
+}

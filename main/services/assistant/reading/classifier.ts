@@ -1,0 +1,119 @@
+import { descending } from "../../../../shared/lists";
+import { dealingOf } from "./dealings";
+import { meaningOf } from "./words";
+
+// Finds what a question is about by the examples of each topic: a softmax regression over what the words mean, learnt
+// in the same order every time, so that the same question is always read alike.
+
+export interface Example {
+  topic: string;
+  /** A plain text. */
+  text: string;
+}
+
+export interface Guess {
+  topic: string;
+  /** Between 0 and 1; all guesses together make up 1. */
+  confidence: number;
+}
+
+export type Classifier = (text: string) => Guess[];
+
+type Features = Map<string, number>;
+
+const rounds = 6;
+const step = 5;
+
+/** What is looked at: meanings, each two of them together, the words themselves and their order, and who pays whom. */
+function featuresOf(text: string): Features {
+  const words = text.split(" ");
+  const found: Features = new Map([[`who:${dealingOf(text)}`, 1.5]]);
+  const meanings = [...new Set(words.flatMap((word) => meaningOf(word) ?? []))].sort();
+  for (const [place, one] of meanings.entries()) {
+    found.set(one, 1);
+    for (const other of meanings.slice(place + 1)) found.set(`${one} ${other}`, 0.5);
+  }
+  for (const [place, word] of words.entries()) {
+    found.set(`'${word}`, 0.4);
+    found.set(`'${words[place - 1] ?? ""} ${word}`, 0.4);
+  }
+  return found;
+}
+
+/** The known features of a text by their places, weighted so that long and short texts count alike. */
+interface Vector {
+  places: Int32Array;
+  weights: Float64Array;
+}
+
+/** Learns from the examples, once. */
+export function learn(examples: readonly Example[]): Classifier {
+  const topics = [...new Set(examples.map(({ topic }) => topic))];
+  const texts = examples.map(({ topic, text }) => ({ topic: topics.indexOf(topic), features: featuresOf(text) }));
+  const places = new Map<string, number>();
+  const holders: number[] = [];
+  for (const { features } of texts) {
+    for (const name of features.keys()) {
+      const place = places.get(name) ?? places.size;
+      places.set(name, place);
+      holders[place] = (holders[place] ?? 0) + 1;
+    }
+  }
+  const rarity = holders.map((count) => 1 + 0.7 * Math.log(texts.length / count));
+
+  const vectorOf = (features: Features): Vector => {
+    const known = [...features].filter(([name]) => places.has(name));
+    const weights = Float64Array.from(known, ([name, weight]) => weight * rarity[places.get(name)!]!);
+    const length = Math.sqrt(weights.reduce((sum, weight) => sum + weight * weight, 0)) || 1;
+    return {
+      places: Int32Array.from(known, ([name]) => places.get(name)!),
+      weights: weights.map((one) => one / length),
+    };
+  };
+
+  const count = topics.length;
+  const learnt = new Float64Array(places.size * count);
+  const shares = new Float64Array(count);
+  /** How much speaks for each topic; all of it together makes up 1. */
+  const weigh = ({ places: rows, weights }: Vector): void => {
+    shares.fill(0);
+    for (let one = 0; one < rows.length; one++) {
+      const [weight, row] = [weights[one]!, rows[one]! * count];
+      for (let topic = 0; topic < count; topic++) shares[topic]! += learnt[row + topic]! * weight;
+    }
+    const highest = shares.reduce((one, other) => Math.max(one, other));
+    let sum = 0;
+    for (let topic = 0; topic < count; topic++) sum += shares[topic] = Math.exp(shares[topic]! - highest);
+    for (let topic = 0; topic < count; topic++) shares[topic]! /= sum;
+  };
+  const correct = ({ places: rows, weights }: Vector, right: number, pace: number): void => {
+    shares[right]! -= 1;
+    const wrong = topics.flatMap((_, topic) => (Math.abs(shares[topic]!) > 0.005 ? topic : []));
+    for (let one = 0; one < rows.length; one++) {
+      const [weight, row] = [weights[one]! * pace, rows[one]! * count];
+      for (const topic of wrong) learnt[row + topic]! -= shares[topic]! * weight;
+    }
+  };
+
+  const vectors = texts.map(({ topic, features }) => ({ topic, vector: vectorOf(features), knownSince: 0 }));
+  for (let round = 0; round < rounds; round++) {
+    const pace = step * (1 - round / (rounds + 1));
+    // In strides, so that the topics take turns. What is known well is asked again only now and then.
+    for (let turn = 0; turn < vectors.length; turn++) {
+      const one = vectors[(turn * stride) % vectors.length]!;
+      if (one.knownSince > round) continue;
+      weigh(one.vector);
+      if (shares[one.topic]! > 0.95) one.knownSince = round + 3;
+      correct(one.vector, one.topic, pace);
+    }
+  }
+  return (text) => {
+    weigh(vectorOf(featuresOf(text)));
+    return topics
+      .map((topic, place) => ({ topic, confidence: shares[place]! }))
+      .sort(descending(({ confidence }) => confidence));
+  };
+}
+
+/** A prime, so that every example has its turn in each round. */
+const stride = 7919;

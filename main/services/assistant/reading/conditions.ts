@@ -1,0 +1,129 @@
+import { spokenNumber } from "../claims";
+
+// What narrows a question down, beside whom and when: read off the text and taken out of it, so that neither a year is
+// taken for an amount nor "IVA esclusa" for a question on VAT.
+
+/** "976 euro", "oltre i 1.000 euro". */
+export interface AskedAmount {
+  euro: number;
+  is: "exactly" | "atLeast" | "atMost";
+}
+
+export interface Conditions {
+  amount?: AskedAmount;
+  /** What is late, and by how many days at least. */
+  overdue?: { days: number };
+  vat?: "with" | "without";
+  /** Month by month, or what it is on average. */
+  each?: "month";
+  /** The numbers of invoices in small letters: "3", "3/2026", "e145". */
+  documents: string[];
+}
+
+/** Stands for "al mese". */
+const monthMark = "xmese";
+/** Stands for the number of a document. */
+export const documentMark = "xnumero";
+export const amountMark = "xsomma";
+
+export function readConditions(plain: string): Conditions & { rest: string } {
+  const found: Conditions = { documents: [] };
+  let rest = plain.replace(/\bmille\b/g, "1000");
+  const take = (form: RegExp, note: (said: RegExpExecArray) => void, mark = "") => {
+    const said = form.exec(rest);
+    if (!said) return;
+    note(said);
+    rest = `${rest.slice(0, said.index)} ${mark} ${rest.slice(said.index + said[0].length)}`.replace(/ +/g, " ").trim();
+  };
+  take(lateBy, ([, count, unit]) => {
+    found.overdue = { days: (spokenNumber(count!) ?? Number(count)) * daysOf[unit!.slice(0, 3)]! };
+  });
+  take(withoutVat, () => {
+    found.vat = "without";
+  });
+  take(withVat, () => {
+    found.vat = "with";
+  });
+  take(
+    eachMonth,
+    () => {
+      found.each = "month";
+    },
+    monthMark,
+  );
+  for (const form of documentForms) {
+    for (const said of rest.matchAll(form)) if (said[1] && !/^20\d\d$/.test(said[1])) found.documents.push(said[1]);
+    rest = rest.replace(form, (whole, number?: string) =>
+      number && found.documents.includes(number) ? whole.replace(number, documentMark) : whole,
+    );
+  }
+  found.documents = [...new Set(found.documents)];
+  const amount = amountForms.map((form) => form.exec(rest)).find(Boolean);
+  if (amount) {
+    const [whole, bound, digits, thousands] = amount;
+    const euro = Number(digits!.replace(/\.(?=\d{3})/g, "").replace(",", ".")) * (thousands ? 1000 : 1);
+    found.amount = { euro, is: bounds.find(([, form]) => form.test(bound ?? ""))?.[0] ?? "exactly" };
+    rest = rest
+      .replace(whole, `${bound ?? ""} ${amountMark} `)
+      .replace(/ +/g, " ")
+      .trim();
+  }
+  if (!found.overdue && /\b(scadut|ritard|arretrat|insolut|moros|superat)/.test(rest)) found.overdue = { days: 1 };
+  return { ...found, rest };
+}
+
+/** One of them alone: "l'ultima fattura", "la spesa piu alta". Asked of a text whose time has its mark. */
+export type Pick = "latest" | "oldest" | "largest" | "smallest";
+
+export function pickOf(text: string): Pick | undefined {
+  return picks.find(([, form]) => form.test(text))?.[0];
+}
+
+const daysOf: Record<string, number> = { gio: 1, set: 7, mes: 30, ann: 365 };
+const lateBy =
+  /\b(?:da |oltre |piu di |piu vecchi\w* di |di )*(?:piu di|oltre|almeno|da) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn\w|settiman\w|mes\w|ann\w)\b(?! fa)/;
+const withoutVat =
+  /\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|piu iva|imponibil\w+|tolta l iva)\b/;
+const withVat =
+  /\b(?:con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+const eachMonth =
+  /\b(?:mese per mese|(?:al|ogni|per|per ogni|a) mese|mensil\w+|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|per ciascun mese|(?:in )?(?:quale|che|qual e il) mese(?= .*\b(?:piu|meno|meglio|peggio|miglior\w+|peggior\w+)\b))\b/;
+
+const picks: [Pick, RegExp][] = [
+  ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bpiu recente|\bl ultim[ao]\b/],
+  ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
+  [
+    "largest",
+    /\b(?:fattur|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
+  ],
+  ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
+];
+
+const notANumber =
+  "(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|per cento|mila|fattur|client|fornitor|gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre))";
+const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24)((?:[a-z]{0,4}[/-]?)\\d[a-z\\d/-]*)\\b${notANumber}`;
+
+/** "Fattura 3", "la n 3/2026", "e la 5", "E145". */
+const documentForms = [
+  `\\b(?:fattura|fatture|bozza|nota(?: di (?:credito|debito))?|documento|bolletta) ${number}`,
+  `^(?:e |ed |invece |ma )?(?:la|il(?= n)) ${number}`,
+  `(?<=xnumero )(?:e |ed )(?:la )?${number}`,
+  `\\b(?:la|della) ${number}$`,
+  `\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24|q\\d|co2)\\b)[a-z]{1,4}[/-]?\\d{2,}[a-z\\d/-]*|\\d{1,5}/(?:[a-z]|20\\d\\d))\\b`,
+].map((form) => new RegExp(form, "g"));
+
+const bounds: [AskedAmount["is"], RegExp][] = [
+  ["atLeast", /piu di|oltre|sopra|almeno|superior|maggior|supera/],
+  ["atMost", /meno di|sotto|inferior|minor|fino a|massimo/],
+];
+const bound =
+  "(?:(piu di|oltre|sopra|almeno|superior[ei] a|maggior[ei] di|supera(?:no)?|meno di|sotto|inferior[ei] a|minor[ei] di|fino a|massimo)(?: ai| a| i| gli)? )";
+const sum = "(\\d[\\d.]*(?:,\\d{1,2})?)(?![\\d/-])";
+
+/** "976 euro", "euro 1.200,50", "2mila euro"; without the currency "oltre i 1000" and "la fattura da 610". */
+const amountForms = [
+  `${bound}?(?:euro )${sum}( ?mila\\b)?`,
+  `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
+  `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
+  `(?<=\\b(?:fattur|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
+].map((form) => new RegExp(`\\b${form}`));

@@ -1,0 +1,131 @@
+// Who pays whom, and whether it is done: said by the grammar of a question more than by its words.
+
+/** What a question on invoices and their money is about. */
+export type Dealing = "sales" | "purchases" | "collected" | "paid" | "to-collect" | "to-pay" | "open-items" | "due";
+
+const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})`);
+
+/** "Devo pagare", "ho da saldare". */
+const weMust = "(?:devo|dobbiamo|debbo|ho da|abbiamo da|c e da)(?: ancora| gia)?";
+const weHave = "(?:ho|abbiamo)(?: gia| mai)?";
+
+/** They owe and pay the user. */
+const incoming = any(
+  "client",
+  "xcliente",
+  "attiv[aeio]\\b",
+  "emess",
+  "emett",
+  "(?:mi|ci) (?:dev|ha|hanno|pag|entra)",
+  "(?:incass|riscuo|riscoss|vend|insolut|moros|sollecit|avanz|entra)",
+  "fattur(?:at[oi]|o|iamo|ando)\\b",
+  "credit[oi]\\b(?! iva| di iva)",
+  "(?:ricevere|prendere|pagarmi|pagarci)\\b",
+  "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei )?(?:pagam|bonif|soldi)|$)",
+  "ricevut\\w+ (?:pagam|bonif|soldi)",
+  "chi devo (?:chiamare|sentire)",
+  "chi (?:e in ritardo|non ha|ha pag|ha sald|deve)",
+  "(?:ho fatto|abbiamo fatto|fatte)\\b",
+  "arrivat\\w+ (?:soldi|il bonific)",
+  "in giro\\b",
+);
+
+/** The user owes and pays them. */
+const outgoing = any(
+  "fornitor",
+  "xfornitore",
+  "passiv",
+  "bollett",
+  "(?:fattur\\w*|document\\w*) (?:\\w+ )?(?:ricevut|arrivat)",
+  "ho ricevuto (?!(?:un |il |dei )?(?:pagam|bonif|soldi))",
+  "fattur\\w* mi sono arriv",
+  "arrivat\\w+ (?:fattur|nuov)",
+  "fattur\\w* (?:nuov|di spesa)",
+  "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
+  `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
+  "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu|$)",
+  `${weHave} (?:pagato|versato|saldato|speso)`,
+  "(?:pago|paghiamo|da pagare)\\b",
+  "pagament\\w+ (?:fatt|effettuat|in scadenza|in arretrato|in ritardo)",
+  "bonifici fatti",
+  "in ritardo (?:con|a pag)",
+  "(?:prossim\\w+|che|quali|ho) pagament",
+  "(?:dimenticato di pagare|a posto con|in regola con|per pagare)",
+);
+
+/** Still to be paid. */
+const open = any(
+  "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
+  "(?:da|devo|dobbiamo|debbo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
+  "(?:apert|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
+  "(?:mi|ci) (?:dev|pagano)",
+  "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
+  "dev[eo] (?:ancora )?(?:a|ai|all|dei|soldi|di piu)\\b",
+  "quanto (?:dev(?:e|ono))\\b",
+  "dev(?:e|ono) xcliente",
+  "(?:pagament\\w+ .*da fare|per pagare)",
+  "(?:previst|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
+  "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro)\\b",
+  "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
+  "ancora (?:pagare|fuori)",
+  "(?:a posto|in regola) con",
+  "dimenticato di pagare",
+);
+
+const settled = any(
+  "(?:incass|pagat|saldat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
+  "(?:mi|ci) ha\\w* (?:gia )?dato",
+);
+
+const both = any(
+  "partit\\w+ (?:apert|da chiu)",
+  "crediti .*\\bdebiti",
+  "debiti .*\\bcrediti",
+  "avere\\b.*\\bdare\\b",
+  "dare\\b.*\\bavere\\b",
+  "incass\\w*\\b.*\\bpaga",
+  "entr\\w+ .*\\b(?:esc|usc)",
+  "clienti e fornitori",
+  "residuo complessivo",
+  "totale aperto",
+  "chi deve a chi",
+);
+
+const withSupplier = any("fornitor", "xfornitore", "passiv", "acquist");
+const withTaxes = any("tass", "impost", "tribut", "f24");
+const withDocument = any(
+  "fornitor",
+  "xfornitore",
+  "fattur",
+  "bollett",
+  "debit",
+  "a (?:chi|quale)",
+  "chi devo",
+  "passiv",
+);
+const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b", "incass", "entrat");
+
+/** What of all that a plain text asks for. */
+export function dealingOf(text: string): Dealing {
+  const [isIn, isOut] = [incoming.test(text), outgoing.test(text)];
+  if (both.test(text) || /^fatture (ancora )?aperte$/.test(text)) return "open-items";
+  if (open.test(text)) {
+    if (isOut && (!isIn || withSupplier.test(text))) {
+      return withDocument.test(text) && !withTaxes.test(text) ? "to-pay" : "due";
+    }
+    if (isIn) return "to-collect";
+    // "Fatture scadute" may be anybody's.
+    return /\bfattur/.test(text) ? "open-items" : "due";
+  }
+  if (settled.test(text)) {
+    // "Pagamenti" alone are those that one makes.
+    const isPaid = isOut || (!isIn && /\bpagament/.test(text));
+    return isPaid && !(isIn && withCustomer.test(text)) ? "paid" : "collected";
+  }
+  return isOut && !/\bxcliente|\bclient|\bemess|\battiv/.test(text) ? "purchases" : "sales";
+}
+
+/** Whether a text says by itself that something is open or done. */
+export function saysDealing(text: string): boolean {
+  return open.test(text) || settled.test(text);
+}

@@ -1,0 +1,127 @@
+import { remembered } from "../../../../shared/remember";
+import { isSlipOf, plainText, stemOf } from "./words";
+
+// Whom a question names: by the full name, by one word of it, with a slip of the pen.
+
+/** What is part of many names and names nobody. */
+const legalForms = new Set(
+  "srl srls spa sas snc ss sapa scarl scrl coop soc s r l p a n c co di e ed figli f lli del della dei il la".split(
+    " ",
+  ),
+);
+
+/** Whoever is known by these words. */
+type NameIndex<Item> = ReadonlyMap<string, readonly Item[]>;
+
+/** The customers and suppliers of one company change seldom, and its clients, too. */
+const indexOf = remembered(<Item extends object>(items: readonly Item[], nameOf: (item: Item) => string) => {
+  const index = new Map<string, Item[]>();
+  for (const item of items) {
+    for (const word of new Set(plainText(nameOf(item)).split(/[ .,/-]+/))) {
+      if (legalForms.has(word) || /^\d*$/.test(word)) continue;
+      const known = index.get(word);
+      if (known) known.push(item);
+      else index.set(word, [item]);
+    }
+  }
+  return index;
+}) as <Item extends object>(items: readonly Item[], nameOf: (item: Item) => string) => NameIndex<Item>;
+
+export interface Names<Item> {
+  lists: readonly (readonly Item[])[];
+  nameOf: (item: Item) => string;
+}
+
+/** What is known of words beside that they stand in names. */
+export interface Language {
+  /** How often the catalogue's examples use a word. */
+  vocabulary: ReadonlyMap<string, number>;
+  /** Written with a capital within the question. */
+  capitals: ReadonlySet<string>;
+  /** What is paid for, as its account is called: energy is no supplier. */
+  isThing: (word: string) => boolean;
+}
+
+export interface Named<Item> {
+  items: Item[];
+  /** The words of the question, side by side. */
+  from: number;
+  to: number;
+}
+
+/** Where a name stands: "quanto mi deve X", "fatture di X", "X ha pagato", "e X?". */
+const before =
+  /^(di|d|a|ad|in|su|sul|sulla|da|dal|dalla|dall|dai|del|della|dell|dei|al|alla|all|ai|per|con|verso|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|azienda|societa|condominio|e|ed|o|invece|ma|tra|costa|costano|costato|costata)$/;
+const after = /^(deve|devono|ha|hanno|mi|ci|quanto|paga|pagano|e|non)$/;
+
+export function isNamePlace(words: readonly string[], place: number): boolean {
+  const previous = /^(il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra)$/.test(words[place - 1] ?? "")
+    ? words[place - 2]
+    : words[place - 1];
+  return previous === undefined ? after.test(words[place + 1] ?? "") || words.length === 1 : before.test(previous);
+}
+
+export function isNameWord<Item extends object>(word: string, { lists, nameOf }: Names<Item>): boolean {
+  return lists.some((items) => indexOf(items, nameOf).has(word));
+}
+
+/**
+ * Everybody that a question names. A word that questions use anyway names somebody only where a name stands, or beside
+ * another word of the same name: "casi rossi" are nobody's, "quanto mi deve rossi" is.
+ */
+export function findNames<Item extends object>(
+  words: readonly string[],
+  { lists, nameOf }: Names<Item>,
+  { vocabulary, capitals, isThing }: Language,
+): Named<Item>[] {
+  const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items, nameOf));
+  const known = words.map((word) => indexes.flatMap((index) => index.get(word) ?? []));
+  const found: Named<Item>[] = [];
+  for (let from = 0; from < words.length; from++) {
+    let items = known[from]!;
+    if (items.length === 0) items = misspelt(words, from, indexes, vocabulary);
+    if (items.length === 0) continue;
+    let to = from + 1;
+    let last = to;
+    // As many words as one and the same name holds, over an "e" or a "di".
+    while (to < words.length && (legalForms.has(words[to]!) || known[to]!.some((item) => items.includes(item)))) {
+      if (!legalForms.has(words[to]!) || /^s(rl|pa|as|nc)s?$/.test(words[to]!)) {
+        const both = items.filter((item) => known[to]!.includes(item));
+        if (both.length > 0) items = both;
+        last = to + 1;
+      }
+      to++;
+    }
+    const said = words.slice(from, last).filter((word) => !legalForms.has(word));
+    const isDistinctive = said.some((word) => capitals.has(word) || (!vocabulary.has(word) && !isThing(word)));
+    const isRare = said.every((word) => (vocabulary.get(word) ?? 0) <= few && !isThing(word));
+    if (!isDistinctive && said.length < 2 && !(isRare && isNamePlace(words, from))) continue;
+    found.push({ items: [...new Set(items)], from, to: last });
+    from = last - 1;
+  }
+  return found;
+}
+
+/** Words that hardly any question uses. */
+const few = 4;
+
+function misspelt<Item>(
+  words: readonly string[],
+  place: number,
+  indexes: readonly NameIndex<Item>[],
+  vocabulary: ReadonlyMap<string, number>,
+): Item[] {
+  const typed = words[place]!;
+  if (typed.length < 4 || /\d/.test(typed) || vocabulary.has(typed) || !isNamePlace(words, place)) return [];
+  return indexes.flatMap((index) =>
+    [...index].flatMap(([word, items]) =>
+      word.length > 3 &&
+      word[0] === typed[0] &&
+      (vocabulary.get(word) ?? 0) <= few &&
+      isSlipOf(word, typed) &&
+      stemOf(word) !== stemOf(typed)
+        ? items
+        : [],
+    ),
+  );
+}

@@ -1,0 +1,364 @@
+import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { remembered } from "../../../../shared/remember";
+import { catalogue, topicOf } from "../catalogue/catalogue";
+import { examplesOf } from "../catalogue/topic";
+import { smallTalkOf } from "../guards";
+import { findAccounts, isAccountWord } from "./accounts";
+import { type Classifier, learn } from "./classifier";
+import { pickOf, readConditions } from "./conditions";
+import { type Dealing, dealingOf, saysDealing } from "./dealings";
+import { findNames, isNamePlace, isNameWord, type Names } from "./names";
+import { readTime, timeMark } from "./periods";
+import type { Reading } from "./reading";
+import { meaningOf, plainText, spellOut } from "./words";
+
+/** Whom a question may name. Nobody out of the user's reach is among them. */
+export interface KnownNames {
+  companies: readonly Company[];
+  /** The only one that the conversation is about. */
+  chosen?: Company;
+  /** The customers and suppliers of a company, or of all that the answer may speak of, list by list. */
+  partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
+  accounts: readonly LedgerAccount[];
+}
+
+const nameOfCompany = ({ ragioneSociale }: Company) => ragioneSociale;
+const nameOfParty = ({ denominazione }: Counterparty) => denominazione;
+
+// What the examples teach
+
+/** Entries on invoices and their money are told apart by who pays whom. */
+const dealing = "dealings";
+const isDealing = (topic: string): topic is Dealing => dealings.has(topic);
+const dealings = new Set<string>([
+  "sales",
+  "purchases",
+  "collected",
+  "paid",
+  "to-collect",
+  "to-pay",
+  "open-items",
+  "due",
+]);
+
+const [customerMark, supplierMark] = ["xcliente", "xfornitore"];
+
+/** Names in the examples stand for anybody's. */
+function asExample(text: string): string {
+  const marked = text.replace(/\bEnel\b/g, supplierMark).replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
+  const { rest } = readConditions(plainText(marked));
+  return readTime(rest, "last").rest;
+}
+
+interface Language {
+  /** How often the examples use a word. */
+  vocabulary: ReadonlyMap<string, number>;
+  /** The words, and what they mean, that are used to ask for a topic. */
+  wordsOf: ReadonlyMap<string, ReadonlySet<string>>;
+  classify: Classifier;
+}
+
+let language: Language | undefined;
+
+/** Learnt with the first question, and kept. */
+function learntLanguage(): Language {
+  if (language) return language;
+  const examples = catalogue.flatMap((topic) =>
+    examplesOf(topic).map((text) => ({ topic: dealings.has(topic.id) ? dealing : topic.id, text: asExample(text) })),
+  );
+  const vocabulary = new Map<string, number>();
+  // Times have their mark in what is learnt, but they are words like any other.
+  for (const word of catalogue.flatMap((topic) => examplesOf(topic).flatMap((text) => plainText(text).split(" ")))) {
+    vocabulary.set(word, 1);
+  }
+  const wordsOf = new Map<string, Set<string>>();
+  for (const { topic, text } of examples) {
+    const own = wordsOf.get(topic) ?? new Set();
+    wordsOf.set(topic, own);
+    for (const word of text.split(" ")) {
+      vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
+      own.add(word).add(meaningOf(word) ?? "");
+    }
+  }
+  language = { vocabulary, wordsOf, classify: learn(examples) };
+  return language;
+}
+
+/** Below that Kelvo says that he isn't sure. */
+const certain = 0.5;
+
+// Reading
+
+/** Reads what is asked after the questions before it, the oldest first. Two questions in one are two. */
+export function readQuestions(asked: string, earlier: readonly string[], names: KnownNames): Reading[] {
+  const isTalk = (text: string) => smallTalkOf(withoutGreeting(text)) !== undefined;
+  let before: Reading | undefined;
+  for (const question of earlier) if (!isTalk(question)) before = read(question, names, before);
+  return partsOf(asked, names).map((part) => {
+    const reading = read(part, names, isTalk(part) ? undefined : before);
+    before = reading;
+    return reading;
+  });
+}
+
+/** "Buongiorno Kelvo, quanto mi deve Rossi?" */
+function withoutGreeting(asked: string): string {
+  const greeting =
+    /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*)+(?=\p{L})/iu;
+  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "");
+  return said.replace(greeting, "") || said || asked;
+}
+
+/** What may stand in any question and means nothing there. */
+const courtesies =
+  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|solito|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+
+function read(asked: string, names: KnownNames, before?: Reading): Reading {
+  const { vocabulary, wordsOf, classify } = learntLanguage();
+  const text = withoutGreeting(asked);
+  const { companies: companyNames, parties: partyNames } = namesFor(names);
+  const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
+  const plain = spellOut(plainText(text).replace(courtesies, " ").replace(/ +/g, " ").trim(), vocabulary, isName);
+  const { rest: unconditioned, ...conditions } = readConditions(plain);
+  const goesOn = continues(plain);
+  const spokenOf = goesOn ? before : undefined;
+  const { time, rest } = readTime(unconditioned, "last", spokenOf?.time?.period);
+  const dueTime = readTime(unconditioned, "next", spokenOf?.dueTime?.period).time;
+
+  const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
+  const named = nameThem(rest.split(" "), names, {
+    vocabulary,
+    capitals,
+    isThing: (word) => isAccountWord(word, names.accounts),
+  });
+  const { words } = named;
+  const marked = words.join(" ");
+  // What holds no word that means something is about nothing.
+  const isAboutSomething = words.some((word) => marks.test(word) || (vocabulary.has(word) && meaningOf(word)));
+  const guesses = isAboutSomething ? classify(marked) : [];
+  const [best] = guesses;
+  const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
+  const topic = time && time.period.from > todayUtc() ? (toCome[entry ?? ""] ?? entry) : entry;
+  const accounts = findAccounts(words, names.accounts);
+  const isUsual = (word: string) => {
+    const usual = wordsOf.get(best?.topic ?? "");
+    return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
+  };
+  const own: Reading = {
+    ...conditions,
+    text: asked,
+    plain: marked,
+    guesses,
+    topic,
+    asks: asksOf(plainText(text)),
+    companies: named.companies,
+    parties: named.parties,
+    accounts,
+    unknown: accounts.length > 0 ? [] : unknownIn(words, isUsual, capitals),
+    pick: pickOf(marked),
+    time,
+    dueTime,
+    by: topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked),
+  };
+  if (!before || !goesOn) return own;
+  // "Annullala": the invoice that was spoken of.
+  const [document] = before.documents;
+  const isDone = own.asks !== "data" && document && own.documents.length === 0 && !hasOwnTopic(own);
+  return isDone ? read(`${asked} la fattura ${document}`, names) : continued(own, before);
+}
+
+/** What is paid and collected in time to come is still open. */
+const toCome: Record<string, string> = { paid: "due", collected: "to-collect" };
+
+/** The entry that a guess stands for. */
+export function entryOf(topic: string, marked: string): string {
+  return topic === dealing ? dealingOf(marked) : topic;
+}
+
+const namesFor = remembered((names: KnownNames): { companies: Names<Company>; parties: Names<Counterparty> } => ({
+  companies: { lists: [names.companies], nameOf: nameOfCompany },
+  parties: { lists: names.partiesOf(names.chosen), nameOf: nameOfParty },
+}));
+
+/** Clients of the firm, and customers and suppliers; in the text marks stand in their place. */
+function nameThem(words: string[], names: KnownNames, known: Parameters<typeof findNames>[2]) {
+  const companyNames: Names<Company> = { lists: [names.companies], nameOf: nameOfCompany };
+  // The customers of the client that the conversation is about come before the firm's other clients.
+  const ownParties: Names<Counterparty> = {
+    lists: names.chosen ? names.partiesOf(names.chosen) : [],
+    nameOf: nameOfParty,
+  };
+  const mine = findNames(words, ownParties, known);
+  const isTaken = (from: number) => mine.some((one) => from >= one.from && from < one.to);
+  const companies = findNames(words, companyNames, known).filter(
+    ({ from, items }) => !isTaken(from) && items.length === 1,
+  );
+  const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
+  const others = names.chosen
+    ? []
+    : findNames(words, { lists: names.partiesOf(only), nameOf: nameOfParty }, known).filter(
+        ({ from }) => !companies.some((one) => from >= one.from && from < one.to),
+      );
+  const parties = [...mine, ...others];
+  const marks = [
+    ...companies.map(({ from, to }) => ({ from, to, mark: "xazienda" })),
+    ...parties.map(({ from, to, items }) => ({
+      from,
+      to,
+      mark: items.every(({ kind }) => kind === "fornitore") ? supplierMark : customerMark,
+    })),
+  ].sort((one, other) => other.from - one.from);
+  const marked = [...words];
+  for (const { from, to, mark } of marks) marked.splice(from, to - from, mark);
+  return {
+    words: marked,
+    companies: [...new Set(companies.flatMap(({ items }) => items))],
+    parties: [...new Set(parties.flatMap(({ items }) => items))],
+  };
+}
+
+const marks = /^x(tempo|somma|mese|numero|cliente|fornitore|azienda)$/;
+/** After these the one stands whom it is about. */
+const strongPlace =
+  /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio)$/;
+const ofDealing =
+  /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+)\b/;
+
+/** What stands where a name stands and is no word that such questions use. */
+function unknownIn(
+  words: readonly string[],
+  isUsual: (word: string) => boolean,
+  capitals: ReadonlySet<string>,
+): string[] {
+  const isOfDealing = ofDealing.test(words.join(" "));
+  return words.filter((word, place) => {
+    if (word.length < 3 || marks.test(word) || isUsual(word) || /^\d|mente$/.test(word)) return false;
+    // What has a meaning of its own is nobody's name.
+    if (meaningOf(word)?.startsWith("=") && !capitals.has(word)) return false;
+    const follows = place > 0 && !isUsual(words[place - 1]!) && !marks.test(words[place - 1]!);
+    return (
+      capitals.has(word) ||
+      strongPlace.test(words[place - 1] ?? "") ||
+      (isNamePlace(words, place) && (isOfDealing || words.length <= 3)) ||
+      (follows && isOfDealing)
+    );
+  });
+}
+
+/** "Di novembre" is when it was issued, "a novembre" and "che scadono" when it falls due. */
+function dateOf(preposition: string | undefined, marked: string): Reading["by"] {
+  if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
+  if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
+    return "issue";
+  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition ?? "") ? "issue" : "due";
+}
+
+// How it is asked
+
+const how =
+  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|spendiamo)|posso (?!chiudere (?!la partita)|permetter)|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|\bcome (?:lo|la|li|le|si|faccio|posso|devo|inserisco|registro|correggo)\b|\bdove (?:lo|la|li|le) (?:metto|registro|scrivo|inserisco|trovo|vedo)\b|^(?:ho|abbiamo) (?:sbagliat|dimenticat|perso)|\bva rifatt/;
+
+const meaning =
+  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
+
+const acts =
+  "annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|prepar|f";
+
+/** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco". */
+const order = new RegExp(
+  `^(?:(?:puoi|potresti|mi puoi|vorrei|adesso|ora) )*(?:(?:${acts})(?:a|i|e|ai)(?:mi|ci|la|lo|gli|le|li)?|(?:${acts})(?:ar|er|ir)(?:la|lo|gli|le)|fammi)(?: (?!(?:.* )?(?:elenc\\w*|riepilog\\w*|list\\w*|punto|riassunt\\w*|vedere|sapere|confront\\w*|analisi|situazione|total\\w*)\\b)|$)`,
+);
+
+function asksOf(plain: string): Reading["asks"] {
+  if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
+  if (meaning.test(plain)) return "meaning";
+  return how.test(plain) || /\b(?:pdf|xml)\b/.test(plain) ? "how" : "data";
+}
+
+// What goes on from the question before it
+
+const connective = /^(e|ed|ma|invece|anche|allora|quindi|poi|solo|no|si)\b/;
+const refersBack = /\b(di|tra|fra|su)? ?(quest[eoi]|quell[eoi]|cui|esse|loro)\b(?! (?:mes|ann|settiman|trimestr))/;
+/** "Quanto gli devo?" */
+const ofHim = /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\bil suo\b|\bla sua\b/;
+/** What alone says no topic: when, how much, whether it is done. */
+const withoutTopic =
+  /^(?:quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+)$/;
+
+/** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
+function continues(plain: string): boolean {
+  const said = plain.replace(connective, "").trim();
+  const pronoun = /\b(la|lo|le|li|l|ne|gli|l ha|queste|quelle|questi|quelli|quella|quello)\b/.test(said);
+  return connective.test(plain) || refersBack.test(said) || pronoun || said.split(" ").length <= 4;
+}
+
+function hasOwnTopic({ plain }: Reading): boolean {
+  const words = plain.replace(connective, "").trim().split(" ");
+  return words.some(
+    (word) => !marks.test(word) && meaningOf(word) !== undefined && !withoutTopic.test(word) && !/^\d/.test(word),
+  );
+}
+
+function continued(own: Reading, before: Reading): Reading {
+  const startsAnew = hasOwnTopic(own) && own.unknown.length === 0;
+  const said = plainText(own.text);
+  const refers = connective.test(said) || refersBack.test(said) || ofHim.test(said);
+  if (startsAnew && !refers) return own;
+  const saysNothing = !startsAnew;
+  const isStated = saysDealing(own.plain);
+  const topic = saysNothing
+    ? isStated && before.topic && isDealing(before.topic)
+      ? dealingOf(`${sideOf(before.topic)} ${own.plain}`)
+      : before.topic
+    : own.topic;
+  if (saysNothing && !before.topic && before.documents.length + before.parties.length === 0) return own;
+  const namesSomebody = own.parties.length + own.companies.length + own.unknown.length + own.documents.length > 0;
+  const keepsNames = !namesSomebody && (saysNothing || refersBack.test(said) || ofHim.test(said));
+  return {
+    ...own,
+    goesOnFrom: saysNothing ? [before.goesOnFrom, before.text].filter(Boolean).join(" ") : undefined,
+    topic,
+    plain: saysNothing ? `${before.plain} ${own.plain}` : own.plain,
+    guesses: saysNothing ? before.guesses : own.guesses,
+    asks: own.asks === "data" && saysNothing ? before.asks : own.asks,
+    companies: own.companies.length > 0 ? own.companies : before.companies,
+    parties: keepsNames ? before.parties : own.parties,
+    documents: keepsNames ? before.documents : own.documents,
+    unknown: keepsNames ? before.unknown : own.unknown,
+    accounts: own.accounts.length > 0 || !saysNothing ? own.accounts : before.accounts,
+    amount: own.amount ?? (saysNothing ? before.amount : undefined),
+    overdue: own.overdue ?? (saysNothing ? before.overdue : undefined),
+    vat: own.vat ?? (saysNothing ? before.vat : undefined),
+    each: own.each ?? (saysNothing && !own.time ? before.each : undefined),
+    time: own.time ?? before.time,
+    dueTime: own.dueTime ?? before.dueTime,
+    by: own.time ? (saysNothing ? before.by : own.by) : before.by,
+  };
+}
+
+function sideOf(topic: Dealing): string {
+  return ["purchases", "paid", "to-pay"].includes(topic) ? "fornitori" : "clienti";
+}
+
+// Two questions in one
+
+const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?cosa|posso|devo|dimmi|mostrami)\\b";
+
+/** "Quanto devo a Enel e quanto mi deve Rossi?" */
+function partsOf(asked: string, names: KnownNames): string[] {
+  const joint = new RegExp(
+    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|,\\s*(?=${interrogative})`,
+    "giu",
+  );
+  const parts = asked.split(joint).filter((part) => part.trim());
+  if (parts.length < 2 || parts.length > 3 || read(asked, names).topic === "open-items") return [asked];
+  const readings = parts.map((part) => read(part, names));
+  const isWhole = readings.every(
+    (one) =>
+      one.topic && topicOf(one.topic).answer && one.asks === "data" && (hasOwnTopic(one) || one.parties.length > 0),
+  );
+  return isWhole && new Set(readings.map(({ topic, parties }) => `${topic} ${parties.length}`)).size > 1
+    ? parts
+    : [asked];
+}

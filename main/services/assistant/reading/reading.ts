@@ -1,0 +1,35 @@
+import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
+import type { Guess } from "./classifier";
+import type { Conditions, Pick } from "./conditions";
+import type { AskedTime } from "./periods";
+
+/** What a question means: its topic and what narrows it down. Every answer takes from here whom and when it is about. */
+export interface Reading extends Conditions {
+  /** As it was asked. */
+  text: string;
+  /** The question before it, without which it says too little. */
+  goesOnFrom?: string;
+  /** In small letters, with marks for names, times and numbers. */
+  plain: string;
+  /** The entry of the catalogue that it asks for; none when that isn't certain. */
+  topic?: string;
+  /** What it may be about, the likeliest first. */
+  guesses: Guess[];
+  /** How something is done, or what it means; an order is something that the user has to do himself. */
+  asks: "data" | "how" | "meaning" | "order";
+  /** Clients of the firm, or the user's own company. */
+  companies: Company[];
+  /** Customers and suppliers; several may share a name. */
+  parties: Counterparty[];
+  /** What stands where a name stands, and is nobody's. */
+  unknown: string[];
+  /** Costs and revenues by what they are for. */
+  accounts: LedgerAccount[];
+  pick?: Pick;
+  /** A month without its year is the last one that has begun. */
+  time?: AskedTime;
+  /** The same for what falls due: the next one. */
+  dueTime?: AskedTime;
+  /** By which date a document belongs to that time. */
+  by: "issue" | "due";
+}

@@ -1,0 +1,153 @@
+import { withoutAccents } from "../../../../shared/text";
+
+// How people write, and which words mean the same.
+
+/** A question in small letters without accents, with punctuation only inside numbers: "16/12", "1.200,50". */
+export function plainText(question: string): string {
+  return withoutAccents(question)
+    .toLowerCase()
+    .replaceAll("€", " euro ")
+    .replace(/[^a-z0-9.,/-]+/g, " ")
+    .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
+    .replace(/ +/g, " ")
+    .trim();
+}
+
+const shortForms: Record<string, string> = {
+  nn: "non",
+  ki: "chi",
+  ke: "che",
+  sn: "sono",
+  tt: "tutto",
+  tot: "totale",
+  qnd: "quando",
+  qndo: "quando",
+  qnt: "quanto",
+  qto: "quanto",
+  qnti: "quanti",
+  qnte: "quante",
+  xke: "perche",
+  xche: "perche",
+  perke: "perche",
+  pke: "perche",
+  cmq: "comunque",
+  fatt: "fatture",
+  ft: "fattura",
+  gg: "giorni",
+  piva: "partita iva",
+  cf: "codice fiscale",
+};
+
+/** One letter too many, too few or wrong, or two that have changed places. */
+export function isSlipOf(should: string, typed: string): boolean {
+  if (Math.abs(should.length - typed.length) > 1 || should === typed) return false;
+  let start = 0;
+  while (start < typed.length && typed[start] === should[start]) start++;
+  const [one, other] = [typed.slice(start), should.slice(start)];
+  const isSwapped = one[0] === other[1] && one[1] === other[0] && one.slice(2) === other.slice(2);
+  return isSwapped || one.slice(1) === other.slice(1) || one.slice(1) === other || one === other.slice(1);
+}
+
+/** "Servizio" and "servizi" alike. */
+export function stemOf(word: string): string {
+  return word.replace(/[aeio]+$/, "");
+}
+
+/** A plain text in whole words: "fattrue nn pagate" as "fatture non pagate". Words that are known or names stay. */
+export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, isName: (word: string) => boolean) {
+  return text.replace(/[a-z]+/g, (word) => {
+    if (shortForms[word]) return shortForms[word];
+    if (word.length < 6 || vocabulary.has(word) || isName(word)) return word;
+    // Another number or gender of a word is no slip.
+    const meant = [...vocabulary].filter(
+      ([known]) => known[0] === word[0] && isSlipOf(known, word) && stemOf(known) !== stemOf(word),
+    );
+    return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
+  });
+}
+
+/**
+ * Words that mean the same, or nearly so, to whoever asks; beginnings of words end in "…". What stands here under no
+ * name counts as itself.
+ */
+const meanings: Record<string, string> = {
+  come: "come dove modo",
+  quando: "quando",
+  perche: "perche motivo mai",
+  possibile: "posso possiamo puo si",
+  chi: "chi",
+  quanto: "quanto quanti quante quanta totale somma ammontare importo",
+  fattura: "fattura fatture parcella parcelle",
+  fatturato: "fatturato fatturati fatturo fatturiamo fatturando",
+  documento: "documento documenti carte",
+  allegato: "allegat… giustificativ… scontrin… file",
+  vendita: "attiva attive emess… cliente clienti xcliente fatte vendut… vendit… vendo vendiamo",
+  acquisto: "passiva passive ricevuta ricevute fornitor… xfornitore acquist… compr… bollett… arrivata arrivate merce",
+  pagare: "pag… sald… versa… versiamo verso",
+  scadere: "scade scadono scadenz… scadeva scadra scadere",
+  spesa: "spesa spese speso spesi spend… costo costi costa costano uscit…",
+  ricavo: "ricav…",
+  utile: "utile utili guadagn… margin… profitt… perdita perdite perdendo ebitda redditivita rimesso",
+  tassa: "tass… impost… tribut… f24 fisco erario deleg… irpef ires irap imu",
+  contributo: "inps contribut… inail",
+  stima: "stimat… stima previst… presunt…",
+  soldi: "soldi liquid… cassa banc… conto disponib…",
+  movimento: "bonific… moviment…",
+  riconciliare: "riconcil… abbin… colleg… match",
+  registrare: "registr… contabilizz… scrittur… segno segna segnare segnala",
+  quadrare: "quadr… torna tornano squadr… sbilanci…",
+  nuovo: "nuov… crea creo creare aggiung… inser… fai fare faccio emett… prepar… compil… fammi",
+  correggere: "correg… modific… annull… cancell… elimin… storn… sbagliat… cambi… togli…",
+  inviare: "invi… mand… spedi… sped… trasm…",
+  scartare: "scart… rifiut… respint…",
+  bozza: "bozza bozze",
+  azienda: "aziend… attivita impresa affari ditta",
+  studio: "commercialista studio",
+  chiedere: "chiest… richiest… chied… serve vuole aspetta",
+  mancare: "manca… mancant… senza",
+  chiudere: "chiu…",
+  primo: "miglior… principal… top classifica piu primi grande grandi grosso",
+  tardi: "ritard… tardi dimenticat… saltat… omesso tardivo scadut… arretrat… superat…",
+  forfettario: "forfettari… forfait… forfetari…",
+  limite: "limite soglia super… 85000 85mila",
+  detrarre: "scarico scarica scaricare scaricano scarichi scaricar… detra… dedu…",
+  codice: "codice codici",
+  natura: "natura nature",
+  aliquota: "aliquot… percentuale",
+  bollo: "bollo bolli marca",
+  giorni: "giorno giorni tempo",
+  ritenuta: "ritenut…",
+  estero:
+    "ester… stranier… intracomunit… extra tedesc… frances… irlandes… germania francia svizzer… google adobe facebook amazon",
+  privato: "privat… consumatore",
+  accesso: "password accesso accedere utente",
+  copia: "backup copia",
+  nota: "nota note",
+  subappalto: "subappalt…",
+};
+
+const byWord = new Map<string, string>();
+const byBeginning: [string, string][] = [];
+for (const [meaning, words] of Object.entries(meanings)) {
+  for (const word of words.split(" ")) {
+    if (word.endsWith("…")) byBeginning.push([word.slice(0, -1), meaning]);
+    else byWord.set(word, meaning);
+  }
+}
+
+/** Words that stand in any question. */
+const smallWords = new Set(
+  `a ad ai al alla alle agli all allo anche che ci con da dai dal dalla dalle dall dei del della delle dell degli di e ed
+   gli ha hanno ho abbiamo i il in io l la le lo li ma me mi mia mio miei mie ne nel nella nei o per questa questo queste
+   questi quella quelle quali quale qual se sono e era su sul sulla sui siamo sta un una uno tra fra cosa c dimmi
+   mostrami vedere elenco lista ancora gia adesso ora stato stata stati state tutte tutti tutto ogni quest devo dobbiamo
+   deve devono vi ti te tu puoi poi invece`.split(/\s+/),
+);
+
+/** What a word means; nothing for one that says nothing by itself. */
+export function meaningOf(word: string): string | undefined {
+  const meaning = byWord.get(word) ?? byBeginning.find(([beginning]) => word.startsWith(beginning))?.[1];
+  if (meaning) return `=${meaning}`;
+  if (smallWords.has(word)) return undefined;
+  return word.length > 4 ? word.replace(/[aeio]+$/, "") : word;
+}

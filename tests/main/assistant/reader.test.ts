@@ -1,0 +1,117 @@
+import { beforeEach, expect, test } from "vitest";
+import { readConditions } from "../../../main/services/assistant/reading/conditions";
+import { readTime } from "../../../main/services/assistant/reading/periods";
+import { plainText } from "../../../main/services/assistant/reading/words";
+import { read } from "../../support/assistant";
+import { firmOn } from "../../support/firm";
+
+beforeEach(() => {
+  firmOn("2026-11-20");
+});
+
+test.each([
+  ["ottobre", "ottobre 2026"],
+  ["ricavi di dicembre", "dicembre 2025"],
+  ["IVA quarto trimestre", "4° trimestre 2026"],
+  ["costi del mese scorso", "ottobre 2026"],
+  ["da novembre a gennaio", "da novembre 2025 a gennaio 2026"],
+  ["dal 1 al 15 novembre", "dal 01/11/2026 al 15/11/2026"],
+  ["da marzo a oggi", "dal 01/03/2026 a oggi"],
+  ["2025 e 2026", "2025 e 2026"],
+  ["gennaio, marzo e aprile", "gennaio 2026, marzo 2026 e aprile 2026"],
+  ["novembre dell'anno scorso", "novembre 2025"],
+  ["fatt ott", "ottobre 2026"],
+  ["quanta iva a oggi?", undefined],
+  ["il 22 per cento", undefined],
+])("what has been: %j is %s", (question, label) => {
+  expect(readTime(plainText(question), "last").time?.period.label).toBe(label);
+});
+
+test.each([
+  ["scadenze di gennaio", "gennaio 2027", false],
+  ["entro venerdì", "20/11/2026", true],
+  ["f24 del 16 dicembre", "16/12/2026", false],
+  ["entro il 16", "16/12/2026", true],
+  ["la prossima settimana", "la prossima settimana", false],
+])("what falls due: %j is %s", (question, label, isUntil) => {
+  expect(readTime(plainText(question), "next").time).toMatchObject({ period: { label }, isUntil });
+});
+
+test("in January a quarter without its year is the one that is over", () => {
+  firmOn("2027-01-12");
+  expect(readTime("iva del quarto trimestre", "last").time?.period.label).toBe("4° trimestre 2026");
+  expect(readTime("bilancio 2026", "last").time?.period.label).toBe("2026");
+});
+
+test.each<[string, object]>([
+  ["fatture scadute da più di 60 giorni", { overdue: { days: 60 } }],
+  ["clienti in ritardo", { overdue: { days: 1 } }],
+  ["totale fatture senza IVA", { vat: "without", rest: "totale fatture" }],
+  ["quanto spendo di luce al mese", { each: "month" }],
+  ["chi mi deve più di 2.000 euro", { amount: { euro: 2000, is: "atLeast" } }],
+  ["la fattura da 610", { amount: { euro: 610, is: "exactly" }, documents: [] }],
+  ["le fatture 3 e 5", { documents: ["3", "5"] }],
+  ["102/A è pagata?", { documents: ["102/a"] }],
+  ["fatture di 3 mesi fa", { documents: [] }],
+  ["TD17 o TD18?", { documents: [] }],
+])("%j holds %j", (question, conditions) => {
+  expect(readConditions(plainText(question))).toMatchObject(conditions);
+});
+
+const names = {
+  clients: ["Idrotermica Lario S.r.l.", "Nuova Servizi S.r.l."],
+  customers: ["Rossi Costruzioni S.r.l.", "Studio Legale Ferri"],
+  suppliers: ["Enel Energia S.p.A."],
+};
+
+test.each<[string, string[], string[]?]>([
+  ["quanto mi deve rossi", ["Rossi Costruzioni S.r.l."]],
+  ["qunato mi deve rosi", ["Rossi Costruzioni S.r.l."]],
+  ["studio ferri ha pagato?", ["Studio Legale Ferri"]],
+  ["quanto devo a Enel e a Rossi", ["Rossi Costruzioni S.r.l.", "Enel Energia S.p.A."]],
+  ["quanto ha fatturato idrotermica", ["Idrotermica Lario S.r.l."]],
+  // Words of the trade name nobody, and a word that nobody is called by takes no answer away.
+  ["mostrami i casi rossi da validare", []],
+  ["quanto spendo di energia", []],
+  ["fatture del servizio clienti", [], ["servizio"]],
+  ["quanto ho fatturato complessivamente", []],
+  ["quanto mi deve pippo", [], ["pippo"]],
+  ["quanto costa un operaio", [], ["operaio"]],
+])("%j names %j", (question, named, unknown = []) => {
+  const reading = read(question, names);
+  const found = [
+    ...reading.companies.map(({ ragioneSociale }) => ragioneSociale),
+    ...reading.parties.map(({ denominazione }) => denominazione),
+  ];
+  expect([found.sort(), reading.unknown]).toEqual([[...named].sort(), unknown]);
+});
+
+test.each<[string[], object]>([
+  [
+    ["quanto ho incassato a settembre", "e il mese prima?"],
+    { topic: "collected", time: { period: { label: "agosto 2026" } } },
+  ],
+  [
+    ["quanta iva devo pagare a dicembre?", "quando la devo pagare?"],
+    { topic: "vat", dueTime: { period: { label: "dicembre 2026" } } },
+  ],
+  [
+    ["quante fatture ho fatto a ottobre", "e di queste quante sono da incassare?"],
+    { topic: "to-collect", by: "issue" },
+  ],
+  [["ricavi di aprile", "e i costi?"], { topic: "result", time: { period: { label: "aprile 2026" } } }],
+  [["quanto mi deve rossi", "e ferri?"], { topic: "to-collect", parties: [{ denominazione: "Studio Legale Ferri" }] }],
+  [
+    ["quanto mi deve rossi", "e quanto gli ho fatturato?"],
+    { topic: "sales", parties: [{ denominazione: "Rossi Costruzioni S.r.l." }] },
+  ],
+  [["fattura 3", "quando scade?"], { documents: ["3"] }],
+  [
+    ["quanto ho fatturato a ottobre", "grazie", "e a settembre?"],
+    { topic: "sales", time: { period: { label: "settembre 2026" } } },
+  ],
+  // A new topic starts anew.
+  [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
+])("after %j it is asked for %j", (questions, expected) => {
+  expect(read(questions, names)).toMatchObject(expected);
+});
