@@ -127,6 +127,7 @@ test("what was typed is found again until it is saved, and not once more", async
 test("an F24 form is paid or has a due date, as the user says what he wants to do", async () => {
   const { app, page } = await openCash();
   await press(page, "+ Nuovo F24");
+  await choice(page, "Tributo pagato").selectOption("altro");
   await field(page, "Imponibile/importo").fill("300");
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
   expect(await field(page, "Pagato il").inputValue()).toBe(todayUtc());
@@ -138,6 +139,7 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   ]);
 
   await press(page, "+ Nuovo F24");
+  await choice(page, "Tributo pagato").selectOption("altro");
   await field(page, "Imponibile/importo").fill("200");
   await choice(page, "Stato pagamento").selectOption("pagato");
   await choice(page, "Stato pagamento").selectOption("non_pagato");
