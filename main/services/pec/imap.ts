@@ -17,7 +17,7 @@ interface ImapSession {
  * The headers of the newest messages in the inbox, with the names of what is attached, and of the messages before them
  * that have come since a day and that the caller wants. None is marked as read.
  */
-export async function fetchPecHeaders(
+export async function fetchRecentPecHeaders(
   settings: PecMailboxSettings,
   since?: string,
   isWanted: (header: FetchedPecHeader) => boolean = () => false,

@@ -18,7 +18,7 @@ import type { AppServices } from "../app-services";
 import { assertPecOperationalAccess, isStudioPecRestricted } from "../common/access";
 import { primaryCompanyId, reachedRecords } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
-import { fetchPecHeaders } from "./imap";
+import { fetchRecentPecHeaders } from "./imap";
 import { isSameMailbox, mailboxWith, requireMailbox } from "./mailbox";
 import { isDealtWith, takeReceipt } from "./outcomes";
 import { testMailServer } from "./probe";
@@ -80,7 +80,7 @@ export async function syncPecMessages(
   }
   const isReceipt = (header: FetchedPecHeader) =>
     speakerOf(header, data.sdiProviderSettings) === "sdi" || receiptType(data, header) !== "altro";
-  const headers = await fetchPecHeaders(mailbox, unreadSince(data, mailbox), isReceipt);
+  const headers = await fetchRecentPecHeaders(mailbox, unreadSince(data, mailbox), isReceipt);
   return store.mutate((draft) => storeMessages(draft, scope, mailbox, headers));
 }
 

@@ -1,7 +1,7 @@
 import { type AddressInfo, createServer } from "node:net";
 import { describe, expect, it, vi } from "vitest";
 import type { MailServer } from "../../../main/services/pec/faults";
-import { escapeImapQuoted, fetchPecHeaders } from "../../../main/services/pec/imap";
+import { escapeImapQuoted, fetchRecentPecHeaders } from "../../../main/services/pec/imap";
 import { testMailEndpoint } from "../../../main/services/pec/probe";
 import { newReference, sendSmtpMessage } from "../../../main/services/pec/smtp";
 import type { PecMailboxSettings } from "../../../shared/contracts";
@@ -101,7 +101,7 @@ describe("sending", () => {
 
 describe("reading the inbox", () => {
   const read = (imapPort: number, settings: Partial<PecMailboxSettings> = {}) =>
-    fetchPecHeaders(mailbox({ imapPort, ...settings }));
+    fetchRecentPecHeaders(mailbox({ imapPort, ...settings }));
 
   it("gives the headers of the newest 25 messages", async () => {
     const messages = Array.from({ length: 30 }, (_, index) => `Subject: Messaggio ${index + 1}`);
@@ -134,7 +134,7 @@ describe("reading the inbox", () => {
     const newer = Array.from({ length: 700 }, (_, index) => dated(12, `Offerta ${index}`));
     const messages = [dated(1, "Ricevuta vecchia"), dated(10, "Ricevuta"), dated(10, "UID 9 ricevuta"), ...newer];
     const server = await startImapServer({ ...credentials, messages });
-    const headers = await fetchPecHeaders(mailbox({ imapPort: server.port }), "2026-03-09", ({ subject }) =>
+    const headers = await fetchRecentPecHeaders(mailbox({ imapPort: server.port }), "2026-03-09", ({ subject }) =>
       /ricevuta/i.test(subject),
     );
     expect(headers).toHaveLength(27);

@@ -57,6 +57,10 @@ test("whoever uploads to the portal enters the answer and writes the replacement
   await press(page, "Fattura 1/2026");
   await press(page, "Scartata");
   await submit(page, "Registra lo scarto");
+  await press(page, "Non e scartata: consegnata");
+  await page.getByText("Fattura gia consegnata.").waitFor();
+  await press(page, "Scartata");
+  await submit(page, "Registra lo scarto");
   await page.getByRole("button", { name: "Scrivi la sostituta" }).waitFor();
   await press(page, "Scrivi la sostituta");
   await page.getByText("Sostituisce la 1/2026 scartata").waitFor();
