@@ -74,7 +74,7 @@ test.each<[string | string[], ...said: string[]]>([
   ["quando fare l'autofattura", "TD17"],
   ["interessi legali", "1,60%"],
   ["che codice tributo uso per l'iva di aprile", "6004"],
-  ["devo mettere il bollo", "77,47 euro"],
+  ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());
   for (const text of said) expect(heard).toContain(text);

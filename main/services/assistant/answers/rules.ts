@@ -1,7 +1,9 @@
+import { missingStampDuty } from "../../../../shared/amounts";
 import type { Invoice, RavvedimentoTaxType } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
+import { isRejected } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import type { AiContext } from "../context";
@@ -52,25 +54,30 @@ export const taxCode: Rule = ({ plain, time }, { companies }) => {
   ];
 };
 
+/** What an invoice bears, or owes without bearing it: Telvara writes none into its own. */
+function stampDutyOf(invoice: Invoice): number {
+  if (invoice.cycle !== "attiva" || isRejected(invoice)) return 0;
+  return invoice.bolloVirtuale ? invoice.bolloAmount : missingStampDuty(invoice);
+}
+
 /** When it is needed; for whoever asks how much of it there is, that too. */
 export const stampDuty: Rule = ({ plain, time }, context) => {
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter(
-    ({ cycle, bolloVirtuale, bolloAmount, state }: Invoice) =>
-      cycle === "attiva" && bolloVirtuale && bolloAmount > 0 && state !== "bozza" && state !== "archiviata",
+    (invoice) => !["bozza", "archiviata"].includes(invoice.state) && stampDutyOf(invoice) > 0,
   );
   const asksForFigures = /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b/.test(plain);
   return [
     ...(asksForFigures
       ? [
-          `${readLine(period.label, "fatture con bollo virtuale")}: ${charged.length}, bollo ${formatEuro(sumMoney(charged, ({ bolloAmount }) => bolloAmount))}.`,
+          `${readLine(period.label, "fatture con bollo dovuto")}: ${charged.length}, bollo ${formatEuro(sumMoney(charged, stampDutyOf))}.`,
           ...(charged.length > 0 ? [invoiceLines(charged, context)] : []),
         ]
       : []),
     "Risposta: il bollo di 2,00 euro serve sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro. Sulle operazioni con IVA non si applica.",
     "Controllo: esportazioni, cessioni intracomunitarie e reverse charge hanno regole proprie: in dubbio chiedi al commercialista.",
     "Scadenze: si versa ogni trimestre, di regola entro il 31 maggio, il 30 settembre, il 30 novembre e la fine di febbraio.",
-    "Azione: nella fattura attiva il bollo virtuale; l'importo si versa poi con i servizi dell'Agenzia delle Entrate.",
+    "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
   ];
 };
 

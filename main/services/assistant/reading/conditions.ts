@@ -1,3 +1,4 @@
+import { monthNames } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 
 // What narrows a question down, beside whom and when: read off the text and taken out of it, so that neither a year is
@@ -99,8 +100,7 @@ const picks: [Pick, RegExp][] = [
   ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
 ];
 
-const notANumber =
-  "(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|per cento|mila|fattur|client|fornitor|gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre))";
+const notANumber = `(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|per cento|mila|fattur|client|fornitor|${monthNames.join("|")}))`;
 const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24)((?:[a-z]{0,4}[/-]?)\\d[a-z\\d/-]*)\\b${notANumber}`;
 
 /** "Fattura 3", "la n 3/2026", "e la 5", "E145". */
