@@ -48,12 +48,12 @@ export function isFlatRateInvoice(company: Partial<RegimeHistory> | undefined, i
 /** More bytes than any file has that the exchange system takes. */
 export const largestInvoiceFile = 10 * 1024 * 1024;
 
-/** Whether a note itself says which invoice it corrects. Any other link was made by hand, and can be changed. */
+/** Whether a note itself says beyond doubt which invoice it corrects. Any other link can be changed by hand. */
 export function namesItsInvoice(
-  note: Pick<Invoice, "relatedInvoiceNumber">,
-  invoice: Pick<Invoice, "number">,
+  note: Pick<Invoice, "relatedInvoiceNumber" | "relatedInvoiceDate">,
+  invoice: Pick<Invoice, "number" | "issueDate">,
 ): boolean {
-  return note.relatedInvoiceNumber === invoice.number;
+  return note.relatedInvoiceNumber === invoice.number && note.relatedInvoiceDate === invoice.issueDate;
 }
 
 /** Whether a note from outside may correct an invoice. */

@@ -42,11 +42,11 @@ function renderFreeNote(note: Invoice, origin: Invoice | undefined): Markup {
   const invoices = recordsOfCompany(appState.invoices, note.companyId)
     .filter((invoice) => canBeCorrectedBy(invoice, note))
     .sort(descending(({ issueDate }) => issueDate));
-  const named = invoices.find((invoice) => namesItsInvoice(note, invoice));
+  const named = invoices.find(({ number }) => number === note.relatedInvoiceNumber);
   return html`
     <section class="notice" data-key="origin">
       <div>
-        <p><strong>Fattura rettificata</strong><br>${origin ? html`Collegata a mano alla ${invoiceLink(origin)}.` : missingLink(note, named)}</p>
+        <p><strong>Fattura rettificata</strong><br>${origin ? html`Collegata alla ${invoiceLink(origin)}.` : missingLink(note, named)}</p>
         ${canPostOrManageInvoices() && renderChoice(note, invoices, origin ?? named)}
       </div>
     </section>`;

@@ -42,7 +42,7 @@ test("a note without a reference is linked by hand, until the right invoice is f
     await take(receivedXml({ number: "1", supplier: "01234567897" })),
     await take(receivedXml({ number: "43", lines: [[100, 22]] })),
     await take(noteXml()),
-    await take(receivedXml({ type: "TD04", number: "NC2", date: "2026-03-20", related: names("41") })),
+    await take(receivedXml({ type: "TD04", number: "NC2", date: "2026-03-20", related: names("41", "2026-03-10") })),
   ];
   const link = (from: Invoice, to?: Invoice) =>
     app.command("accountant", "invoice.linkNote", { invoiceId: from.id, relatedInvoiceId: to?.id });
