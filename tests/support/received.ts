@@ -22,7 +22,7 @@ export function receivedXml(parts: Received = {}): string {
   const party = (name: string, vat: string, regime = "") => `
     <DatiAnagrafici><IdFiscaleIVA><IdPaese>IT</IdPaese><IdCodice>${vat}</IdCodice></IdFiscaleIVA>
       <Anagrafica><Denominazione>${name}</Denominazione></Anagrafica>${regime}</DatiAnagrafici>
-    <Sede><Indirizzo>Via Roma 1</Indirizzo><CAP>20100</CAP><Comune>Milano</Comune><Nazione>IT</Nazione></Sede>`;
+    <Sede><Indirizzo>Via Roma 1</Indirizzo><CAP>20100</CAP><Comune>Milano</Comune><Provincia>MI</Provincia><Nazione>IT</Nazione></Sede>`;
   const [taxable, vat] = [0, 1].map((side) => lines.reduce((sum, line) => sum + line[side]!, 0)) as [number, number];
   return `<?xml version="1.0" encoding="UTF-8"?>
 <p:FatturaElettronica versione="FPR12" xmlns:p="http://ivaservizi.agenziaentrate.gov.it/docs/xsd/fatture/v1.2">

@@ -13,6 +13,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, integratesPurchase, invoiceTitle } from "../../../shared/invoices";
 import { closeSentence, filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
@@ -134,7 +135,13 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const { payments, amountDue, ...amounts } = importedAmounts(document, { type, relatedInvoiceId, lines });
 
   const id = randomUUID();
-  const installments = addsOnlyVat({ type, relatedInvoiceId })
+  const isOwed = !addsOnlyVat({ type, relatedInvoiceId }) && !(amounts.discount && amountDue === 0);
+  if (isOwed && amountDue <= 0) {
+    throw new Error(
+      `XML FatturaPA non importabile: il netto da pagare del documento ${document.number} (${formatEuro(amountDue)}) deve essere maggiore di zero.`,
+    );
+  }
+  const installments = !isOwed
     ? nothingToPay(id, document.dueDate)
     : normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
   const now = new Date().toISOString();

@@ -58,7 +58,8 @@ interface Value {
 }
 
 class BrokenEnvelope extends Error {
-  override message = "File firmato (.p7m) non leggibile: e danneggiato o incompleto. Scaricalo di nuovo.";
+  override message =
+    "XML FatturaPA non leggibile: il file firmato (.p7m) e danneggiato o incompleto. Scaricalo di nuovo.";
 }
 
 function contentOfEnvelope(bytes: Uint8Array): Uint8Array {
@@ -71,7 +72,9 @@ function contentOfEnvelope(bytes: Uint8Array): Uint8Array {
   if (!envelope) throw new BrokenEnvelope();
   const [, content] = partsOf(bytes, envelope);
   if (!content) {
-    throw new Error("Il file .p7m contiene solo la firma: importa quello che contiene anche la fattura.");
+    throw new Error(
+      "XML FatturaPA assente: il file .p7m contiene solo la firma. Importa quello che contiene anche la fattura.",
+    );
   }
   return Buffer.concat(partsOf(bytes, content).flatMap((part) => piecesOf(bytes, part)));
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { Random } from "../../../bench/random";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { invoiceResidual, settleInvoice } from "../../../main/services/accounting/settlement";
 import { companyIssues } from "../../../main/services/checks/report";
@@ -7,8 +8,9 @@ import { recordOutcome } from "../../../main/services/pec/outcomes";
 import { companyAging } from "../../../main/services/studio/aging";
 import { companyReconciliation } from "../../../main/services/studio/reconciliation";
 import type { Invoice, InvoiceCycle, Snapshot } from "../../../shared/contracts";
-import { sumMoney } from "../../../shared/money";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { books, invoice, keeping } from "../../support/books";
+import { business } from "../../support/business";
 
 const customers = ["rossi", "verdi"].map((id) => ({ id, companyId: "alfa", denominazione: id }));
 
@@ -160,4 +162,40 @@ test("notes and collections follow the invoice that replaces a refused one, to a
     const credit = { ...draft, type: "TD04", relatedInvoiceId: id };
     expect(() => ledger.change(createInvoice, credit)).toThrow("Residuo rettificabile: 610,00");
   }
+});
+
+test("over a year of postings, payments and refunds in any order every party's account is what is open of it", () => {
+  let refunds = 0;
+  for (const seed of [1, 2, 3]) {
+    const year = business(seed, 40);
+    const invoices = year.invoices.map((one) => ({
+      ...one,
+      companyId: "alfa",
+      // Before it is posted such a note counts nowhere.
+      sdiState: one.type === "TD04" ? ("in_coda" as const) : one.sdiState,
+    }));
+    const random = new Random(seed);
+    const parties = year.customers.map((party) => ({ ...party, companyId: "alfa" }));
+    const ledger = keeping(books({ customers: parties, invoices }));
+    for (let step = 0; step < 400; step++) {
+      const { id: invoiceId, accountingMovementId } = random.pick(ledger.data.invoices);
+      const one = ledger.data.invoices.find(({ id }) => id === invoiceId)!;
+      const open = invoiceResidual(ledger.data, one);
+      if (!accountingMovementId) ledger.change(postAccounting, { invoiceId });
+      else if (open !== 0) {
+        const amount = random.chance(0.5) ? Math.abs(open) : Math.max(0.01, roundMoney(Math.abs(open) / 3));
+        ledger.change(settleInvoice, { invoiceId, date: "2027-01-10", amount, accountCode: "100.001" });
+        if (open < 0) refunds += 1;
+      }
+    }
+    for (const { id } of parties) {
+      const of = (cycle: InvoiceCycle) => ({
+        ...ledger.data,
+        invoices: ledger.data.invoices.filter((one) => one.cycle === cycle),
+      });
+      const booked = accountOf(ledger.data, id, "attiva");
+      expect(booked).toBe(roundMoney(openOf(of("attiva"), id) - openOf(of("passiva"), id)));
+    }
+  }
+  expect(refunds).toBeGreaterThan(5);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { parseFatturaPaXml } from "../../../main/services/invoicing/fatturapa-reader";
 import { receivedXml } from "../../support/received";
 import { application } from "../../support/requests";
 
@@ -23,6 +24,7 @@ test("what is taxed follows the lines, what is owed the total of the document", 
       ["a percentage", change("SC", "<Percentuale>10.00</Percentuale>"), [], 1098, 122],
       ["a percentage of the taxable amount", change("SC", "<Percentuale>10.00</Percentuale>"), [1120], 1120, 100],
       ["two in turn", off("220.00") + change("SC", "<Percentuale>10.00</Percentuale>") + total("900.00"), [], 900, 320],
+      ["the whole is given away", off("1220.00") + total("0.00"), [], 0, 1220],
       ["a surcharge", change("MG", "<Importo>30.00</Importo>") + total("1250.00"), [1250], 1250, -30],
       ["a rounded total", `${total("1219.50")}<Arrotondamento>-0.50</Arrotondamento>`, [1219.5], 1219.5, 0.5],
       ["not named, but total and payments agree", total("1200.00"), [1200], 1200, 20],
@@ -53,6 +55,22 @@ test("what is taxed follows the lines, what is owed the total of the document", 
     const { issues } = await app.ask("platform", "audit.report");
     expect(issues.map(({ title }) => title).filter((title) => /coerent|quadra|totali/i.test(title))).toEqual([]);
   }
+});
+
+test("an own document from outside states its discount again", async () => {
+  const app = application();
+  const parties = { supplier: "12345678901", customer: "11111111115" };
+  const xml = receivedXml({ ...parties, general: off("100.00") + total("1120.00"), payments: [1120] });
+  const { id: invoiceId } = await app.command("accountant", "invoice.importXml", { xml, cycle: "attiva" });
+  const { lines } = await app.command("accountant", "invoice.postAccounting", { invoiceId });
+  expect(lines.map(({ accountCode, debit, credit }) => `${accountCode} ${debit - credit}`)).toEqual([
+    "120.001 1120",
+    "700.001 -1000",
+    "260.001 -220",
+    "630.011 100",
+  ]);
+  const [written] = parseFatturaPaXml(await app.ask("admin", "invoice.xmlPreview", { invoiceId }));
+  expect(written).toMatchObject({ statedTotal: 1120, totalChanges: [{ amount: -100 }], lines: [{ unitPrice: 1000 }] });
 });
 
 test("a total or payments that nothing explains are refused", async () => {

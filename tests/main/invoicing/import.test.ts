@@ -266,7 +266,7 @@ test("what can't be read says why and changes nothing", async () => {
   const bomb = `<!DOCTYPE x [<!ENTITY a "${"ha".repeat(1000)}"><!ENTITY b "${"&a;".repeat(1000)}">]>`;
   const cases: [string, string][] = [
     [" \n", "Incolla un XML FatturaPA da importare."],
-    ["MIIGCSqGSIb3DQEHAqCCB/owggf2AgEBMQ8wDQYJ", "File firmato (.p7m) non leggibile"],
+    ["MIIGCSqGSIb3DQEHAqCCB/owggf2AgEBMQ8wDQYJ", "il file firmato (.p7m) e danneggiato o incompleto"],
     [discounts.slice(0, -40), "XML FatturaPA non leggibile: "],
     ["<a>".repeat(100_000), "XML FatturaPA non leggibile: "],
     [discounts.replace("<!--", `${bomb}<!--`).replace("Viti", "&b;"), "danneggiato o incompleto alla riga 46"],
