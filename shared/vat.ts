@@ -1,5 +1,12 @@
 import { settlesByQuarter, type VatRhythm } from "./companies";
-import type { Company, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
+import type {
+  CashLedgerDocument,
+  Company,
+  PaidTax,
+  VatLiquidation,
+  VatRegisterEntry,
+  VatSettlement,
+} from "./contracts";
 import { dateIso, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
@@ -74,6 +81,12 @@ export function vatPeriodLabel(company: VatRhythm, period: string): string {
 export function vatPeriodNamedIn(text: string): string | undefined {
   const [, year, month, quarter] = /^(\d{4})(?:-(0[1-9]|1[0-2])(?![\d-])|[ -]Q([1-4])\b)/.exec(text.trim()) ?? [];
   return year && `${year}-${month ?? String(Number(quarter) * 3).padStart(2, "0")}`;
+}
+
+/** The tax that a form names as data, or with the very words that this application once wrote into it. */
+export function taxNamedBy({ pays, description }: CashLedgerDocument): PaidTax | undefined {
+  const period = vatPeriodNamedIn(/\bF24 (?:IVA|ravvedimento IVA .*-) (.*)/.exec(description)?.[1] ?? "");
+  return pays ?? (period ? { tax: "iva", period } : undefined);
 }
 
 /** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */

@@ -1,6 +1,7 @@
 import type { Company, EarlierRegime, Snapshot } from "../../../shared/contracts";
 import { addDaysIso, todayUtc, yearStart } from "../../../shared/dates";
 import { standing } from "../../../shared/reversal";
+import { taxNamedBy } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 
 // How a company is taxed, and since when: what is changed today leaves the time before as it was.
@@ -54,14 +55,14 @@ function taxationStart(dates: string[]): string {
  */
 function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, companyId: string): string {
   const year = todayUtc().slice(0, 4);
-  const isSettled =
-    recordsOfCompany(vatLiquidations, companyId).some(
-      ({ status, period }) => status === "chiusa" && period.startsWith(year),
-    ) ||
-    standing(recordsOfCompany(cashLedgerDocuments, companyId)).some(
-      ({ paymentStatus, pays }) => paymentStatus === "pagato" && pays?.tax === "iva" && pays.period.startsWith(year),
-    );
-  return `${Number(year) + (isSettled ? 1 : 0)}-01-01`;
+  const isClosed = recordsOfCompany(vatLiquidations, companyId).some(
+    ({ status, period }) => status === "chiusa" && period.startsWith(year),
+  );
+  const isPaid = standing(recordsOfCompany(cashLedgerDocuments, companyId)).some((form) => {
+    const pays = form.type === "f24" && form.paymentStatus === "pagato" ? taxNamedBy(form) : undefined;
+    return pays?.tax === "iva" && pays.period.startsWith(year);
+  });
+  return `${Number(year) + (isClosed || isPaid ? 1 : 0)}-01-01`;
 }
 
 /** The history with these regimes from a day on. Neighbours that say the same are one. */

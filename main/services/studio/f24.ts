@@ -14,12 +14,12 @@ import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
-import { vatPeriodMonths } from "../../../shared/vat";
+import { taxNamedBy, vatPeriodMonths } from "../../../shared/vat";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { activeStudioWorkflow } from "../common/workflows";
-import { debtAccount, isPaidForm, taxNamedBy } from "../vat/f24-forms";
+import { debtAccount, isPaidForm } from "../vat/f24-forms";
 import { companyDeadlines, deadlineCollections, f24ItemId, isVatPayment, taxOf } from "./deadlines";
 
 const urgency: Record<F24WorkflowStatus, number> = {

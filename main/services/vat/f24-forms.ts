@@ -1,9 +1,9 @@
 import { accounts } from "../../../shared/accounts";
 import { isFlatRate } from "../../../shared/companies";
-import type { CashLedgerDocument, Company, PaidTax, RavvedimentoTaxType } from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, RavvedimentoTaxType } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { vatPeriodNamedIn } from "../../../shared/vat";
+import { taxNamedBy } from "../../../shared/vat";
 
 // What F24 forms pay. They say it themselves; those of older archives are looked at here, and nowhere else.
 
@@ -20,12 +20,6 @@ export interface VatPayment {
 
 export function isPaidForm({ type, paymentStatus }: CashLedgerDocument): boolean {
   return type === "f24" && paymentStatus === "pagato";
-}
-
-/** The tax that a form names as data, or with the very words that this application once wrote into it. */
-export function taxNamedBy({ pays, description }: CashLedgerDocument): PaidTax | undefined {
-  const period = vatPeriodNamedIn(/\bF24 (?:IVA|ravvedimento IVA .*-) (.*)/.exec(description)?.[1] ?? "");
-  return pays ?? (period ? { tax: "iva", period } : undefined);
 }
 
 /** Whether a form, paid or only prepared, is for the VAT of the period that these months make up. */

@@ -4,10 +4,10 @@ import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { groupBy } from "../../../shared/lists";
 import { differs, roundMoney, sumMoney } from "../../../shared/money";
-import { vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { taxNamedBy, vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { formsWithoutTax, isPaidForm, taxNamedBy, type VatPayment, vatPayment } from "./f24-forms";
+import { formsWithoutTax, isPaidForm, type VatPayment, vatPayment } from "./f24-forms";
 import { computeVatRegisters } from "./registers";
 
 // The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and
