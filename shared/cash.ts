@@ -1,5 +1,5 @@
-import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
-import { differs, roundMoney } from "./money";
+import type { CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
+import { roundMoney } from "./money";
 
 // What both processes say about cash documents.
 
@@ -25,16 +25,6 @@ export function cashLedgerAmounts({ amount: typed, vatRate }: Pick<CashLedgerPay
   const amount = roundMoney(typed);
   const vat = roundMoney((amount * vatRate) / 100);
   return { amount, vat, total: roundMoney(amount + vat) };
-}
-
-/** An F24 form of the month in which something falls due, of its amount where that is known. */
-export function paysWhatIsDue(
-  { total, date, dueDate }: Pick<CashLedgerDocument, "total" | "date" | "dueDate">,
-  due: { dueDate: string; amount?: number },
-): boolean {
-  const month = due.dueDate.slice(0, 7);
-  const fits = due.amount === undefined || !differs(total, due.amount);
-  return fits && (date.startsWith(month) || Boolean(dueDate?.startsWith(month)));
 }
 
 export const largestAttachment = 5 * 1024 * 1024;

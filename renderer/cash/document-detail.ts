@@ -24,6 +24,7 @@ export function renderCashDocument(id: string): Detail | undefined {
   if (!document) return undefined;
   const { amount, total, risk, professionalControls = [] } = document;
   const mayReverse = stands(document) && mayAsk("cash.reverseDocument");
+  const mayComplete = document.type === "f24" && stands(document) && mayAsk("cash.completeF24");
   const { attachmentName, attachmentDataUrl, attachmentMimeType, attachmentSize } = document;
   return {
     title: `${cashDocumentTypeLabel(document.type)} - ${document.subjectName}`,
@@ -35,6 +36,8 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${renderInfoField("Descrizione", document.description)}
         ${renderInfoField("Categoria", document.category)}
         ${renderInfoField("Importo", total === amount ? formatEuro(total) : `${formatEuro(amount)} + IVA ${vatText(document)} = ${formatEuro(total)}`)}
+        ${document.surcharge && renderInfoField("Di cui sanzioni e interessi", formatEuro(document.surcharge))}
+        ${document.pays?.tax === "iva" && renderInfoField("Tributo pagato", `IVA ${document.pays.period}`)}
         ${renderInfoField("Pagamento", paymentOf(document).filter(Boolean).join(" - "))}
         ${renderInfoField("Conto / centro", [accountName(document.accountCode), document.costCenterCode].filter(Boolean).join(" / "))}
         ${!onlyMovesMoney(document) && renderInfoField("Deducibilita", deductibilityText(document))}
@@ -47,10 +50,11 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${document.notes && renderInfoField("Note", document.notes)}`)}
       ${stands(document) && professionalControls.map(renderFiscalControl)}
       ${
-        (attachmentDataUrl || mayReverse) &&
+        (attachmentDataUrl || mayReverse || mayComplete) &&
         html`
         <div class="actions">
           ${renderAttachmentButton(document)}
+          ${mayComplete && html`<button type="button" class="button" data-modal="cashDocument" data-document-id="${id}">Completa F24</button>`}
           ${mayReverse && html`<button type="button" class="button" data-action="reverse-cash-document" data-id="${id}">Storna</button>`}
         </div>`
       }`,

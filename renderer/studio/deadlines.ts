@@ -172,8 +172,10 @@ export function renderDeadline(id: string): Detail | undefined {
 }
 
 function renderCompletion(deadline: FiscalDeadline): Content {
-  const { id, source } = deadline;
+  const { id, source, type } = deadline;
   if (source === "manuale" && !canChangeStatus(deadline)) return undefined;
+  // VAT is done once it is paid, and not by a word.
+  if (source === "calcolata" && type === "f24") return undefined;
   const completes =
     source === "manuale"
       ? html`data-action="studio-deadline-status" data-status="completata"`

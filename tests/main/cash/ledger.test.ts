@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
+import { completeF24, createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
 import type { CashLedgerPayload, Company } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
@@ -178,4 +178,43 @@ test("the traffic light and the controls name what a professional has to check",
     enter({ subjectName: "CARTOLERIA neri", ...parts }, ordinary.ledger.data).document.risk.reasons;
   expect(again({})).toEqual(["Possibile documento duplicato."]);
   expect(again({ amount: 100.02 })).not.toContain("Possibile documento duplicato.");
+});
+
+test("a prepared F24 is completed where it stands, and what the journal holds of it changes no more", () => {
+  const { ledger, document } = enter({
+    ...{ type: "f24", vatRate: 0, amount: 506.91, surcharge: 6.91, accountCode: "260.001", description: "IVA" },
+    ...{ ...unpaid, pays: { tax: "iva", period: "2026-02" }, attachmentName: "modello.pdf" },
+  });
+  expect(ledger.data.movements).toEqual([]);
+  const complete = (parts: Partial<CashLedgerPayload>) =>
+    ledger.change(completeF24, { ...document, ...parts, documentId: document.id });
+  const paid = { paymentStatus: "pagato", paidAt: "2026-04-20", f24Protocol: "T-1" } as const;
+  expect(complete({ ...paid, attachmentName: "" })).toMatchObject({ id: document.id, attachmentName: "modello.pdf" });
+  expect(ledger.data.cashLedgerDocuments).toHaveLength(1);
+  // The money moved on the day of the payment, and penalty and interest are no VAT.
+  const [movement] = ledger.data.movements;
+  expect(movement).toMatchObject({ date: "2026-04-20", origin: "f24" });
+  expect(movement!.lines.map(({ accountCode, debit, credit }) => [accountCode, debit - credit])).toEqual([
+    ["260.001", 500],
+    ["680.001", 6.91],
+    ["100.001", -506.91],
+  ]);
+
+  const proof = { f24DocumentType: "quietanza_addebito", f24PaymentOutcome: "positivo" } as const;
+  const march = { tax: "iva", period: "2026-03" };
+  expect(complete({ ...paid, ...proof, pays: march })).toMatchObject({ ...proof, pays: march });
+  expect(ledger.data.movements).toHaveLength(1);
+  const refused: [Partial<CashLedgerPayload>, reason: string][] = [
+    [{ ...paid, amount: 600 }, "gia in prima nota"],
+    [{ ...paid, paidAt: "2026-04-21" }, "gia in prima nota"],
+    [{ ...paid, surcharge: 0 }, "gia in prima nota"],
+    [{ ...paid, pays: { tax: "ritenute", period: "2026-03" } }, "gia in prima nota"],
+    [unpaid, "gia in prima nota"],
+    [{ ...paid, surcharge: 600 }, "non possono superare l'importo"],
+    [{ ...paid, pays: { tax: "iva", period: "marzo" } }, "Periodo IVA non valido"],
+    [{ ...paid, type: "altro", vatNature: "N2.2" }, "Solo un F24 gia preparato"],
+  ];
+  const before = ledger.data;
+  for (const [parts, reason] of refused) expect(() => complete(parts), JSON.stringify(parts)).toThrow(reason);
+  expect(ledger.data).toBe(before);
 });

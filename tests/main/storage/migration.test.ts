@@ -265,3 +265,24 @@ test("a posted invoice gets the registration that stands in the journal", () => 
   });
   expect(invoices[1]).not.toHaveProperty("accountingRegistrationStatus");
 });
+
+test("an F24 for a late payment names its tax, and what of it is penalty and interest", () => {
+  const late = (id: string, taxType: string, period: string) => ({
+    ...{ id: `late-${id}`, companyId: "c1", linkedF24DocumentId: id, taxType, period },
+    ...{ taxAmount: 500, totalAmount: 506.91 },
+  });
+  const { cashLedgerDocuments } = migrated({
+    cashLedgerDocuments: ["vat", "withheld", "alone"].map((id) => ({
+      id,
+      companyId: "c1",
+      type: "f24",
+      total: 506.91,
+    })),
+    ravvedimentoCalculations: [late("vat", "iva_periodica", "2026 Q1"), late("withheld", "ritenute", "2026-03")],
+  });
+  expect(cashLedgerDocuments.map(({ pays, surcharge }) => [pays, surcharge])).toEqual([
+    [{ tax: "iva", period: "2026-03" }, 6.91],
+    [{ tax: "ritenute", period: "2026-03" }, 6.91],
+    [undefined, undefined],
+  ]);
+});
