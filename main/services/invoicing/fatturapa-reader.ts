@@ -289,12 +289,13 @@ function linesOfDiscount(
   const lines = groupBy(children(goods, "DettaglioLinee"), rateAndNature);
   const othersByRate = groupBy(others, rateOfPart);
   return [...groupBy(children(goods, "DatiRiepilogo"), rateAndNature)].flatMap(([key, summaries]) => {
+    const charging = lines.get(key) ?? [];
     const stated = sumMoney(summaries, (summary) => readMoney(summary, "ImponibileImporto"));
-    const charged =
-      sumMoney(lines.get(key) ?? [], lineTotal) + sumMoney(othersByRate.get(key) ?? [], invoiceLineTaxable);
+    const charged = sumMoney(charging, lineTotal) + sumMoney(othersByRate.get(key) ?? [], invoiceLineTaxable);
     const unitPrice = roundMoney(stated - charged);
     const isDiscount = Math.abs(stated) < Math.abs(charged);
-    if (unitPrice === 0 || !types.includes(isDiscount ? "SC" : "MG")) return [];
+    // Programs round in ways of their own: a cent for each line is no discount.
+    if (Math.abs(cents(unitPrice)) <= charging.length || !types.includes(isDiscount ? "SC" : "MG")) return [];
     const description = isDiscount ? "Sconto sul documento" : "Maggiorazione sul documento";
     const [summary] = summaries;
     const vatNature = readText(summary, "Natura") || undefined;

@@ -163,7 +163,8 @@ function invoiceItem(data: Ledger, invoice: Invoice, residual: number, statement
     date: issueDate,
     dueDate,
     amount,
-    status: best ? "candidato" : "pagamento_scaduto",
+    // For what is to be paid back no day was agreed: it keeps no month from being closed.
+    status: best ? "candidato" : isRefund ? "da_riconciliare" : "pagamento_scaduto",
     detail: best
       ? `Movimento compatibile trovato con affidabilita ${best.score}%. Conferma manualmente il collegamento prima di considerare la fattura saldata.`
       : uncovered,

@@ -57,6 +57,19 @@ test("what is taxed follows the lines, what is owed the total of the document", 
   }
 });
 
+test("cents by which the summary differs from the lines are not taken for the discount", async () => {
+  const general = off("100.00") + total("1120.00");
+  const xml = receivedXml({
+    general,
+    lines: [
+      [400, 88],
+      [600.01, 132],
+    ],
+  }).replace("1000.01</Imponibile", "1000.00</Imponibile");
+  const taken = await application().command("accountant", "invoice.importXml", { xml });
+  expect(taken).toMatchObject({ amountDue: 1120, discount: 100.01 });
+});
+
 test("an own document from outside states its discount again", async () => {
   const app = application();
   const parties = { supplier: "12345678901", customer: "11111111115" };

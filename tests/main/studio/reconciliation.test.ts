@@ -129,6 +129,28 @@ test("a reconciliation collects the invoice and takes its amount from the bank m
   expect(() => archive.change(confirmStudioReconciliation, { ...request, amount: 1 }, partner)).toThrow("(0,00");
 });
 
+test("what a credit note leaves to be paid back is found among the bank movements that go out", () => {
+  const parts = { id: "note", companyId: "alfa", type: "TD04", relatedInvoiceId: "alfa-attiva-1" };
+  const note = invoice({ ...parts, amountDue: 610, accountingMovementId: "m1" });
+  const start = firmOn("2026-05-20");
+  const refund = statement({ id: "refund", direction: "uscita", total: -610 });
+  const archive = keeping({ ...start, invoices: [note, ...start.invoices], cashLedgerDocuments: [refund] });
+  expect(itemsOf(archive.data)).toMatchObject([
+    { title: "Rimborso non riconciliato 1/2026", status: "candidato", cashDocumentIds: ["refund"], matchedAmount: 610 },
+    { entityId: "refund" },
+  ]);
+  const request = { invoiceId: "alfa-attiva-1", cashDocumentIds: ["refund"], amount: 610 };
+  archive.change(confirmStudioReconciliation, request, partner);
+  expect(archive.data.movements[0]).toMatchObject({
+    cause: "RIMBORSO_FATTURA",
+    lines: [
+      { accountCode: "120.001", debit: 610 },
+      { accountCode: "100.001", credit: 610 },
+    ],
+  });
+  expect(itemsOf(archive.data)).toMatchObject([{ entityId: "refund", status: "riconciliato" }]);
+});
+
 test("a reconciliation that does not fit changes nothing", () => {
   const correction = { type: "TD04", relatedInvoiceId: "alfa-attiva-2", accountingMovementId: "m1" };
   const note = invoice({ id: "note", companyId: "alfa", ...correction });
