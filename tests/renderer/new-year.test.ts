@@ -130,3 +130,21 @@ test("whoever changes how VAT is settled is told from when on, and contradictory
   await accounts.locator("#vat-month").selectOption("12");
   await accounts.getByText("Liquidazione IVA 12/2026").waitFor();
 });
+
+test("a draft charges VAT, or none, as on the day that it is dated", async () => {
+  await onDay("2027-01-04");
+  const app = await books();
+  const flatRate = { accountingRegime: "forfettario", regimeFiscale: "RF19" } as const;
+  await app.command("admin", "company.upsert", { id: companyId, ...flatRate });
+  const page = await open(app);
+  await signInAs(page, "admin");
+  await press(page, "+ Nuova fattura");
+  const [rate, nature] = [page.locator('[name="vatRate"]'), page.locator('[name="vatNature"]')];
+  expect([await rate.inputValue(), await nature.inputValue()]).toEqual(["0", "N2.2"]);
+  const issued = page.getByLabel("Data emissione");
+  await issued.fill("2026-12-31");
+  await expect.poll(() => rate.inputValue()).toBe("22");
+  await issued.fill("2027-01-04");
+  await expect.poll(() => rate.inputValue()).toBe("0");
+  expect(await nature.inputValue()).toBe("N2.2");
+});
