@@ -1,4 +1,4 @@
-import { accountingMovementAmount, isInvoiceSettlementMovement } from "../../shared/amounts";
+import { accountingMovementAmount, isInvoiceSettlementMovement, refundCause } from "../../shared/amounts";
 import { onlyMovesMoney } from "../../shared/cash";
 import type { AccountingMovement, CashLedgerDocument } from "../../shared/contracts";
 import { isAssetPurchase } from "../../shared/fixed-assets";
@@ -41,7 +41,10 @@ function consequenceOf(movement: AccountingMovement): string {
     return `la fattura ${documentName(invoice)} torna da registrare`;
   }
   if (invoice && isInvoiceSettlementMovement(movement)) {
-    return `la fattura ${documentName(invoice)} torna aperta per ${formatEuro(accountingMovementAmount(movement))}`;
+    const amount = formatEuro(accountingMovementAmount(movement));
+    return movement.cause === refundCause
+      ? `restano da rimborsare ${amount} sulla fattura ${documentName(invoice)}`
+      : `la fattura ${documentName(invoice)} torna aperta per ${amount}`;
   }
   const document = cashDocumentOfMovement(appState.cashDocuments).get(id);
   if (document) return consequenceOfDocument(document);
@@ -52,8 +55,8 @@ function consequenceOf(movement: AccountingMovement): string {
     : `la quota ${date.slice(0, 4)} del cespite ${asset.description} torna da registrare`;
 }
 
-function consequenceOfDocument({ type }: CashLedgerDocument): string {
-  if (type === "f24") return "l'F24 non risulta piu versato";
+function consequenceOfDocument({ type, paymentStatus }: CashLedgerDocument): string {
+  if (type === "f24") return `l'F24 non ${paymentStatus === "pagato" ? "risulta piu versato" : "conta piu"}`;
   return type === "estratto_conto" ? "il movimento bancario non conta piu" : "il documento esce da IVA, costi e cassa";
 }
 

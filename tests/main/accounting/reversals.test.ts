@@ -224,6 +224,19 @@ const mistakes: Record<string, Mistake> = {
     right: (archive) =>
       archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-6", installmentId: "r1", amount: 600 }),
   },
+  "a refund of the wrong amount": {
+    before: (archive) => {
+      archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-7" });
+      archive.change((draft) => {
+        const sale = reading(draft.invoices).find(({ id }) => id === "alfa-attiva-7")!;
+        const { accountingMovementId: _, ...note } = sale;
+        draft.invoices.unshift({ ...note, id: "note", number: "N1", type: "TD04", relatedInvoiceId: sale.id });
+      }, undefined);
+      archive.change(postAccounting, { invoiceId: "note" });
+    },
+    wrong: (archive) => archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-7", amount: 122 }),
+    right: (archive) => archive.change(settleInvoice, { ...collection, invoiceId: "alfa-attiva-7" }),
+  },
   "a bank movement on the wrong invoice": {
     wrong: (archive) => {
       const request = { invoiceId: "alfa-attiva-7", cashDocumentIds: ["s1"], amount: 1220 };
