@@ -9,7 +9,7 @@ import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
 import { companyIssues } from "../../../main/services/checks/report";
 import { onlyCompany } from "../../../main/services/common/company-scope";
 import { companyAssetCosts } from "../../../main/services/management/asset-costs";
-import { computeManagementSeries } from "../../../main/services/management/management";
+import { computeManagementSeries, refreshManagementSeries } from "../../../main/services/management/management";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { companyF24Items } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
@@ -36,6 +36,7 @@ function archiveOf(start: Snapshot) {
     vi.setSystemTime(Date.now() + 60_000);
     return archive.change(service, payload, partner);
   };
+  change((draft) => refreshManagementSeries(draft, "alfa"), undefined);
   return { ...archive, change, read: () => archive.data };
 }
 
@@ -69,7 +70,7 @@ function figuresOf(data: Snapshot) {
       category,
       amount,
     ]),
-    series: computeManagementSeries(data, alfa, 2026),
+    series: [computeManagementSeries(data, alfa, 2026), data.managementSeries],
     assets: data.fixedAssets.map(({ description, accumulatedDepreciation, plan }) => [
       description,
       accumulatedDepreciation,
@@ -288,9 +289,9 @@ const mistakes: Record<string, Mistake> = {
 };
 
 test.each(Object.entries(mistakes))("%s is as if it had never been", (_name, { before, wrong, right }) => {
-  const archive = archiveOf(start());
-  before?.(archive);
-  const clean = archiveOf(archive.read());
+  const prepared = archiveOf(start());
+  before?.(prepared);
+  const [archive, clean] = [archiveOf(prepared.read()), archiveOf(prepared.read())];
   const untouched = figuresOf(archive.read());
 
   const made = wrong(archive);
@@ -301,10 +302,11 @@ test.each(Object.entries(mistakes))("%s is as if it had never been", (_name, { b
     reverses: movementId,
     date: archive.read().movements.find(({ id }) => id === movementId)!.date,
   });
+  expect(figuresOf(archive.read())).toEqual(untouched);
   // Opened the next day, the archive says the same.
   expect(postedInvoices(migrateSnapshot(archive.read()))).toEqual(postedInvoices(archive.read()));
 
-  if (right) right(archive);
+  right?.(archive);
   right?.(clean);
   expect(figuresOf(archive.read())).toEqual(figuresOf(clean.read()));
 
