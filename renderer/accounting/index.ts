@@ -3,7 +3,7 @@ import type { Area } from "../shell/registry";
 import { renderAccountingView } from "./accounting-view";
 import { alignFixedAsset, renderFixedAssetForm, submitFixedAsset } from "./fixed-asset-form";
 import { bookPurchase, postDepreciation, renderFixedAsset } from "./fixed-assets";
-import { exportJournal, exportJournalPdf } from "./journal";
+import { exportJournal, exportJournalPdf, printJournal } from "./journal";
 import {
   applyFilters,
   applyOnEnter,
@@ -92,7 +92,7 @@ export const accounting: Area = {
     "accounting-reset-filters": resetFilters,
     "accounting-export": exportJournal,
     "accounting-export-pdf": exportJournalPdf,
-    "accounting-print": () => window.print(),
+    "accounting-print": printJournal,
     "ledger-export": ({ format }) => exportLedger(format),
     "asset-post-depreciation": ({ id, year }) => postDepreciation(id, year),
     "asset-book-purchase": ({ id }) => bookPurchase(id),

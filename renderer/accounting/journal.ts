@@ -3,12 +3,14 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import { activeCompanyMovements, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { accountDescription } from "../records/labels";
+import { placeList } from "../records/list-places";
 import { movementDocument, movementOriginBadge } from "../records/movement-card";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { showExport } from "../shell/detail";
 import { list } from "../shell/lists";
+import { renderApp } from "../shell/render";
 import { type Column, emptyState, figures, pill, twoLines, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { postingQueue, renderPostingPanels } from "./documents";
@@ -192,4 +194,13 @@ export async function exportJournalPdf(): Promise<void> {
     note: `PDF multipagina con azienda, periodo, numerazione, origine, documenti, totali e quadratura.${isPart ? " Il libro giornale contiene tutte le registrazioni del periodo, anche quelle che i filtri nascondono." : ""}`,
     path,
   });
+}
+
+/** On paper nobody turns to the next page of a list. */
+export function printJournal(): void {
+  const { lists } = appState;
+  placeList("journal", { size: Number.MAX_SAFE_INTEGER, page: 1 });
+  renderApp();
+  window.print();
+  appState.lists = lists;
 }

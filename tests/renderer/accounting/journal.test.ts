@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
+import type { AccountingMovement, Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
@@ -173,6 +173,25 @@ test("a movement is written and corrected with the keyboard", async () => {
   const [movement, ...others] = app.data.movements;
   expect(others).toEqual([]);
   expect(movement).toMatchObject({ sequenceNumber: 1, lines: [{ debit: 1250.5 }, { credit: 1250.5 }] });
+});
+
+test("the journal is printed whole, whatever page of it is in sight", async () => {
+  const movements = Array.from({ length: 30 }, (_, place) => ({
+    ...{ id: `m${place}`, companyId, date: "2026-03-10", sequenceNumber: place + 1, cause: "GIROCONTO" },
+    ...{ description: `Giro ${place}`, origin: "manuale", status: "bozza", lines: [], createdAt: "" },
+  })) as unknown as AccountingMovement[];
+  const { page } = await openJournal({ movements });
+  await expect.poll(() => rows(page).count()).toBe(25);
+  const printed = await page.evaluate(async () => {
+    const count = () => document.querySelectorAll("#accounting-workspace tbody tr").length;
+    const printing = new Promise<number>((resolve) => {
+      window.print = () => resolve(count());
+    });
+    document.querySelector<HTMLElement>('[data-action="accounting-print"]')?.click();
+    return printing;
+  });
+  expect(printed).toBe(30);
+  await expect.poll(() => rows(page).count()).toBe(25);
 });
 
 test("a supplier's ledger runs through the filters and is exported under his name", async () => {
