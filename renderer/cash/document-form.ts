@@ -229,13 +229,23 @@ function renderCategory(usual = ""): Markup {
 }
 
 function renderPaymentFields(proposed: Proposed): Markup {
-  const { dueDate, amount, surcharge, paymentStatus, paidAt, f24DocumentType, f24Protocol, f24PaymentOutcome } =
-    proposed;
+  const {
+    dueDate,
+    amount,
+    surcharge,
+    vatCredit,
+    paymentStatus,
+    paidAt,
+    f24DocumentType,
+    f24Protocol,
+    f24PaymentOutcome,
+  } = proposed;
   return formSection({
     title: "Importo e pagamento",
     fields: html`
       ${field({ label: "Imponibile/importo", hint: html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
       ${field({ label: "Di cui sanzioni e interessi" }, amountInput("surcharge", surcharge || undefined, html`min="0" placeholder="0,00"`))}
+      ${field({ label: "Di cui con credito IVA" }, amountInput("vatCredit", vatCredit, html`min="0" placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", vatRateOptions())}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, paymentStatus))}

@@ -6,7 +6,7 @@ import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
-import { bookedFields, completedF24, deductedCredit, surchargeIn } from "./taxes";
+import { bookedFields, completedF24, deductedCredit, paidTax, surchargeIn } from "./taxes";
 
 // What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
@@ -26,6 +26,7 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   narrowChoices(control);
   if (type === "f24") alignTax(control, changed);
   show(control("surcharge"), type === "f24");
+  alignCredit(control, type === "f24");
   alignVat(control, !onlyMovesMoney({ type }));
   showTotal(control, !onlyMovesMoney({ type }));
   alignDeductibility(control, changed);
@@ -74,6 +75,14 @@ function alignTax(control: Controls, changed?: string): void {
     const surcharge = surchargeIn(typedNumber(amount.value), tax, paidAt.value || todayUtc());
     control("surcharge").value = surcharge > 0 ? formatNumber(surcharge, 2) : "";
   }
+}
+
+/** Other taxes may be paid with VAT credit. From the VAT itself it is taken off already. */
+function alignCredit(control: Controls, isF24: boolean): void {
+  const credit = control("vatCredit");
+  const isOffered = isF24 && Boolean(control("pays")?.value) && paidTax(control("pays").value)?.tax !== "iva";
+  show(credit, isOffered);
+  if (!isOffered) credit.value = "";
 }
 
 /** The taxes of this very amount stand first, behind the empty choice. */

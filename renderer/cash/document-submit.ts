@@ -73,6 +73,7 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     ...(type === "f24" && {
       pays,
       surcharge: typedNumber(text("surcharge")) || undefined,
+      vatCredit: typedNumber(text("vatCredit")) || undefined,
       f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
       f24Protocol: optional("f24Protocol"),
       f24PaymentOutcome: chosen(f24Outcomes, text("f24PaymentOutcome")),

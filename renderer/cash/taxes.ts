@@ -28,6 +28,7 @@ export const bookedFields = [
   "direction",
   "amount",
   "surcharge",
+  "vatCredit",
   "accountCode",
   "paymentStatus",
   "paidAt",

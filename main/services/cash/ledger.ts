@@ -94,7 +94,16 @@ export function completeF24(
 
 /** What the journal says of a payment is corrected there. A form that names no tax yet may still be given one. */
 function assertJournalStays(before: CashLedgerDocument, after: CashLedgerDocument): void {
-  const booked = ["date", "direction", "total", "surcharge", "accountCode", "paymentStatus", "paidAt"] as const;
+  const booked = [
+    "date",
+    "direction",
+    "total",
+    "surcharge",
+    "vatCredit",
+    "accountCode",
+    "paymentStatus",
+    "paidAt",
+  ] as const;
   const known = before.pays && before.pays.tax !== "altro";
   if (
     booked.every((field) => (before[field] || "") === (after[field] || "")) &&
@@ -152,6 +161,7 @@ function newDocument(
     ...sentAttachment(payload),
     pays: f24 && payload.pays ? { tax: payload.pays.tax, period: payload.pays.period } : undefined,
     surcharge: (f24 && roundMoney(payload.surcharge ?? 0)) || undefined,
+    vatCredit: (f24 && roundMoney(payload.vatCredit ?? 0)) || undefined,
     f24DocumentType: f24 ? payload.f24DocumentType : undefined,
     f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
     f24PaymentOutcome: f24 ? payload.f24PaymentOutcome : undefined,
@@ -202,7 +212,7 @@ function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   assertAttachmentSize(payload);
 }
 
-function validateF24({ pays, surcharge = 0, amount }: CashLedgerPayload): void {
+function validateF24({ pays, surcharge = 0, vatCredit = 0, amount }: CashLedgerPayload): void {
   if (pays && (typeof pays.tax !== "string" || typeof pays.period !== "string" || !pays.tax)) {
     throw new Error("Indica il tributo che l'F24 paga.");
   }
@@ -211,6 +221,12 @@ function validateF24({ pays, surcharge = 0, amount }: CashLedgerPayload): void {
   }
   if (!isAmount(surcharge) || surcharge > amount) {
     throw new Error("Sanzioni e interessi non possono superare l'importo dell'F24.");
+  }
+  if (!isAmount(vatCredit) || vatCredit > amount) {
+    throw new Error("Il credito IVA compensato non puo superare l'importo dell'F24.");
+  }
+  if (vatCredit > 0 && pays?.tax === "iva") {
+    throw new Error("Il credito dei periodi precedenti e gia detratto dall'IVA da versare: non indicarlo di nuovo.");
   }
 }
 

@@ -54,7 +54,7 @@ type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" 
 
 /** VAT that is not recovered is part of the cost. Of a tax that is paid penalty and interest are a cost. */
 function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
-  const { accountCode, description, costCenterCode, projectCode, subjectName, surcharge = 0 } = document;
+  const { accountCode, description, costCenterCode, projectCode, subjectName, surcharge = 0, vatCredit = 0 } = document;
   const { amount } = cashLedgerAmounts(document);
   const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
   const paid = document.paymentStatus === "pagato";
@@ -79,10 +79,11 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
       amount: owed,
     }),
     creditLine({ accountCode: accounts.withheldFromSuppliers, description: "Ritenuta da versare", amount: withheld }),
+    creditLine({ accountCode: own.defaultVatAccount, description: "Credito IVA compensato", amount: vatCredit }),
     creditLine({
       accountCode: paid ? accounts.bank : own.defaultSupplierAccount,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
-      amount: cashPartyAmount(document),
+      amount: cashPartyAmount(document) - vatCredit,
     }),
   ];
 }

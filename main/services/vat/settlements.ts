@@ -23,7 +23,8 @@ export const companyVatSettlements = companyFigures(bookCollections, (data, comp
     settledPeriod(company, date.slice(0, 7)),
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
-  return vatAccount(company, totals, paymentsOf(data, company, totals));
+  const used = compensations(data, company);
+  return vatAccount(company, totals, used, paymentsOf(data, company, totals, used));
 });
 
 export const listVatSettlements = listOverCompanies(companyVatSettlements);
@@ -60,11 +61,17 @@ function periodsOf(company: Company, known: string[]): string[] {
   return periods;
 }
 
-function vatAccount(company: Company, totals: Map<string, Totals>, payments: VatPayment[]): VatSettlement[] {
+function vatAccount(
+  company: Company,
+  totals: Map<string, Totals>,
+  used: Map<string, number>,
+  payments: VatPayment[],
+): VatSettlement[] {
   const paid = groupBy(payments, ({ period }) => settledPeriod(company, period));
   let credit = 0;
   return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
+    credit = roundMoney(Math.max(0, credit - (used.get(period) ?? 0)));
     if (isFlatRate(company, `${period}-01`)) {
       // The last return before the flat rate asks for the credit back.
       credit = 0;
@@ -124,15 +131,29 @@ function interestOn(tax: number, period: string, payments: VatPayment[]): number
   return roundMoney(Math.max(0, left) * 0.01);
 }
 
+/** The credit with which other taxes were paid, by the period in which that was. */
+function compensations({ cashLedgerDocuments }: Books, company: Company): Map<string, number> {
+  const forms = cashLedgerDocuments.filter((form) => isPaidForm(form) && form.vatCredit);
+  const byPeriod = groupBy(forms, ({ paidAt, date }) => settledPeriod(company, (paidAt || date).slice(0, 7)));
+  return new Map(
+    [...byPeriod].map(([period, ofPeriod]) => [period, sumMoney(ofPeriod, ({ vatCredit = 0 }) => vatCredit)]),
+  );
+}
+
 /** What was paid with forms that name a period, then with those whose very amount only one period has left open. */
-function paymentsOf({ cashLedgerDocuments: forms }: Books, company: Company, totals: Map<string, Totals>) {
+function paymentsOf(
+  { cashLedgerDocuments: forms }: Books,
+  company: Company,
+  totals: Map<string, Totals>,
+  used: Map<string, number>,
+): VatPayment[] {
   const payments: VatPayment[] = forms.filter(isPaidForm).flatMap((form) => {
     const pays = taxNamedBy(form);
     return pays?.tax === "iva" ? vatPayment(form, pays.period) : [];
   });
   for (const form of formsWithoutTax(forms, company)) {
     const paidIn = (form.paidAt || form.date).slice(0, 7);
-    const fitting = vatAccount(company, totals, payments).filter(
+    const fitting = vatAccount(company, totals, used, payments).filter(
       (settlement) => settlement.period < paidIn && mayBeAll(form.total, settlement),
     );
     if (fitting.length === 1) payments.push(vatPayment(form, fitting[0]!.period));

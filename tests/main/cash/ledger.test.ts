@@ -53,6 +53,8 @@ test("the movement of a document follows its direction, payment and special case
       { ...unpaid, direction: "entrata", accountCode: "705.002", reverseCharge: true },
       ["120.001 122", "705.002 -100", "260.001 -22"],
     ],
+    // Contributions that are paid with VAT credit take it off the VAT accounts, and so much less off the bank.
+    [{ type: "f24", vatRate: 0, accountCode: "270.001", vatCredit: 80 }, ["270.001 100", "260.001 -80", "100.001 -20"]],
     // What is not recovered of the VAT is cost.
     [{ vatRecoverabilityPercent: 40 }, ["610.001 113.2", "260.002 8.8", "100.001 -122"]],
     [{ reverseCharge: true, vatRecoverabilityPercent: 0 }, ["610.001 122", "260.001 -22", "100.001 -100"]],
@@ -212,6 +214,7 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
     [unpaid, "gia in prima nota"],
     [{ ...paid, surcharge: 600 }, "non possono superare l'importo"],
     [{ ...paid, pays: { tax: "iva", period: "marzo" } }, "Periodo IVA non valido"],
+    [{ ...paid, vatCredit: 100 }, "gia detratto dall'IVA da versare"],
     [{ ...paid, type: "altro", vatNature: "N2.2" }, "Solo un F24 gia preparato"],
   ];
   const before = ledger.data;

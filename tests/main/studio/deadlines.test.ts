@@ -126,6 +126,32 @@ test("a date that can't be stops no list", () => {
   expect(deadlinesOf({ ...data, invoices }, "beta")).toEqual(deadlinesOf(data, "beta"));
 });
 
+test("each payment leaves open what it does not pay", () => {
+  const data = firmOn("2026-06-17");
+  const left = (forms: Partial<CashLedgerDocument>[], invoices: Snapshot["invoices"] = []) => {
+    const cashLedgerDocuments = forms.map((form, index) => vatForm("alfa", "2026-06-09", { id: `f${index}`, ...form }));
+    const archive = { ...data, cashLedgerDocuments, invoices: [...invoices, ...data.invoices] };
+    return Object.fromEntries(
+      deadlinesOf(archive, "alfa").flatMap(({ type, period, amount }) => (type === "f24" ? [[period, amount]] : [])),
+    );
+  };
+  const of = (period: string, total = 132) => ({ pays: { tax: "iva", period }, total });
+  const all = { "2026-01": 132, "2026-02": 132, "2026-03": 132, "2026-04": 132, "2026-05": 132, "2026-06": 220 };
+  const { "2026-03": _march, ...withoutMarch } = all;
+  expect(left([])).toEqual(all);
+  expect(left([{ ...of("2026-03"), description: "F24 IVA 2026-05" }])).toEqual(withoutMarch);
+  expect(left([of("2026-05", 100)])).toEqual({ ...all, "2026-05": 32 });
+  expect(left([of("2025-12", 500)])).toEqual(all);
+  // The late payment of another tax, with the same period and total.
+  expect(left([{ pays: { tax: "ritenute", period: "2026-03" }, description: "F24 ravvedimento" }])).toEqual(all);
+  // A purchase and a sale of March that arrive once it is paid.
+  const ofMarch = data.invoices.find(({ id }) => id === "alfa-passiva-3")!;
+  const purchase = { ...ofMarch, id: "late" };
+  expect(left([of("2026-03")], [purchase])).toEqual({ ...withoutMarch, "2026-04": 44 });
+  const sale = { ...data.invoices.find(({ id }) => id === "alfa-attiva-3")!, id: "found" };
+  expect(left([of("2026-03")], [sale])).toEqual({ ...all, "2026-03": 220 });
+});
+
 test("a late document of a quarter does not reopen what is done for it", () => {
   const archive = keeping(firmOn("2026-04-30"));
   const note = { companyId: "beta", status: "chiusa", content: "[studio-deadline:registri-beta-2026-06]" };

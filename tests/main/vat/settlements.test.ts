@@ -62,6 +62,20 @@ test("who has paid all that a period owes still has the credit", () => {
   expect(settlements(monthly, year, [march])[3]).toBe("2026-03: 1700 0 0 pagata");
 });
 
+test("a credit with which another tax was paid is taken off no VAT", () => {
+  const contributions = { pays: { tax: "inps-02", period: "2026" }, vatCredit: 1500 };
+  const february = paidForm(1600, "2026-02-16", contributions);
+  const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 200"];
+  expect(settlements(monthly, year, [february])).toEqual([
+    ...opening,
+    "2026-03: 200 1700 0",
+    "2026-04: 0 220 0",
+    "2026-05: 0 0 0",
+  ]);
+  const prepared = { ...february, paymentStatus: "non_pagato" } as const;
+  expect(settlements(monthly, year, [prepared])).toEqual(settlements(monthly, year));
+});
+
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
 function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocument[]) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments: forms });
