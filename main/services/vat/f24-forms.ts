@@ -9,6 +9,7 @@ import { taxNamedBy } from "../../../shared/vat";
 
 /** What a form has paid of the VAT of a period. */
 export interface VatPayment {
+  formId: string;
   /** A month of the period. */
   period: string;
   /** The day on which it was paid. */
@@ -29,8 +30,8 @@ export function isForVatOf(months: string[], form: CashLedgerDocument): boolean 
 }
 
 export function vatPayment(form: CashLedgerDocument, period: string): VatPayment {
-  const { total, surcharge = 0, paidAt, date } = form;
-  return { period, date: paidAt || date, amount: roundMoney(total - surcharge), surcharge };
+  const { id: formId, total, surcharge = 0, paidAt, date } = form;
+  return { formId, period, date: paidAt || date, amount: roundMoney(total - surcharge), surcharge };
 }
 
 /** The account on which a company owes a tax, at a time. */

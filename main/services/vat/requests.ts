@@ -3,7 +3,7 @@ import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory }
 import { closeVatLiquidation, generateVatLiquidation, listVatLiquidations, reopenVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf } from "./register-exports";
 import { getVatRegisters } from "./registers";
-import { listVatSettlements } from "./settlements";
+import { listVatSettlements, nameOldPayments } from "./settlements";
 
 export const vatRequests = {
   queries: {
@@ -22,5 +22,8 @@ export const vatRequests = {
     "vat.exportRegisters": exportVatRegisters,
     "vat.exportRegistersPdf": exportVatRegistersPdf,
     "ravvedimento.exportPdf": exportRavvedimentoPdf,
+  },
+  start: (services) => {
+    nameOldPayments(services).catch((error) => console.warn("F24 di archivi precedenti non attribuiti:", error));
   },
 } satisfies AreaRequests;

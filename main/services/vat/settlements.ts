@@ -5,6 +5,9 @@ import { formatEuro } from "../../../shared/format";
 import { groupBy } from "../../../shared/lists";
 import { differs, roundMoney, sumMoney } from "../../../shared/money";
 import { taxNamedBy, vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { isCentralStore } from "../../storage/data-store";
+import { recordById } from "../../storage/draft";
+import type { AppServices } from "../app-services";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { formsWithoutTax, isPaidForm, type VatPayment, vatPayment } from "./f24-forms";
@@ -15,17 +18,51 @@ import { computeVatRegisters } from "./registers";
 
 type Totals = ReturnType<typeof vatTotals>;
 
-/** The settlements of a company, oldest first, up to the present one. Under the flat rate only some months owe VAT. */
-export const companyVatSettlements = companyFigures(bookCollections, (data, companyId): VatSettlement[] => {
+interface Account {
+  payments: VatPayment[];
+  settlements: VatSettlement[];
+}
+
+const noAccount: Account = { payments: [], settlements: [] };
+
+const companyVatAccount = companyFigures(bookCollections, (data, companyId): Account => {
   const [company] = data.companies;
-  if (!company) return [];
+  if (!company) return noAccount;
   const entries = groupBy(computeVatRegisters(data, onlyCompany(companyId)), ({ date }) =>
     settledPeriod(company, date.slice(0, 7)),
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
   const used = compensations(data, company);
-  return vatAccount(company, totals, used, paymentsOf(data, company, totals, used));
+  const payments = paymentsOf(data, company, totals, used);
+  return { payments, settlements: vatAccount(company, totals, used, payments) };
 });
+
+/** The settlements of a company, oldest first, up to the present one. Under the flat rate only some months owe VAT. */
+export function companyVatSettlements(data: Books, companyId: string): VatSettlement[] {
+  return companyVatAccount(data, companyId).settlements;
+}
+
+/**
+ * Writes into the forms of an older archive which VAT they pay, as far as their amounts tell. Once another document
+ * arrives, they may tell it no more.
+ */
+export async function nameOldPayments({ store }: AppServices): Promise<void> {
+  // The central archive is open to signed-in users alone.
+  if (isCentralStore(store)) return;
+  const data = await store.load();
+  const unnamed = data.cashLedgerDocuments.filter((form) => isPaidForm(form) && !form.pays);
+  const ids = new Set(unnamed.map(({ id }) => id));
+  const found = [...new Set(unnamed.map(({ companyId }) => companyId))]
+    .flatMap((companyId) => companyVatAccount(data, companyId).payments)
+    .filter(({ formId }) => ids.has(formId));
+  if (found.length === 0) return;
+  await store.mutate((draft) => {
+    for (const { formId, period } of found) {
+      const form = recordById(draft.cashLedgerDocuments, formId);
+      if (form) form.pays ??= { tax: "iva", period };
+    }
+  });
+}
 
 export const listVatSettlements = listOverCompanies(companyVatSettlements);
 

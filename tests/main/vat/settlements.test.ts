@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { companyVatSettlements } from "../../../main/services/vat/settlements";
+import { companyVatSettlements, nameOldPayments } from "../../../main/services/vat/settlements";
 import type { CashLedgerDocument, Company, Invoice } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { books, invoice } from "../../support/books";
@@ -60,6 +60,20 @@ test("who has paid all that a period owes still has the credit", () => {
   // What remained after the credit is another amount.
   const march = paidForm(200, "2026-04-16", { description: "F24 IVA 2026-03" });
   expect(settlements(monthly, year, [march])[3]).toBe("2026-03: 1700 0 0 pagata");
+});
+
+test("what the amount of an older form tells is kept, whatever arrives later", async () => {
+  vi.setSystemTime("2026-05-20");
+  const invoices = trading({ "2026-03": [2200, 0], "2026-04": [440, 0] });
+  const forms = [paidForm(2200, "2026-04-16"), paidForm(77, "2026-05-18")];
+  const app = application({ companies: [monthly], invoices, cashLedgerDocuments: forms });
+  const left = () =>
+    companyVatSettlements(app.data, "alfa").flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []));
+  await nameOldPayments(app.services);
+  expect(app.data.cashLedgerDocuments.map(({ pays }) => pays)).toEqual([{ tax: "iva", period: "2026-03" }, undefined]);
+  expect(left()).toEqual(["2026-04 440"]);
+  await app.store.mutate((draft) => void draft.invoices.push(withVat(220, "2026-03-25", "passiva")));
+  expect(left()).toEqual(["2026-04 220"]);
 });
 
 test("a credit with which another tax was paid is taken off no VAT", () => {
