@@ -146,6 +146,7 @@ function createCompany(random: Random, position: number): Company {
     codiceFiscale: partitaIva,
     ...random.pick(towns),
     indirizzo: `Via ${random.pick(surnames)} ${random.integer(1, 120)}`,
+    clientSince: "2024-01-01",
     ivaPeriodicity: random.chance(0.6) ? "mensile" : "trimestrale",
     deductibilityRules: defaultDeductibilityRules(),
     fiscalProfileReviewedAt: "2026-01-10T09:00:00.000Z",

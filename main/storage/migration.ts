@@ -167,9 +167,9 @@ function completeCompany(company: Company): Company {
 
 /** No later document may change since when a client is known, and with that what he owes. */
 function withBeginning(company: Company, { invoices }: Snapshot): Company {
-  if (company.createdAt || company.knownSince) return company;
+  if (company.createdAt || company.clientSince) return company;
   const entered = invoices.flatMap(({ companyId, createdAt }) => (companyId === company.id && createdAt) || []);
-  return { ...company, knownSince: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
+  return { ...company, clientSince: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
 }
 
 /**

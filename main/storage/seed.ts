@@ -1,6 +1,5 @@
 import { startingCompany } from "../../shared/companies";
 import type { Snapshot } from "../../shared/contracts";
-import { yearStart } from "../../shared/dates";
 import { chartOfAccounts } from "./seed/accounts";
 import { accountingCauses, startingCostCenters } from "./seed/journal";
 import { legalDocuments } from "./seed/legal-documents";
@@ -13,7 +12,7 @@ const seededAt = new Date().toISOString();
 /** The document of a new installation. Its records are new at every call: the caller may change them. */
 export function createSeedData(): Snapshot {
   return {
-    companies: [{ ...startingCompany(), knownSince: yearStart(new Date().toISOString()) }],
+    companies: [startingCompany()],
     customers: [],
     products: [],
     invoices: [],

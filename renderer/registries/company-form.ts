@@ -121,6 +121,7 @@ function companyPayload(form: HTMLFormElement): CompanyPayload {
   const values = {
     ...withCompanyDefaults({ paese, fiscalYearStart, fiscalYearEnd, ...readCompanyFormFields(form) }),
     capitaleSociale: typedNumber(text("capitaleSociale")),
+    clientSince: text("clientSince"),
   };
   // The answers are reviewed together: whoever changes one vouches for all.
   const profile = {
@@ -262,6 +263,10 @@ function renderFiscalProfile(company: Partial<Company>): Markup {
       ${question("hasEmployees", "Dipendenti/collaboratori", { true: "Presenti", false: "Assenti" })}
       ${question("inpsManagement", "Gestione INPS", inpsManagements)}
       ${question("irapSubject", "Soggettivita IRAP", { true: "Soggetto IRAP", false: "Non soggetto IRAP" })}
+      ${field(
+        { label: "Scadenze seguite dal", hint: "Quelle di prima non vengono richieste" },
+        html`<input name="clientSince" type="date" value="${company.clientSince}">`,
+      )}
       ${fiscalProfileReviewedAt && html`<p class="whole muted">Ultima verifica profilo: ${formatDateTime(fiscalProfileReviewedAt)}</p>`}`,
   });
 }

@@ -55,10 +55,10 @@ export interface Company {
   fiscalProfileReviewedBy?: string;
   deductibilityRules?: DeductibilityRule[];
   demoEnvironment?: boolean;
-  /** When the firm took the client on. Unknown of companies that earlier versions have entered. */
+  /** Unknown of companies that earlier versions have entered. */
   createdAt?: string;
-  /** In its place: the first day of the year in which the company is first heard of. */
-  knownSince?: string;
+  /** The day since which the firm sees to its taxes, where that isn't the one on which the company was entered. */
+  clientSince?: string;
   setupCompleted?: boolean;
 }
 

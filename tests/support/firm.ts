@@ -150,7 +150,7 @@ function company(standard: Company, client: (typeof clients)[number], index: num
     ...profiles[client.id],
     partitaIva,
     codiceFiscale: partitaIva,
-    knownSince: "2026-01-01",
+    clientSince: "2026-01-01",
     regimeFiscale: client.accountingRegime === "forfettario" ? "RF19" : "RF01",
     accountantName: "Paola Conti",
     accountantEmail: "partner@studio.test",

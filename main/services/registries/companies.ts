@@ -7,6 +7,7 @@ import {
   withCompanyDefaults,
 } from "../../../shared/companies";
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../common/accounts";
@@ -42,6 +43,7 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
   assertIdentified(company);
   assertOwnVatNumber(draft, company);
   assertRegimesAgree(company);
+  assertBeginning(company);
   validateCompanyLogo(company);
   assertKnownDefaultAccounts(draft, company);
   draft.companies.unshift(company);
@@ -58,6 +60,7 @@ function updateCompany(
   const stored = existing && canAccessCompany(scope, existing.id) ? reading(existing) : undefined;
   const company = { ...stored, ...changes };
   validateCompanyPayload(company);
+  assertBeginning(changes);
   if (changes.regimeFiscale || changes.accountingRegime) assertRegimesAgree(company);
   assertKnownDefaultAccounts(draft, company);
   if (!existing) throw new Error("Solo un account autorizzato puo creare nuove aziende.");
@@ -142,6 +145,12 @@ function assertOwnVatNumber({ companies }: Snapshot, { id, partitaIva }: Partial
   if (!isTaxNumber(partitaIva) || partitaIva === startingCompany().partitaIva) return;
   if (!reading(companies).some((other) => other.id !== id && other.partitaIva === partitaIva)) return;
   throw new Error(`Esiste gia un'azienda con la partita IVA ${partitaIva}: controlla il numero o usa quella.`);
+}
+
+function assertBeginning({ clientSince }: Partial<Company>): void {
+  if (clientSince && !isValidIsoDate(clientSince)) {
+    throw new Error("Data di inizio delle scadenze non valida. Usa il formato AAAA-MM-GG.");
+  }
 }
 
 function assertRegimesAgree(company: Partial<Company>): void {

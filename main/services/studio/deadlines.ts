@@ -123,13 +123,11 @@ function activeMonths({ invoices, costRevenueItems }: Books): string[] {
 }
 
 /**
- * The day on which the firm took the client on. What was due before it is history, which somebody else saw to. Where
- * nobody has noted it, the present year counts in any case. Documents don't tell: a new one would take deadlines away.
+ * The day on which the firm took the client on. What was due before it is history, which somebody else saw to. Documents
+ * don't tell: a new one would take deadlines away.
  */
-function takenOn({ createdAt, knownSince }: Company): string {
-  const thisYear = yearStart(todayUtc());
-  if (createdAt) return createdAt.slice(0, 10);
-  return knownSince && knownSince < thisYear ? knownSince : thisYear;
+function takenOn({ createdAt, clientSince }: Company): string {
+  return clientSince || createdAt?.slice(0, 10) || yearStart(todayUtc());
 }
 
 // The calendar
@@ -150,11 +148,12 @@ function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
 // VAT
 
 /**
- * The periods with documents whose VAT fell due in the year in which the firm took the client on, or later: who brings
- * the documents of May in June may have paid nothing for them yet. A quarter goes by its last month.
+ * The periods with documents whose VAT is the firm's business. Unless it has said since when, that begins with the year in
+ * which the client was entered: who brings the documents of May in June may have paid nothing for them yet. A quarter
+ * goes by its last month.
  */
 function vatPeriods(data: Books, company: Company): string[] {
-  const since = yearStart(takenOn(company));
+  const since = company.clientSince || yearStart(takenOn(company));
   const periods = activeMonths(data).map((month) => vatPeriodMonths(company, month).at(-1)!);
   return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= since);
 }

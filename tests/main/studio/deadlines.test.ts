@@ -89,7 +89,7 @@ test("overdue VAT is asked for until it is paid", () => {
 test("what a client owes depends on when he came to the firm, and on no document", async () => {
   const entered = (day: string, createdAt: string | undefined) => {
     const data = firmOn(day);
-    return { ...data, companies: data.companies.map((one) => ({ ...one, createdAt, knownSince: undefined })) };
+    return { ...data, companies: data.companies.map((one) => ({ ...one, createdAt, clientSince: undefined })) };
   };
   const vatOf = (data: Snapshot) => vatPayments(data, "alfa").map((payment) => payment.slice(0, 7));
   const calendarOf = (data: Snapshot) => deadlinesOf(data, "alfa").filter(({ source }) => source === "calendario");
@@ -102,6 +102,14 @@ test("what a client owes depends on when he came to the firm, and on no document
   expect(vatOf(may)).toEqual(["2026-05"]);
   // Nobody asks the client of January for the VAT of last spring.
   expect(vatOf(entered("2027-01-25", "2027-01-20T09:00:00.000Z"))).toEqual(["2026-12"]);
+
+  // Whoever knows better says it.
+  const told = (clientSince: string) => ({
+    ...inJune,
+    companies: inJune.companies.map((one) => ({ ...one, clientSince })),
+  });
+  expect(vatOf(told("2026-06-01"))).toEqual(["2026-05", "2026-06"]);
+  expect(calendarOf(told("2026-02-20"))[0]?.dueDate).toBe("2026-03-02");
 
   for (const createdAt of [undefined, "2026-03-02T09:00:00.000Z"]) {
     const before = { ...entered("2026-06-10", createdAt), invoices: [] };
@@ -308,7 +316,11 @@ test("what is open depends on the day alone, and outlives the turn of the year",
   expect(inJune.filter((id) => !inFebruary.includes(id))).toEqual([done]);
 
   // Who came yesterday has no past here.
-  const entered = { ...firmOn("2027-02-10").companies.find(({ id }) => id === "gamma")!, createdAt: "2027-02-09" };
+  const entered = {
+    ...firmOn("2027-02-10").companies.find(({ id }) => id === "gamma")!,
+    createdAt: "2027-02-09",
+    clientSince: "",
+  };
   const nothingYet = { invoices: [], companies: [entered] };
   expect(openOn("2027-02-10", "gamma", nothingYet)[0]?.dueDate).toBe("2027-02-16");
 });
