@@ -33,6 +33,9 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   alignPayment(control, changed);
   alignReceipt(control, type === "f24");
   if (type === "f24") lockBooked(control);
+  // An F24 is paid whole or not at all: its amount says how much.
+  const partly = [...control("paymentStatus").options].find(({ value }) => value === "parziale");
+  if (partly) offer(partly, type !== "f24");
   form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = onlyMovesMoney({ type });
   (form.elements.namedItem("consequences") as HTMLOutputElement).value = consequences[type];
 }
@@ -94,9 +97,10 @@ function offerFirst(choice: Control, amount: number): void {
   choice.value = chosen;
 }
 
-/** What the journal holds already isn't changed here. */
+/** An F24 that is completed stays one. What the journal holds of it isn't changed here. */
 function lockBooked(control: Controls): void {
   const isBooked = Boolean(completedF24()?.movementId);
+  show(control("type"), !completedF24());
   for (const name of bookedFields) control(name).disabled = isBooked;
 }
 

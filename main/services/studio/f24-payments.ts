@@ -39,6 +39,7 @@ export function confirmStudioF24Payment(
     paymentStatus: "pagato",
     paidAt,
     f24Protocol: protocol,
+    pays: document.pays ?? item.pays,
     notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
   } satisfies Partial<CashLedgerDocument>);
   if (!document.movementId) {
@@ -73,11 +74,11 @@ function assertProvesPayment(document: CashLedgerDocument, protocol: string | un
 function recordConfirmation(
   draft: Snapshot,
   scope: Scope,
-  { id, companyId, title, period, amount, fiscalDeadlineId }: F24OperationalItem,
+  { id, companyId, title, period, fiscalDeadlineId }: F24OperationalItem,
   document: CashLedgerDocument,
   note = "",
 ): void {
-  const { paidAt = "", f24Protocol: protocol = "", f24DocumentType: documentType = null } = document;
+  const { total: amount, paidAt = "", f24Protocol: protocol = "", f24DocumentType: documentType = null } = document;
   recordStudioWorkflow(draft, scope, {
     companyId,
     kind: "f24_confirmation",
