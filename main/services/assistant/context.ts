@@ -51,6 +51,7 @@ import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
 import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/company-scope";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
+import { nextInvoiceNumber } from "../invoicing/invoice-rules";
 import { listAssetCosts } from "../management/asset-costs";
 import { computeManagementSeries } from "../management/management";
 import { listSecurityEvents } from "../security/security";
@@ -81,6 +82,8 @@ export interface AiContext {
   /** How many the user works for, also while he asks about one. */
   firmClients: number;
   accounts: LedgerAccount[];
+  /** The number that the next invoice of a single company gets. */
+  nextInvoiceNumber?: number;
   /** Of a single company. */
   accountingRegime?: Company["accountingRegime"];
   profile: WorkProfile;
@@ -181,6 +184,8 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     companies: () => new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
     firmClients: () => scopedCompanyIds(snapshot, session).length,
     accounts: () => snapshot.accounts,
+    nextInvoiceNumber: () =>
+      isOne && canUse("fatture") ? nextInvoiceNumber(snapshot, main.id, new Date().getFullYear()) : undefined,
     accountingRegime: () => (isOne ? main.accountingRegime : undefined),
     profile: () => workProfile(session),
     operationalRole: () => role,

@@ -12,7 +12,10 @@ const conversation: [ConversationalIntent, RegExp][] = [
   ["acknowledgement", /^(ok|va bene|perfetto|capito|chiaro|ricevuto)$/],
   ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
   ["capabilities", /^((non (ci )?capisco( niente| nulla)?|aiutami|mi (puoi )?aiut(i|are)) ?)+$/],
-  ["capabilities", /^(aiuto|help|chi sei|cosa sai fare|come puoi aiutarmi|cosa puoi fare|come funzioni)$/],
+  [
+    "capabilities",
+    /^(aiuto|help|chi sei|come ti chiami|sei (un )?(intelligenza artificiale|robot|persona|umano)( vera| reale)?|cosa sai fare|come puoi aiutarmi|cosa puoi fare|come funzioni)$/,
+  ],
 ];
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {

@@ -134,8 +134,10 @@ function refusalFor(reading: Reading): Refusal | undefined {
   return guesses.length === 0 ? "ambiguous" : undefined;
 }
 
-function contentOf({ said, parts, text }: Answer, { operationalRole }: AiContext): string {
-  return [said, text, parts && formatAnswer(operationalRole, parts)].filter(Boolean).join("\n");
+/** Whoever works for several companies reads of which one it is. */
+function contentOf({ said, parts, text }: Answer, { operationalRole, companyName, firmClients }: AiContext): string {
+  const owner = said && firmClients > 1 ? `${companyName} - ` : "";
+  return [owner + (said ?? ""), text, parts && formatAnswer(operationalRole, parts)].filter(Boolean).join("\n");
 }
 
 // What the catalogue tells

@@ -3,7 +3,11 @@ import { catalogue } from "../../../main/services/assistant/catalogue/catalogue"
 import { examplesOf } from "../../../main/services/assistant/catalogue/topic";
 import { read } from "../../support/assistant";
 
-const names = { customers: ["Rossi S.r.l.", "Bianchi Maria"], suppliers: ["Enel Energia S.p.A."] };
+const names = {
+  clients: ["Beta S.n.c."],
+  customers: ["Rossi S.r.l.", "Bianchi Maria"],
+  suppliers: ["Enel Energia S.p.A."],
+};
 
 test("every example is read as the entry that it stands for", () => {
   const misread = catalogue.flatMap(({ id, examples }) =>

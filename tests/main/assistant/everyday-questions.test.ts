@@ -18,7 +18,7 @@ test.each<[string | string[], ...said: string[]]>([
   ["quanto ho fatturato a Rossi", "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, 5.856,00 € con IVA"],
   ["enel quanto ho speso", "Enel Energia S.p.A.: 500,00 € senza IVA"],
   ["quanto devo a Enel", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
-  ["hotel paradiso ha pagato?", "Incassi, Hotel Paradiso S.p.A.: 1.000,00 €", "Resta da incassare: 1.440,00 €"],
+  ["hotel paradiso ha pagato?", "Incassi, Hotel Paradiso S.p.A.: 1.000,00 €", "ancora da incassare 1.440,00 €"],
   ["qunato mi deve rosi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["quanto spendo di benzina", "2026, costi, Carburante: 100,00 € senza IVA"],
   ["luce e benzina quanto ho speso", "Energia elettrica e Carburante: 600,00 €"],

@@ -1,11 +1,14 @@
 import { formatEuro } from "../../../../shared/format";
-import { agree, roundMoney } from "../../../../shared/money";
+import { descending } from "../../../../shared/lists";
+import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
-import { isWithin } from "../reading/periods";
+import { isWithin, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import type { Answer } from "./answer";
+import { formatIsoDate } from "../text";
+import { type Answer, placeOf } from "./answer";
+import { listOf, overdueText, readLine, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
 
 // The journal and the bank.
@@ -33,6 +36,36 @@ export function journalAnswer({ time }: Reading, context: AiContext): Answer {
   };
 }
 
+/** What was spent and taken in without an invoice. */
+export function receiptsAnswer({ time }: Reading, context: AiContext): Answer {
+  const period = time?.period ?? usualYear();
+  const found = context.cashDocuments
+    .filter(({ type, date }) => type !== "f24" && type !== "estratto_conto" && isWithin(period, date))
+    .sort(descending(({ date }) => date));
+  const [spent, received] = (["uscita", "entrata"] as const).map((side) => {
+    const those = found.filter(({ direction }) => direction === side);
+    return { count: those.length, total: sumMoney(those, ({ total }) => total) };
+  });
+  const income = received!.count > 0 ? `; incassi ${formatEuro(received!.total)} (${received!.count})` : "";
+  return {
+    said: `${readLine(period.label, "scontrini, ricevute e altre spese senza fattura")}: ${formatEuro(spent!.total)} (${spent!.count})${income}.`,
+    parts: {
+      situation:
+        listOf(
+          found,
+          ({ date, subjectName, description, total }) =>
+            `${formatIsoDate(date)} ${subjectName === description ? subjectName : `${subjectName}, ${description}`}: ${formatEuro(total)}`,
+          "altri",
+          12,
+        ) || "nessun documento nei dati visibili.",
+      missing: "Contano i documenti inseriti in Telvara: scontrini non caricati non compaiono.",
+      action: 'Apri "Spese, F24 e banca" per aggiungerne o allegare il file.',
+      professional: professionalLine(context, false),
+    },
+    actions: [placeOf("open-cash", "Apri spese, F24 e banca", "cash", context)],
+  };
+}
+
 /** What the books say of the bank and the till. */
 export function cashAnswer(_reading: Reading, context: AiContext): Answer {
   const { balance, companyCount } = context;
@@ -40,9 +73,12 @@ export function cashAnswer(_reading: Reading, context: AiContext): Answer {
     code.startsWith("100."),
   );
   const said = lines.map(({ code, label, amount }) => `${label} (${code}) ${formatEuro(amount)}`);
+  const bills = context.invoices.filter(({ cycle }) => cycle === "passiva");
+  const toPay = sumsOf(bills, context);
+  const due = exceeds(toPay.open, 0) ? ` Da pagare ai fornitori: ${formatEuro(toPay.open)}${overdueText(toPay)}.` : "";
   return {
     said: balance
-      ? `Saldi di banca e cassa in contabilita: ${said.join("; ") || "nessun movimento registrato"}.`
+      ? `Saldi di banca e cassa in contabilita: ${said.join("; ") || "nessun movimento registrato"}.${due}`
       : undefined,
     parts: {
       situation: balance

@@ -8,7 +8,8 @@ import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { type AskedPeriod, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
+import type { AskedAmount } from "../reading/conditions";
+import { type AskedPeriod, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
@@ -71,7 +72,8 @@ export function documentsAnswer(asked: InvoiceCycle): Answering {
 function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext): Answer {
   const { pick, vat, each } = reading;
   const isSearch = pick !== undefined || reading.amount !== undefined || reading.unknown.length > 0;
-  const period = reading.time?.period ?? (isSearch ? undefined : thisYear());
+  const usual = each || reading.parties.length + reading.accounts.length > 0 ? usualYear() : thisYear();
+  const period = reading.time?.period ?? (isSearch ? undefined : usual);
   const all = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
   const found = inTime(all, period, "issue").filter(({ state }) => state !== "archiviata");
   const label = [period?.label, ...conditionsOf(reading), whoOf(reading, cycle)];
@@ -97,17 +99,18 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   }
   const sums = sumsOf(found, context);
   const [name = "", ...others] = [sides[cycle].issued, ...label];
-  const said = `${readLine(others[0], name, ...others.slice(1))}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")}).`;
   const isByMonth = each === "month" || (period?.parts?.length ?? 0) > 1;
-  const situation = isByMonth
-    ? eachPart(period ?? thisYear(), all, reading, context)
+  const lastYear = reading.time || isSearch ? "" : lastYearText(all, context);
+  const byMonth = isByMonth ? eachPart(period ?? usualYear(), all, reading, context) : undefined;
+  const said = `${readLine(others[0], name, ...others.slice(1))}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${byMonth?.said ?? lastYear}.`;
+  const situation = byMonth
+    ? byMonth.lines
     : found.length > 0
       ? `\n${invoiceLines(found, context)}`
       : "nessun documento corrisponde nei dati visibili.";
-  const before = reading.time || isSearch ? "" : lastYearText(all, context);
   return {
     said,
-    parts: { situation: `${before}${situation}`, ...frame },
+    parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
 }
@@ -128,16 +131,28 @@ export function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading
 
 /** What narrows the documents down, as it stands in the first line. */
 export function conditionsOf({ accounts, unknown, amount }: Reading): string[] {
-  const bounds = { exactly: "da", atLeast: "da almeno", atMost: "fino a" };
   return [
     ...accounts.map(({ description }) => description),
     ...(unknown.length > 0 ? [`con "${unknown.join(" ")}"`] : []),
-    ...(amount ? [`${bounds[amount.is]} ${formatEuro(amount.euro)}`] : []),
+    ...(amount ? [boundsText(amount)] : []),
   ];
 }
 
-/** One line for each month, or for each of the times that are compared. */
-function eachPart(period: AskedPeriod, all: Invoice[], { vat }: Reading, context: AiContext): string {
+function boundsText({ from, to }: AskedAmount): string {
+  if (from === to) return `da ${formatEuro(from)}`;
+  if (from === 0) return `fino a ${formatEuro(to)}`;
+  return to === Number.POSITIVE_INFINITY
+    ? `da almeno ${formatEuro(from)}`
+    : `da ${formatEuro(from)} a ${formatEuro(to)}`;
+}
+
+/** One line for each month, or for each of the times that are compared, and what comes of it. */
+function eachPart(
+  period: AskedPeriod,
+  all: Invoice[],
+  { vat }: Reading,
+  context: AiContext,
+): { said: string; lines: string } {
   const today = todayUtc().slice(0, 7);
   const parts =
     period.parts ??
@@ -145,22 +160,24 @@ function eachPart(period: AskedPeriod, all: Invoice[], { vat }: Reading, context
       .filter((month) => month <= today)
       .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))));
   const sums = parts.map((part) => ({ part, ...sumsOf(inTime(all, part, "issue"), context) }));
-  const lines = sums.map((one) => `\n- ${one.part.label}: ${amountText(one, vat)}`);
+  const lines = sums.map((one) => `\n- ${one.part.label}: ${amountText(one, vat)}`).join("");
   if (period.parts) {
     const [first, last] = [sums[0]!, sums.at(-1)!];
     const change = roundMoney(last.net - first.net);
-    return `${lines.join("")}\nDifferenza: ${change > 0 ? "+" : ""}${formatEuro(change)} senza IVA.`;
+    const each = sums.map(({ part, net }) => `${part.label} ${formatEuro(net)}`).join(", ");
+    return { said: `; ${each}, differenza ${change > 0 ? "+" : ""}${formatEuro(change)} senza IVA`, lines };
   }
   const average = (amount: (one: InvoiceSums) => number) => sumMoney(sums, amount) / Math.max(1, sums.length);
   const mean = { net: average(({ net }) => net), total: average(({ total }) => total) };
   const best = sums.toSorted(descending(({ net }) => net))[0];
-  return `in media ${amountText(mean, vat)} al mese; il mese migliore e ${best?.part.label}.${lines.join("")}`;
+  const bestText = best ? `; il mese migliore e ${best.part.label} con ${amountText(best, vat)}` : "";
+  return { said: `; in media ${amountText(mean, vat)} al mese${bestText}`, lines };
 }
 
 function lastYearText(all: Invoice[], context: AiContext): string {
   const year = Number(todayUtc().slice(0, 4)) - 1;
   const { net, count } = sumsOf(inTime(all, ofMonths(year, 1, 12), "issue"), context);
-  return count > 0 ? `nel ${year} ${formatEuro(net)} senza IVA. ` : "";
+  return count > 0 ? `; nel ${year} ${formatEuro(net)} senza IVA` : "";
 }
 
 /** What is listed but doesn't count. */
@@ -182,13 +199,14 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
     // "Quanto incasso a dicembre" is what is still to come.
     if (time && time.period.from > todayUtc()) return openAnswer(cycle)(reading, context);
     // Who looks for a sum that has come or gone looks for the invoice that it belongs to.
-    if (reading.amount?.is === "exactly") return documentsAnswer(cycle)(reading, context);
+    if (reading.amount && reading.amount.from === reading.amount.to) return documentsAnswer(cycle)(reading, context);
     const ofParty = parties.length > 0 && !time;
     const period = time?.period ?? (ofParty || reading.pick ? undefined : thisYear());
     const invoices = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
       (invoice) => invoice.cycle === cycle,
     );
-    const isOfInvoices = time !== undefined && by === "issue" && /\b(fattur|bollett)/.test(reading.plain);
+    const isOfInvoices =
+      time !== undefined && by === "issue" && (reading.accounts.length > 0 || /\b(fattur|bollett)/.test(reading.plain));
     const paid = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
       .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
       .filter(({ date }) => isOfInvoices || !period || isWithin(period, date))
@@ -202,6 +220,8 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       ...conditionsOf(reading),
       whoOf(reading, cycle),
     );
+    const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
+    const left = isOfSomething ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}` : "";
     const lines = listOf(
       shown,
       ({ date, amount, invoice }) =>
@@ -210,14 +230,11 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       12,
     );
     return {
-      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}.`,
+      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}${left}.`,
       parts: {
         situation: [
           reading.each === "month" ? paidByMonth(period ?? thisYear(), paid) : lines || "nessun movimento registrato.",
-          parties.length > 0 && `\nResta ${stillOpen}: ${formatEuro(open.open)}${overdueText(open)}.`,
-        ]
-          .filter(Boolean)
-          .join(""),
+        ].join(""),
         missing: "Contano incassi e pagamenti registrati sulle fatture; F24, scontrini e altre uscite sono a parte.",
         action: 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
         professional: professionalLine(context, false),
@@ -245,17 +262,19 @@ function paidByMonth(period: AskedPeriod, paid: { date: string; amount: number }
 export function openAnswer(...asked: InvoiceCycle[]): Answering {
   return (reading, context) => {
     const cycles = asked.length === 1 ? cyclesWith(reading, context, asked[0]!) : asked;
-    const { overdue, amount } = reading;
+    const { overdue } = reading;
     const { period, by } = timeOfOpen(reading);
-    // An amount is what somebody owes, not what one of his invoices comes to.
-    const all = fitting(context.invoices, { ...reading, amount: undefined }, context);
+    // Where no invoices are named, an amount is what somebody owes.
+    const isOfInvoices = /\b(fattur|bollett|document)/.test(reading.plain);
+    const owed = isOfInvoices ? undefined : reading.amount;
+    const all = fitting(context.invoices, { ...reading, amount: isOfInvoices ? reading.amount : undefined }, context);
     const isOwed = (invoice: Invoice) =>
       exceeds(openOf(invoice, context), 0) &&
       (!period ||
         inTime([invoice], period, by).length > 0 ||
         (by === "due" && Boolean(reading.time?.isUntil) && isOverdue(invoice)));
     const found = all.filter(isOwed);
-    const texts = cycles.map((cycle) => openOn(cycle, found, reading, context));
+    const texts = cycles.map((cycle) => openOn(cycle, found, { ...reading, amount: owed }, context));
     const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
     const situation = [
       cycles.length > 1 &&
@@ -266,7 +285,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
     const said = texts.map(
       ({ cycle, label, figure }) =>
-        `${readLine(timeText, lateText && `fatture ${lateText}`, label, amount && conditionsOf({ ...reading, unknown: [], accounts: [] }).join(), whoOf(reading, cycle))}: ${figure}`,
+        `${readLine(timeText, lateText && `fatture ${lateText}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}`,
     );
     const isLate = found.some(isOverdue);
     return {
@@ -298,9 +317,8 @@ function timeOfOpen({ time, dueTime, by }: Reading): { period?: AskedPeriod; by:
 function openOn(cycle: InvoiceCycle, all: Invoice[], { amount, parties }: Reading, context: AiContext) {
   const open = (invoice: Invoice) => openOf(invoice, context);
   const ofCycle = all.filter((invoice) => invoice.cycle === cycle);
-  const isEnough = (owed: number) => !amount || (amount.is === "atMost" ? owed <= amount.euro : owed >= amount.euro);
-  const owing = byParty(ofCycle, open, context).filter((party) =>
-    amount?.is === "exactly" ? party.amount === amount.euro : isEnough(party.amount),
+  const owing = byParty(ofCycle, open, context).filter(
+    (party) => !amount || (party.amount >= amount.from && party.amount <= amount.to),
   );
   const names = new Set(owing.map(({ name }) => name));
   const found = ofCycle.filter((invoice) => byParty([invoice], open, context).some(({ name }) => names.has(name)));

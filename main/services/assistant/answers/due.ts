@@ -1,5 +1,5 @@
 import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
+import { taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
@@ -30,27 +30,34 @@ export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime"
   );
 }
 
+/** What the tax office wants on a Saturday it wants on the next business day. */
+export function isTaxDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
+  if (!dueTime) return isDueBy(item, { overdue });
+  const { from, to } = dueTime.period;
+  const period = { ...dueTime.period, to: from === to ? taxDueDate(to) : to };
+  return isDueBy(item, { dueTime: { ...dueTime, period }, overdue });
+}
+
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
 export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue } = reading;
   const period = dueTime?.period;
-  const isMeant = (item: Due) => isDueBy(item, reading);
   const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirare)/.test(reading.plain);
 
   const open = (cycle: InvoiceCycle) =>
     context.invoices
-      .filter((invoice) => invoice.cycle === cycle && isMeant(invoice) && exceeds(openOf(invoice, context), 0))
+      .filter((invoice) => invoice.cycle === cycle && isDueBy(invoice, reading) && exceeds(openOf(invoice, context), 0))
       .sort(ascending(({ dueDate }) => dueDate));
   const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
   const taxes = openF24(context)
-    .filter(isMeant)
+    .filter((item) => isTaxDueBy(item, reading))
     .sort(ascending(({ dueDate }) => dueDate));
   const withF24 = new Set(taxes.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
   const others = onlyMoney
     ? []
     : openDeadlines(context).filter(
-        (item) => isMeant(item) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
+        (item) => isTaxDueBy(item, reading) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
       );
 
   const when = (item: Due) =>

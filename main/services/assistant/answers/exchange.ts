@@ -1,5 +1,6 @@
 import { canPostInvoiceAccounting } from "../../../../shared/amounts";
 import type { SdiState } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { isRejected, isToReplace } from "../../../../shared/invoices";
 import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
@@ -42,6 +43,24 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
       professional: professionalLine(context, unsent.some(isOverdue)),
     },
     actions: unsent.length === 1 ? [openInvoice(unsent[0]!)] : [],
+  };
+}
+
+export function nextNumberAnswer(_reading: Reading, context: AiContext): Answer {
+  const { nextInvoiceNumber, companyCount } = context;
+  const year = todayUtc().slice(0, 4);
+  return {
+    said: nextInvoiceNumber ? `Prossima fattura emessa: numero ${nextInvoiceNumber}/${year}.` : undefined,
+    parts: {
+      situation: nextInvoiceNumber
+        ? "contano tutti i documenti emessi nell'anno, bozze e note comprese."
+        : companyCount > 1
+          ? "la numerazione e di una sola azienda: nominala nella domanda."
+          : "la numerazione non e visibile con il tuo ruolo.",
+      missing: "Documenti emessi con altri programmi contano solo se importati.",
+      action: 'Crea la fattura con "+ Fattura attiva": il numero si assegna da solo.',
+      professional: professionalLine(context, false),
+    },
   };
 }
 

@@ -69,10 +69,10 @@ function lateSince(days: number): string {
 }
 
 /** Whoever looks for an amount may know it from the invoice or from the bank. */
-function isOfAmount(invoice: Invoice, { euro, is }: AskedAmount, context: AiContext): boolean {
+function isOfAmount(invoice: Invoice, { from, to }: AskedAmount, context: AiContext): boolean {
   const { totale, imponibile } = invoice;
-  if (is === "exactly") return [totale, imponibile, openOf(invoice, context)].includes(euro);
-  return is === "atLeast" ? totale >= euro : totale <= euro;
+  const amounts = from === to ? [totale, imponibile, openOf(invoice, context)] : [totale];
+  return amounts.some((amount) => amount >= from && amount <= to);
 }
 
 /** Whether the lines of an invoice speak of all these things, in any number. */

@@ -1,14 +1,16 @@
-import type { Counterparty, InvoiceCycle } from "../../../../shared/contracts";
-import { daysBetween } from "../../../../shared/dates";
+import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
+import type { Company, Counterparty, Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { compareItalian, descending, groupBy } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { thisYear } from "../reading/periods";
+import { usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
-import { byParty, fitting, inTime, listOf, readLine, sumsOf, whoOf } from "./invoices";
+import { byParty, fitting, inTime, invoiceLines, listOf, overdueText, readLine, sumsOf, whoOf } from "./invoices";
 import { firstAndMore, professionalLine } from "./parts";
 
 // Customers and suppliers.
@@ -49,6 +51,42 @@ export function partyDataAnswer({ parties, plain }: Reading, context: AiContext)
   };
 }
 
+const regimes: [name: string, isOf: (company: Company) => boolean, form: RegExp][] = [
+  ["regime forfettario", ({ accountingRegime }) => accountingRegime === "forfettario", /\bforfe?ttar|\bforfait/],
+  ["contabilita semplificata", ({ accountingRegime }) => accountingRegime === "semplificata", /\bsemplificat/],
+  ["contabilita ordinaria", ({ accountingRegime }) => accountingRegime === "ordinaria", /\bordinari/],
+  ["IVA trimestrale", (company) => !isFlat(company) && settlesByQuarter(company, todayUtc()), /\btrimestral/],
+  ["IVA mensile", (company) => !isFlat(company) && !settlesByQuarter(company, todayUtc()), /\bmensil/],
+];
+const isFlat = (company: Company) => isFlatRate(company, todayUtc());
+
+/** All that matters of somebody: how much he buys or sells, what is open, how he pays. */
+export function partyAnswer(reading: Reading, context: AiContext): Answer {
+  const period = reading.time?.period ?? usualYear();
+  const invoices = fitting(context.invoices, reading, context);
+  const texts = (["attiva", "passiva"] as const).flatMap((cycle) => {
+    const own = invoices.filter((invoice) => invoice.cycle === cycle);
+    if (own.length === 0) return [];
+    const [sums, open] = [sumsOf(inTime(own, period, "issue"), context), sumsOf(own, context)];
+    const [done, left] = cycle === "attiva" ? ["fatturati", "da incassare"] : ["comprati", "da pagare"];
+    return `${done} ${formatEuro(sums.net)} senza IVA (${counted(sums.count, "documento", "documenti")}), ${left} ${formatEuro(open.open)}${overdueText(open)}`;
+  });
+  const first = invoices.map(({ issueDate }) => issueDate).sort()[0];
+  const last = invoices.toSorted(descending(({ issueDate }) => issueDate));
+  return {
+    said: `${readLine(whoOf(reading, undefined), period.label)}: ${texts.join("; ") || "nessun documento"}.`,
+    parts: {
+      situation: first
+        ? `primo documento del ${formatIsoDate(first)}, ultimi:\n${invoiceLines(last.slice(0, 5), context, false)}`
+        : "nessun documento nei dati visibili.",
+      missing: 'Chiedi "in quanti giorni paga" per i tempi di pagamento.',
+      action: 'Apri "Clienti e fornitori" per la scheda completa.',
+      professional: professionalLine(context, false),
+    },
+    actions: [counterparties(context)],
+  };
+}
+
 /** How many customers and suppliers there are, and who. The clients of a firm are the companies that it looks after. */
 export function partiesAnswer({ plain }: Reading, context: AiContext): Answer {
   const { customers, companies, companyCount, operationalRole, firmClients } = context;
@@ -62,10 +100,14 @@ export function partiesAnswer({ plain }: Reading, context: AiContext): Answer {
     const names = customers.filter(({ kind }) => kind !== other).map(({ denominazione }) => denominazione);
     return `${names.length} ${label} in anagrafica: ${firstAndMore([...new Set(names)].sort(compareItalian), 15, (name) => name, "altri")}`;
   });
-  const names = [...companies.values()].map(({ ragioneSociale }) => ragioneSociale).sort(compareItalian);
+  const [regime, ofRegime] = regimes.find(([, , form]) => form.test(plain)) ?? [];
+  const names = [...companies.values()]
+    .filter((company) => !ofRegime || ofRegime(company))
+    .map(({ ragioneSociale }) => ragioneSociale)
+    .sort(compareItalian);
   return {
     said: isOfFirm
-      ? `Clienti dello Studio: ${firmClients}${companyCount > 1 ? `, ${names.join("; ")}` : ""}.`
+      ? `Clienti dello Studio${regime ? `, ${regime}` : ""}: ${regime ? names.length : firmClients}${companyCount > 1 && names.length > 0 ? `, ${names.join("; ")}` : ""}.`
       : `${texts.join(". ")}.`,
     parts: {
       situation:
@@ -87,19 +129,18 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
   const cycle: InvoiceCycle = /\bfornitor|\bda chi\b|\bcosta\b|\bspend|\bspes|\bacquist|\bdo piu\b/.test(reading.plain)
     ? "passiva"
     : "attiva";
-  const period = reading.time?.period ?? thisYear();
+  const period = reading.time?.period ?? usualYear();
   const found = inTime(fitting(context.invoices, reading, context), period, "issue").filter(
     (invoice) => invoice.cycle === cycle,
   );
-  const names = byParty(found, () => 0, context).map(({ name }) => name);
-  const ranked = names
-    .map((name) => ({
-      name,
-      ...sumsOf(
-        found.filter((invoice) => byParty([invoice], () => 0, context)[0]!.name === name),
-        context,
-      ),
-    }))
+  // For a firm its clients are the companies that it looks after.
+  const isOfFirm = context.companyCount > 1 && cycle === "attiva";
+  const nameOf = (invoice: Invoice) =>
+    isOfFirm
+      ? (context.companies.get(invoice.companyId)?.ragioneSociale ?? "")
+      : byParty([invoice], () => 0, context)[0]!.name;
+  const ranked = [...groupBy(found, nameOf)]
+    .map(([name, those]) => ({ name, ...sumsOf(those, context) }))
     .filter(({ net }) => exceeds(net, 0))
     .sort(descending(({ net }) => net));
   const total = sumsOf(found, context).net;
@@ -113,7 +154,8 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
       situation:
         listOf(
           ranked,
-          ({ name, net }) => `${name}: ${formatEuro(net)} (${Math.round((net / total) * 100)}%)`,
+          ({ name, net }) =>
+            `${name}: ${formatEuro(net)}${net <= total ? ` (${Math.round((net / total) * 100)}%)` : ""}`,
           "altri",
           10,
         ) || "nessun documento nei dati visibili.",
@@ -122,6 +164,24 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
       professional: professionalLine(context, false),
     },
     actions: [counterparties(context)],
+  };
+}
+
+/** What a company is to the tax office. */
+export function profileAnswer(_reading: Reading, context: AiContext): Answer {
+  const lines = [...context.companies.values()].map((company) => {
+    const { ragioneSociale, partitaIva, accountingRegime, codiceSdi, pec } = company;
+    const rhythm = isFlat(company)
+      ? "nessuna IVA da liquidare"
+      : `IVA ${settlesByQuarter(company, todayUtc()) ? "trimestrale" : "mensile"}`;
+    const regime = accountingRegime === "forfettario" ? "regime forfettario" : `contabilita ${accountingRegime}`;
+    return `${ragioneSociale}: ${regime}, ${rhythm}, partita IVA ${partitaIva || "non indicata"}, codice SDI ${codiceSdi || "non indicato"}, PEC ${pec || "non indicata"}.`;
+  });
+  return {
+    text: [
+      ...lines,
+      'I dati si cambiano in "Impostazioni azienda"; regime e periodicita li conferma il commercialista.',
+    ].join("\n"),
   };
 }
 

@@ -7,7 +7,7 @@ import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../../../shared/management";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
@@ -73,7 +73,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const { kpis } = context;
   const year = thisYear();
   const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
-  const period = time?.period ?? (each ? year : latest);
+  const period = time?.period ?? (each ? usualYear() : latest);
   const result =
     time || each
       ? resultIn(period, context)
@@ -81,7 +81,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const asked = measures.filter(([form]) => form.test(plain));
   const measure = asked.length === 1 ? asked[0] : undefined;
   const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
-  const ofYear = time ? "" : `; da inizio anno ${figureOf(resultIn(year, context))}`;
+  const ofYear = time || each ? "" : `; da inizio anno ${figureOf(resultIn(year, context))}`;
   const parts = (each === "month" ? monthParts(period) : (period.parts ?? [])).map((part) => ({
     part,
     ...resultIn(part, context),
@@ -90,6 +90,10 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     each === "month" && measure
       ? `, in media ${formatEuro(sumMoney(parts, (one) => one[measure[1]]) / Math.max(1, parts.length))} al mese`
       : "";
+  const compared = comparedText(
+    period,
+    parts.map((one) => ({ part: one.part, amount: one[measure?.[1] ?? "margin"] })),
+  );
   const unclassified = context.costRevenueItems.filter(
     ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
   );
@@ -99,9 +103,9 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    said: `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${mean}${ofYear}, senza IVA.`,
+    said: `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${mean}${compared}${ofYear}, senza IVA.`,
     parts: {
-      situation: `${period.label}: ${textOf(result)}, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}`,
+      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}`,
       missing:
         incomplete ??
         "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
@@ -121,8 +125,16 @@ function monthParts(period: AskedPeriod): AskedPeriod[] {
 
 // By kind
 
+/** "Settembre 2026 500,00 €, ottobre 2026 700,00 €, differenza +200,00 €", where times are compared. */
+function comparedText(period: AskedPeriod, amounts: { part: AskedPeriod; amount: number }[]): string {
+  if (!period.parts || amounts.length < 2) return "";
+  const change = roundMoney(amounts.at(-1)!.amount - amounts[0]!.amount);
+  const each = amounts.map(({ part, amount }) => `${part.label} ${formatEuro(amount)}`).join(", ");
+  return `; ${each}, differenza ${change > 0 ? "+" : ""}${formatEuro(change)}`;
+}
+
 const asksForKinds =
-  /\b(principal|categori|voc[ei] |dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
+  /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
 
 interface Entry {
   date: string;
@@ -156,7 +168,7 @@ function entriesOf(reading: Reading, context: AiContext): Entry[] {
 /** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */
 function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const { accounts, each, unknown } = reading;
-  const period = reading.time?.period ?? thisYear();
+  const period = reading.time?.period ?? usualYear();
   const isRevenue = accounts.length > 0 && accounts.every(({ nature }) => nature === "ricavo");
   const codes = new Set(accounts.map(({ code }) => code));
   const found = entriesOf(reading, context).filter(
@@ -185,6 +197,11 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     }),
   );
   const mean = each === "month" ? `, in media ${formatEuro(total / Math.max(1, parts.length))} al mese` : "";
+  const [most] = byAccount;
+  const highest =
+    most && byAccount.length > 1 && accounts.length === 0
+      ? `; la voce piu alta e ${nameOf(most.code)} con ${formatEuro(most.amount)}`
+      : "";
   const kinds = listOf(
     byAccount,
     ({ code, amount }) =>
@@ -193,7 +210,7 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     10,
   );
   return {
-    said: `${readLine(period.label, isRevenue ? "ricavi" : "costi", what)}: ${formatEuro(total)} senza IVA${mean}.`,
+    said: `${readLine(period.label, isRevenue ? "ricavi" : "costi", what)}: ${formatEuro(total)} senza IVA${highest}${mean}${comparedText(period, parts)}.`,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${listOf(parts, ({ part, amount }) => `${part.label}: ${formatEuro(amount)}`, "altri", 24)}`,
       missing: "Contano fatture e voci gestionali per data del documento, senza IVA detraibile.",

@@ -7,7 +7,7 @@ import { isRejected } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import type { AiContext } from "../context";
-import { type AskedPeriod, isOfMonths, monthsOf, thisYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { inTime, invoiceLines, readLine, sumsOf } from "./invoices";
@@ -203,21 +203,23 @@ export const cashFlow: Rule = () => [
 
 const flatRateLimit = 85_000;
 
-export const flatRate: Rule = ({ plain }, context) => {
+export const flatRate: Rule = ({ plain, time }, context) => {
   const { accountingRegime, invoices, payments } = context;
-  const period = thisYear();
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
-  const collected = sumMoney(
-    sales.flatMap(({ id }) => payments.get(id) ?? []).filter(({ date }) => date.startsWith(period.label)),
-    ({ amount }) => amount,
-  );
-  const invoiced = sumsOf(inTime(sales, period, "issue"), context).total;
-  const own =
-    accountingRegime === "forfettario"
-      ? [
-          `${period.label}, regime forfettario: incassati finora ${formatEuro(collected)} (fatturati ${formatEuro(invoiced)}), al limite di ${formatEuro(flatRateLimit)} mancano ${formatEuro(Math.max(0, flatRateLimit - collected))}.`,
-        ]
-      : [];
+  const standingIn = (period: AskedPeriod) => {
+    const collected = sumMoney(
+      sales.flatMap(({ id }) => payments.get(id) ?? []).filter(({ date }) => isWithin(period, date)),
+      ({ amount }) => amount,
+    );
+    const invoiced = sumsOf(inTime(sales, period, "issue"), context).total;
+    return `${period.label}, regime forfettario: incassati ${formatEuro(collected)} (fatturati ${formatEuro(invoiced)}), al limite di ${formatEuro(flatRateLimit)} mancano ${formatEuro(Math.max(0, flatRateLimit - collected))}.`;
+  };
+  const year = thisYear();
+  // What was collected last year decides on this one.
+  const lastYear = ofMonths(Number(year.label) - 1, 1, 12);
+  const asked =
+    time && isOfMonths(time.period) ? [time.period] : usualYear().label === year.label ? [year] : [year, lastYear];
+  const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
   if (
@@ -235,10 +237,29 @@ export const flatRate: Rule = ({ plain }, context) => {
   return [
     "Risposta: chi e in regime forfettario non addebita IVA (natura N2.2), non la detrae, non subisce ritenute e paga un'imposta sostitutiva del 15%, o del 5% nei primi cinque anni se ne ha i requisiti, sul reddito calcolato con il coefficiente della sua attivita.",
     "Fatture: sono elettroniche per tutti dal 2024; sopra 77,47 euro serve il bollo di 2,00 euro.",
+    "Dicitura: operazione in franchigia da IVA ai sensi dell'art. 1, commi da 54 a 89, della Legge 190/2014.",
     limit.replace("Risposta: il", "Limite: il"),
     askTheProfessional,
   ];
 };
+
+export const invoiceDuty: Rule = () => [
+  "Risposta: si, la fattura elettronica e obbligatoria per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario, verso imprese, privati e pubblica amministrazione.",
+  "Eccezioni: le prestazioni sanitarie a privati non passano dallo SDI; al dettaglio basta lo scontrino, se il cliente non chiede la fattura.",
+  askTheProfessional,
+];
+
+export const vatRhythm: Rule = () => [
+  "Risposta: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato 500.000 euro di ricavi con i servizi o 800.000 con altre attivita (limiti in vigore dal 2023), e paga l'1% di interessi in piu.",
+  "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
+  "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
+];
+
+export const deposit: Rule = () => [
+  "Risposta: un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.",
+  "Saldo: nella fattura finale indica il lavoro intero e togli l'acconto gia fatturato, richiamando quella fattura, cosi l'IVA non si paga due volte.",
+  "Una caparra confirmatoria non e un acconto: finche resta tale non ha IVA. Fai confermare il testo del contratto al commercialista.",
+];
 
 export const sendingTerm: Rule = () => [
   "Risposta: una fattura immediata si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. La data della fattura resta quella dell'operazione.",

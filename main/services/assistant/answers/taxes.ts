@@ -1,7 +1,9 @@
 import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
+import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
 import { isOverdue, isPaidF24, openDeadlines, openF24, unprovenF24 } from "../open-work";
 import { isOfMonths, isWithin, monthsOf, thisYear } from "../reading/periods";
@@ -9,7 +11,7 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
-import { isDueBy } from "./due";
+import { isTaxDueBy } from "./due";
 import { listOf, readLine } from "./invoices";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
@@ -19,30 +21,38 @@ function totalOf(items: { amount?: number }[]): string {
   return formatEuro(sumMoney(items, ({ amount }) => amount ?? 0));
 }
 
-const taxes = [
-  "lipe",
-  "iva",
-  "inps",
-  "inail",
-  "irpef",
-  "ires",
-  "irap",
-  "770",
-  "ritenute",
-  "ritenuta",
-  "certificazione unica",
-  "cu",
-  "imu",
-  "tari",
-];
-const sameTax: Record<string, string> = { cu: "certificazione unica", ritenuta: "ritenute" };
+/** How taxes are named, and their entry in the calendar. */
+const taxes: Record<string, string> = {
+  lipe: "lipe",
+  iva: "iva",
+  "dichiarazione iva": "dichiarazione iva",
+  "dichiarazione annuale iva": "dichiarazione iva",
+  "iva annuale": "dichiarazione iva",
+  inps: "inps",
+  inail: "inail",
+  irpef: "irpef",
+  ires: "ires",
+  irap: "irap",
+  redditi: "dichiarazione redditi",
+  "770": "770",
+  ritenute: "ritenute",
+  ritenuta: "ritenute",
+  "certificazione unica": "certificazione unica",
+  "certificazioni uniche": "certificazione unica",
+  cu: "certificazione unica",
+  imu: "imu",
+  tari: "tari",
+};
 
 /** What concerns the taxes that a question names; all where it names none of them. */
 function ofNamedTaxes<Item extends { title: string }>(
   items: Item[],
   { plain }: Reading,
 ): { items: Item[]; named: string[] } {
-  const named = taxes.filter((tax) => holdsPhrase(plain, tax)).map((tax) => sameTax[tax] ?? tax);
+  const said = Object.keys(taxes).filter((name) => holdsPhrase(plain, name));
+  // "Dichiarazione IVA" isn't VAT.
+  const whole = said.filter((name) => !said.some((other) => other !== name && other.includes(name)));
+  const named = [...new Set(whole.map((name) => taxes[name]!))];
   if (named.length === 0) return { items, named };
   const isNamed = ({ title }: Item) => named.some((tax) => holdsPhrase(normalizeQuestion(title), tax));
   return { items: items.filter(isNamed), named };
@@ -78,7 +88,7 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
 /** "F24 di ottobre" may be due in it or be about it. */
 function isMeant(item: F24OperationalItem, reading: Reading): boolean {
   const { dueTime, time } = reading;
-  if (isDueBy(item, reading)) return true;
+  if (isTaxDueBy(item, reading)) return true;
   const isAbout = dueTime && !dueTime.isUntil && /^(di|del|dell|della)$/.test(dueTime.preposition);
   return Boolean(isAbout) && isOfMonths(time!.period) && monthsOf(time!.period).includes(item.period);
 }
@@ -215,13 +225,17 @@ const inpsReference =
   "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
 
 export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
-  // Who pays without seeing the calendar knows his payments.
-  if (!hasModule(context, "studio") && !hasModule(context, "iva")) return f24ToPay(reading, context);
   const { dueTime, overdue } = reading;
   const { items: asked, named } = ofNamedTaxes(openDeadlines(context), reading);
+  // Who sees no calendar of his own knows his payments, and what the law asks of everybody.
+  if (!hasModule(context, "studio") && !hasModule(context, "iva")) {
+    const isPaid = ofNamedTaxes(openF24(context), reading).items.length > 0;
+    if (named.length === 0 || isPaid) return f24ToPay(reading, context);
+    return lawfulDates(named, reading, context);
+  }
   // What concerns a quarter falls due after it.
   const isOfQuarter = dueTime !== undefined && monthsOf(dueTime.period).length === 3 && !dueTime.isUntil;
-  const open = asked.filter((deadline) => isDueBy(deadline, isOfQuarter ? { overdue } : reading));
+  const open = asked.filter((deadline) => isTaxDueBy(deadline, isOfQuarter ? { overdue } : reading));
   const late = open.filter(isOverdue);
   const ahead = open.filter((deadline) => !isOverdue(deadline));
   const [first] = open;
@@ -257,6 +271,28 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
       professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "attenzione")),
     },
+  };
+}
+
+/** When the law wants something of a company, whoever prepares it. */
+function lawfulDates(named: string[], reading: Reading, { companies }: AiContext): Answer {
+  const year = Number(todayUtc().slice(0, 4));
+  const dates = [...companies.values()]
+    .flatMap((company) => [year, year + 1].flatMap((one) => fiscalCalendarDeadlinesForCompany(company, one)))
+    .filter(({ applicability }) => applicability !== "non_applicabile");
+  const ahead = ofNamedTaxes(dates, reading)
+    .items.filter((item) => !isOverdue(item))
+    .sort(ascending(({ dueDate }) => dueDate));
+  const label = readLine("scadenze fiscali", named.join(" e ").toUpperCase());
+  const [next, ...others] = ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`);
+  return {
+    text: [
+      next ? `${label}: la prossima e ${next}.` : `${label}: non risulta dovuta con il regime dell'azienda.`,
+      others.length > 0 && `Poi: ${others.slice(0, 4).join("; ")}.`,
+      "E la data di legge: di solito se ne occupa il commercialista, che conferma proroghe e casi particolari.",
+    ]
+      .filter(Boolean)
+      .join("\n"),
   };
 }
 

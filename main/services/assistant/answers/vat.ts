@@ -10,7 +10,7 @@ import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
-import { isDueBy } from "./due";
+import { isTaxDueBy } from "./due";
 import { readLine } from "./invoices";
 import { professionalLine } from "./parts";
 
@@ -117,11 +117,12 @@ function isDueThen({ time, dueTime, plain }: Reading): boolean {
   if (!time || !dueTime || wasPaid.test(plain)) return false;
   const { preposition, isUntil, period } = dueTime;
   if (isUntil || !isOfMonths(period)) return true;
-  return ofPayment.test(plain) && /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition) && period.to >= todayUtc();
+  const isToPay = ofPayment.test(plain) || (/\bdev[eo]\b/.test(plain) && /^(a|ad)$/.test(preposition));
+  return isToPay && /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition) && period.to >= todayUtc();
 }
 
 export function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
-  const { time, dueTime, plain } = reading;
+  const { time, dueTime, plain, overdue } = reading;
   const latest = context.vatSettlements.at(-1);
   if (!latest) return undefined;
   const { remainingCredit } = latest;
@@ -137,12 +138,19 @@ export function vatFigures(reading: Reading, context: AiContext): VatFigures | u
       };
     }
   }
+  if (!time && overdue) {
+    const late = toPayIn(context, isOverdue);
+    return {
+      said: `IVA scaduta e non versata: ${late.length > 0 ? totalOf(late, leftOf) : "nessuna"}.`,
+      lines: late.map((settlement) => paymentText(settlement, context)),
+    };
+  }
   if (!time) {
     const { said, lines } = paymentFigures(toPayIn(context), "IVA da versare, tutti i periodi", context);
     return { said: lines.length > 0 ? said : `IVA da versare: niente${creditLeft}.`, lines };
   }
   if (isDueThen(reading)) {
-    const open = toPayIn(context, (settlement) => isDueBy(settlement, { dueTime }));
+    const open = toPayIn(context, (settlement) => isTaxDueBy(settlement, { dueTime }));
     return paymentFigures(
       open,
       readLine(`IVA da versare, ${dueTime!.isUntil ? "entro " : ""}${dueTime!.period.label}`),
@@ -151,10 +159,20 @@ export function vatFigures(reading: Reading, context: AiContext): VatFigures | u
   }
   const found = context.vatSettlements.filter((settlement) => settles(settlement, monthsOf(time.period), context));
   if (found.length === 0) return { said: `IVA ${time.period.label}: nessuna operazione nei dati visibili.`, lines: [] };
-  return periodFigures(found, time.period, context);
+  return periodFigures(found, time.period, reading, context);
 }
 
-function periodFigures(found: VatSettlement[], { label }: AskedPeriod, context: AiContext): VatFigures {
+const vatSides = [
+  [/\bvendit/, "vendite", ({ salesVat }: VatSettlement) => salesVat],
+  [/\bacquist/, "acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
+] as const;
+
+function periodFigures(
+  found: VatSettlement[],
+  { label }: AskedPeriod,
+  { plain }: Reading,
+  context: AiContext,
+): VatFigures {
   const [paid, left] = [totalOf(found, (one) => one.paid), totalOf(found, leftOf)];
   const [only, ...others] = found;
   const name = others.length === 0 ? periodLabel(only!, context) : label;
@@ -164,8 +182,11 @@ function periodFigures(found: VatSettlement[], { label }: AskedPeriod, context: 
     others.length === 0 && exceeds(only!.toPay, 0)
       ? ` entro il ${formatIsoDate(only!.dueDate)}${isOverdue(only!) ? ", gia scaduti" : ""}`
       : "";
+  const sides = vatSides
+    .filter(([form]) => form.test(plain))
+    .map(([, side, of]) => `sulle ${side} ${totalOf(found, of)}, `.replace("sulle acq", "sugli acq"));
   return {
-    said: `IVA ${name}${found.some(isRunning) ? ", finora" : ""}: dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${paid}, restano ${left}${due}${credit}.`,
+    said: `IVA ${name}${found.some(isRunning) ? ", finora" : ""}: ${sides.join("")}dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${paid}, restano ${left}${due}${credit}.`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
 }

@@ -1,7 +1,13 @@
+import type { StudioDocumentRequest } from "../../../../shared/contracts";
+import { ascending } from "../../../../shared/lists";
 import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
 import { isOverdue, openCards, openRequests } from "../open-work";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
+import type { Answer } from "./answer";
+import { listOf } from "./invoices";
 import { firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // What there is to do: today's work, the board, documents that clients hand in.
@@ -47,7 +53,23 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
   };
 }
 
-export function requestsAnswer(context: AiContext): OperationalAnswerParts {
+/** What a client is asked for, or what the firm waits for. */
+export function requestsAnswer(_reading: Reading, context: AiContext): Answer {
+  const asked = openRequests(context)
+    .filter(({ status }) => status === "richiesta")
+    .sort(ascending(({ dueDate }) => dueDate ?? "9999"));
+  const text = ({ title, dueDate, companyId }: StudioDocumentRequest) => {
+    const client = context.companyCount > 1 ? `${context.companies.get(companyId)?.ragioneSociale}: ` : "";
+    const due = dueDate ? ` entro il ${formatIsoDate(dueDate)}${isOverdue({ dueDate }) ? ", in ritardo" : ""}` : "";
+    return `${client}${title}${due}`;
+  };
+  return {
+    said: `Documenti chiesti dallo studio: ${asked.length === 0 ? "nessuno in attesa" : `${asked.length}${listOf(asked, text, "altri", 10)}`}`,
+    parts: requestsState(context),
+  };
+}
+
+function requestsState(context: AiContext): OperationalAnswerParts {
   const open = openRequests(context);
   const uploaded = open.filter(({ status }) => status === "caricata" || status === "in_verifica");
   const awaited = open.filter(({ status }) => status === "richiesta");

@@ -19,13 +19,16 @@ const beyond: Topic = {
       posso avere un mutuo / mutuo / leasing quanto mi resta / rata del leasing / prestito della banca
       quanto pago di irpef l'anno prossimo / calcola le mie tasse personali / modello 730 / detrazioni figli
       isee / pensione quando ci vado / quanto prendo di pensione / bonus ristrutturazione / incentivi / bandi
-      finanziamenti a fondo perduto / chi sono i miei concorrenti / come trovo nuovi clienti / scrivi un contratto
-      contratto di affitto / privacy gdpr / sicurezza sul lavoro / quanto costa telvara / abbonamento telvara
-      quanto inquina / iban di Rossi / numero di conto del cliente / dove è nato Rossi / quanti anni ha Rossi
-      che lavoro fa Rossi / costituzione della società / una spinta alle vendite / verifica se è arrivata la merce
-      spedizione del pacco / appuntamenti di oggi / chi è il presidente / traduci in inglese / multe da pagare
-      cartelle esattoriali / ho debiti con agenzia riscossione / durc / visura / cassetto fiscale
-      pratiche camera di commercio / assicurazione furgone scadenza / revisione auto / bollo auto
+      finanziamenti a fondo perduto / chi sono i miei concorrenti / come trovo nuovi clienti
+      scrivi un contratto / contratto di affitto / privacy gdpr / sicurezza sul lavoro / quanto costa telvara
+      abbonamento telvara / quanto inquina / iban di Rossi / numero di conto del cliente / dove è nato Rossi
+      quanti anni ha Rossi / che lavoro fa Rossi / costituzione della società / una spinta alle vendite
+      verifica se è arrivata la merce / spedizione del pacco / appuntamenti di oggi / chi è il presidente
+      traduci in inglese / multe da pagare / cartelle esattoriali / ho debiti con agenzia riscossione / durc
+      visura / cassetto fiscale / pratiche camera di commercio / assicurazione furgone scadenza / revisione auto
+      bollo auto / quanto costa un'ora di lavoro / costo orario / quanto vale la mia ora / a quanto metto l'ora
+      quanto mi resta dopo le tasse / netto in tasca dopo le tasse / quanto vale il furgone
+      posso pagare l'iva a rate
     `,
 };
 

@@ -1,4 +1,4 @@
-import { bankAnswer, cashAnswer, journalAnswer } from "../answers/books";
+import { bankAnswer, cashAnswer, journalAnswer, receiptsAnswer } from "../answers/books";
 import { companyAnswer } from "../answers/company";
 import { budgetGuidance, dataQuality } from "../answers/company-data";
 import { resultAnswer } from "../answers/results";
@@ -28,7 +28,9 @@ export const company: Topic[] = [
       quanto devo versare di iva stimata / stima dell'iva / iva prevista / stima iva del mese / iva presunta
       come calcolo l'iva / come si calcola la liquidazione / come faccio la liquidazione iva
       dove calcolo la liquidazione / come si calcola l'iva da versare / fai la liquidazione / calcola l'iva
-      come verifico che i registri iva quadrino con la liquidazione del trimestre
+      come verifico che i registri iva quadrino con la liquidazione del trimestre / chi è in ritardo con l'iva
+      quali clienti sono in ritardo con l'iva / chi non ha versato l'iva / clienti con iva scaduta
+      iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
     `,
     answer: vatAnswer,
     guide: ["iva", "Calcolare la liquidazione IVA"],
@@ -39,21 +41,26 @@ export const company: Topic[] = [
     id: "f24",
     examples: `
       quali f24 devo pagare / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
-      quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare / quanto devo di tasse
-      tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare / prossimo f24
-      quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare / inps da pagare
-      quanto devo allo stato / quanto devo al fisco / imposte da pagare / ho f24 arretrati / f24 di dicembre
-      quanto devo versare il 16 / quali clienti hanno f24 scaduti / f24 dei clienti questa settimana
+      quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
+      quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
+      prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
+      inps da pagare / quanto devo allo stato / quanto devo al fisco / imposte da pagare / ho f24 arretrati
+      f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
+      f24 dei clienti questa settimana
       quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare
       tasse in arretrato / ho tasse non pagate / versamenti in scadenza / quanto pago di tasse a dicembre
       f24 aperti / quanto c'è da pagare di f24 / quando si paga il prossimo f24 / quanto devo di inps
       acconto imposte quanto pago / quanto pago di contributi / quante tasse ho pagato quest'anno / f24 pagati
       ho pagato l'f24 / quanto ho versato di f24 / quanto ho speso in contributi obbligatori
-      quanto ho pagato di tasse nel 2026 / f24 già versati / quali f24 ho pagato / l'f24 di ottobre è stato pagato
-      tasse pagate / contributi versati quest'anno / quanto ho versato allo stato
-      ho già pagato gli f24 di novembre / elenco f24 pagati / quanto ho pagato di inps / come pago l'f24
-      dove pago l'f24 / paga l'f24 / come si paga un f24 / posso pagare l'f24 da qui / l'f24 si paga in banca
-      posso pagare l'f24 con telvara / f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse
+      quanto ho pagato di tasse nel 2026 / f24 già versati / quali f24 ho pagato
+      l'f24 di ottobre è stato pagato / tasse pagate / contributi versati quest'anno
+      quanto ho versato allo stato / ho già pagato gli f24 di novembre / elenco f24 pagati
+      quanto ho pagato di inps / come pago l'f24 / dove pago l'f24 / paga l'f24 / come si paga un f24
+      posso pagare l'f24 da qui / l'f24 si paga in banca / posso pagare l'f24 con telvara
+      f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse / quanto metto via per le tasse
+      quanto devo mettere da parte per le tasse / quante tasse pagherò / tasse previste / quando pago le tasse
+      come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco
+      sono a posto con le tasse
     `,
     answer: f24Answer,
     guide: ["f24", "Dal modello al pagamento confermato"],
@@ -81,13 +88,16 @@ export const company: Topic[] = [
       quali sono le prossime scadenze / prossime scadenze / scadenze fiscali / scadenze fiscali urgenti
       scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
       quando scade la lipe / quando scade la certificazione unica / adempimenti fiscali / scadenze iva
-      scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi / scadenze del mese prossimo
-      ci sono scadenze / ho scadenze fiscali / calendario fiscale / adempimenti del mese / scadenze scadute
-      scadenze dei clienti / quali clienti hanno scadenze questa settimana / prossimo adempimento
-      quando devo mandare la lipe / scadenze di fine anno / quando si presenta la dichiarazione iva
-      scadenze di gennaio / quando devo fare la dichiarazione dei redditi / scadenzario fiscale / modello 770 quando / 770 scadenza / dichiarazione redditi quando / cu quando / scadenze passate
-      scadenze saltate / scadenze arretrate / quando scade l'imu / quando scade l'irpef / quando si paga l'acconto
-      scadenze aperte / qnd scade / quando ho scadenze
+      scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi
+      scadenze del mese prossimo / ci sono scadenze / ho scadenze fiscali / calendario fiscale
+      adempimenti del mese / scadenze scadute / scadenze dei clienti
+      quali clienti hanno scadenze questa settimana / prossimo adempimento / quando devo mandare la lipe
+      scadenze di fine anno / quando si presenta la dichiarazione iva / scadenze di gennaio
+      quando devo fare la dichiarazione dei redditi / scadenzario fiscale / modello 770 quando / 770 scadenza
+      dichiarazione redditi quando / cu quando / scadenze passate / scadenze saltate / scadenze arretrate
+      quando scade l'imu / quando scade l'irpef / quando si paga l'acconto / scadenze aperte / qnd scade
+      quando ho scadenze / termine 770 / termine dichiarazione iva / quando vanno mandate le cu
+      entro quando si manda il 770 / entro quando la dichiarazione iva
     `,
     answer: deadlinesAnswer,
     intent: "scadenza_fiscale",
@@ -138,7 +148,15 @@ export const company: Topic[] = [
       quanto ho speso di luce e gas / composizione dei costi / conto 610.024 / saldo del conto 610.024
       mastrino energia / quanto spendo di commercialista / quanto ho speso in tutto / come si calcola il margine
       cos'è il margine / quale margine ha lasciato ogni commessa nell'ultimo trimestre / margine per commessa
-      cos'è l'ebitda / dove vedo i margini / come aggiorno il forecast dei ricavi dopo la chiusura del mese    `,
+      cos'è l'ebitda / dove vedo i margini / come aggiorno il forecast dei ricavi dopo la chiusura del mese
+      spese auto / spese per l'auto / quanto mi costa il commercialista / quanto mi è costato il commercialista
+      spese del furgone / quanto spendo per la macchina / costo del lavoro / spese pubblicità
+      com'è andato ottobre / riepilogo di ottobre / riassunto del mese / com'è andato il mese
+      differenza tra ottobre e novembre / confronta ottobre e novembre / resoconto di ottobre
+      come è andato il 2025 / com'è andata quest'anno / fammi un riassunto di novembre
+      com'è andato l'ultimo trimestre / perché il margine è calato / quanto pago di internet
+      quanto pago di assicurazione
+    `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],
     intent: "margini_costi_ricavi",
@@ -159,7 +177,8 @@ export const company: Topic[] = [
       l'azienda è sana / dammi un'analisi dell'azienda / come sta andando la mia attività / spiegami i risultati
       come si legge il bilancio / cosa vuol dire il bilancio gestionale / spiegami il bilancio
       come leggo il conto economico / differenza tra bilancio gestionale e civilistico / cosa vuol dire roi
-      cos'è il ros / come leggo gli indici / cosa significa ccn / conto economico del mese    `,
+      cos'è il ros / come leggo gli indici / cosa significa ccn / conto economico del mese
+    `,
     answer: companyAnswer,
     guide: ["bilancio", "Leggere il bilancio gestionale"],
     intent: "bilancio_gestionale",
@@ -171,11 +190,26 @@ export const company: Topic[] = [
       quanto ho in cassa / quanto ho in banca / qual è la mia liquidità disponibile / saldo banca
       quanti soldi ho / saldo conto corrente / disponibilità liquide / quanto c'è sul conto / liquidità
       quanti soldi ci sono in cassa / saldo cassa / soldi in banca / quanto abbiamo sul conto
-      quanto ho sul conto corrente / saldo del conto / ho abbastanza soldi per pagare / quanto posso spendere / posso permettermi una spesa / cassa / banca
+      quanto ho sul conto corrente / saldo del conto / ho abbastanza soldi per pagare / quanto posso spendere
+      posso permettermi una spesa / cassa / banca / ce la faccio a pagare tutto
+      posso pagare i fornitori con quello che ho in banca / i soldi in banca bastano
+      riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi
     `,
     answer: cashAnswer,
     guide: ["banca", "Saldo contabile e saldo in banca"],
     intent: "movimento_banca_non_riconciliato",
+  },
+  {
+    id: "receipts",
+    examples: `
+      scontrini di ottobre / quanto ho speso di scontrini / elenco scontrini / scontrini / ricevute di spesa
+      spese senza fattura / quanti scontrini ho caricato / scontrini e ricevute del mese / spese con scontrino
+      corrispettivi di ottobre / corrispettivi / totale scontrini / ultimi scontrini inseriti / piccole spese
+      quanto ho incassato con gli scontrini / corrispettivi del mese / scontrini registrati / spese in contanti
+    `,
+    answer: receiptsAnswer,
+    area: ["spese e scontrini", uses("cash")],
+    takes: ["time"],
   },
   {
     id: "bank",

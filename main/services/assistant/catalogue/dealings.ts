@@ -18,8 +18,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
       che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre
       confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
-      imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno / quante fatture abbiamo emesso
-      fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto
+      imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno
+      quante fatture abbiamo emesso / fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto
       quanto ho fatto di fatture questo mese / l'ultima volta che ho fatturato a Rossi
       quando ho fatto l'ultima fattura a Bianchi / fatture sopra i 1000 euro / fatture oltre 5000 euro
       giro d'affari di quest'anno / volume d'affari / ammontare delle vendite / quanto ha fatturato l'azienda
@@ -29,9 +29,14 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto ho fatturato iva compresa / fattura da 610 euro / a chi ho fatto la fattura da 976 euro
       cerca la fattura di Rossi / trova fattura Rossi marzo / corrispettivi e vendite del mese
       fatture elettroniche inviate questo mese / dimmi le fatture di ieri / fammi vedere le fatture di Rossi
-      quante fatture ho / documenti emessi a marzo / in quale mese ho fatturato di più / che mese ho venduto di più
-      quanto prendo da Rossi all'anno / quanto lavoro con Rossi / il mese migliore di fatturato / media fatturato mensile
-      media del fatturato / quanto fattura Rossi / quanto mi porta Rossi
+      quante fatture ho / documenti emessi a marzo / in quale mese ho fatturato di più
+      che mese ho venduto di più / quanto prendo da Rossi all'anno / quanto lavoro con Rossi
+      il mese migliore di fatturato / media fatturato mensile / media del fatturato / quanto fattura Rossi
+      quanto mi porta Rossi / fatture che superano i 5000 euro / quali fatture superano i 1000 euro
+      fatture tra 500 e 1000 euro / qual è stato il mese migliore dell'anno / mese migliore
+      in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
+      sto fatturando di più o di meno / il fatturato sta aumentando / quanti lavori ho fatto quest'anno
+      quanto abbiamo lavorato questo mese
     `,
     answer: documentsAnswer("attiva"),
     intent: "margini_costi_ricavi",
@@ -52,7 +57,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       acquisti del trimestre iva esclusa / fatt ricevute nov / quanto mi è costato Enel / quanto compro da Enel
       fattura del fornitore Enel / quanta merce ho comprato / quanto ho speso di merce dai fornitori
       mostrami le fatture di acquisto / nuove fatture dei fornitori / sono arrivate fatture nuove
-      fattura ricevuta da 366 euro
+      fattura ricevuta da 366 euro / è arrivata la fattura di Enel / mi è arrivata la fattura di Enel
+      Enel mi ha mandato la fattura / mi hanno mandato fatture i fornitori
     `,
     answer: documentsAnswer("passiva"),
     intent: "margini_costi_ricavi",
@@ -85,7 +91,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture fornitori pagate / fatture passive già pagate / pagamenti ai fornitori di marzo
       ultimo pagamento fatto / uscite verso fornitori / bonifici fatti / cosa ho pagato la settimana scorsa
       quanto abbiamo versato ai fornitori / pagamenti effettuati / a chi ho pagato ieri
-      totale pagato ai fornitori / elenco pagamenti fatti
+      totale pagato ai fornitori / elenco pagamenti fatti / affitto di ottobre pagato / ho pagato l'affitto
+      la bolletta della luce è stata pagata / ho già pagato l'affitto di questo mese / la luce l'ho pagata
     `,
     answer: paymentsAnswer("passiva"),
     intent: "partite_aperte",
@@ -112,7 +119,10 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quante fatture attive aperte ho / quali clienti devono ancora pagare
       che fatture scadono a maggio dei clienti / scadenzario clienti / quanto mi devono / dimmi chi deve pagare
       i clienti mi pagano / quanto c'è ancora fuori da incassare / fatture vecchie non incassate
-      nn mi ha pagato nessuno    `,
+      nn mi ha pagato nessuno / da quanto tempo mi deve dei soldi Rossi / chi è che non mi paga
+      Rossi quanto ci deve pagare e da quanto tempo / quando mi paga Rossi / quando mi pagano
+      soldi che mi devono i clienti
+    `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",
     takes: ["party", "time", "account", "amount"],
@@ -148,7 +158,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       situazione incassi e pagamenti / entrate e uscite previste / cosa entra e cosa esce questo mese
       quanto entra e quanto esce / crediti e debiti aperti / quanti soldi entrano e quanti escono
       fatture scadute / fatt scadute / fatture scadute da più di 60 giorni / fatture non pagate
-      che fatture scadono la prossima settimana    `,
+      che fatture scadono la prossima settimana
+    `,
     answer: openAnswer("attiva", "passiva"),
     intent: "partite_aperte",
     takes: ["party", "time", "account", "amount"],

@@ -13,9 +13,12 @@ export const guides: Topic[] = [
     `
       come faccio una fattura / come faccio una nuova fattura / come si fa una fattura / fai una fattura a Rossi
       crea una fattura per Bianchi / voglio fare una fattura / dove creo una fattura
-      come emetto una fattura elettronica / nuova fattura / fammi la fattura per Rossi / come fatturo a un cliente
-      devo fare una fattura come si fa / quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
+      come emetto una fattura elettronica / nuova fattura / fammi la fattura per Rossi
+      come fatturo a un cliente / devo fare una fattura come si fa
+      quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
       come faccio una fattura a un privato / come inserisco uno sconto in fattura / come aggiungo un articolo
+      il cliente vuole pagare in 3 rate / come faccio una fattura a rate / pagamento a rate in fattura
+      come metto due scadenze in fattura
     `,
   ),
   guide(
@@ -88,7 +91,8 @@ export const guides: Topic[] = [
     "Registri IVA",
     `
       come stampo i registri iva / dove trovo i registri iva / esportare il registro iva
-      stampa registro acquisti / registro vendite pdf
+      stampa registro acquisti / registro vendite pdf / mi serve il registro iva vendite
+      registro iva vendite da stampare / voglio il registro iva acquisti
     `,
   ),
   guide(
@@ -290,7 +294,7 @@ export const guides: Topic[] = [
     "Accessi falliti e storico",
     `
       chi ha modificato la fattura / storico delle operazioni / audit log / chi è entrato nel programma
-      chi ha fatto questa modifica / accessi falliti
+      chi ha fatto questa modifica / accessi falliti / chi può vedere i miei dati / chi vede i miei dati
     `,
   ),
   guide(

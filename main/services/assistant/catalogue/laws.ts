@@ -32,7 +32,8 @@ export const laws: Topic[] = [
       il bollo lo paga il cliente / fatture con bollo virtuale / quanto bollo ho messo in fattura
       bolli da versare / quanto devo versare di bollo / totale bolli del trimestre
       quante fatture con il bollo ho fatto / bollo virtuale di quest'anno
-      imposta di bollo da pagare sulle fatture
+      imposta di bollo da pagare sulle fatture / bollo su fattura in reverse charge / bollo su fattura con iva
+      serve il bollo in reverse charge
     `,
     { sources: ["ADE-FE-001"] },
   ),
@@ -90,10 +91,11 @@ export const laws: Topic[] = [
       ho comprato merce in germania che documento / quale td per facebook / td16 td17 td18 td19 differenza
       quando si usa il td24 / che cos'è il td01 / td24 o td01 / td20 quando si usa / tipi di documento
       cos'è il td06 / td26 a cosa serve / quale tipo documento per una parcella / fattura differita td24
-      td02 acconto / che tipo documento uso per un acconto / td27 quando si usa
+      td27 quando si usa
       come integro una fattura in reverse charge
-      come integro la fattura di un'impresa di pulizie in reverse charge interno / come registro un reverse charge
-      dove faccio l'integrazione / come faccio un'autofattura / come faccio il td17
+      come integro la fattura di un'impresa di pulizie in reverse charge interno
+      come registro un reverse charge / dove faccio l'integrazione / come faccio un'autofattura
+      come faccio il td17
     `,
     {
       guide: ["fatture", "Integrare un acquisto con reverse charge"],
@@ -118,7 +120,10 @@ export const laws: Topic[] = [
       entro quando verso la ritenuta d'acconto / quando una ritenuta non versata va segnalata al commercialista
       quando pago la ritenuta del professionista / quanto è la ritenuta d'acconto / come funziona la ritenuta
       ritenuta sulle fatture dei professionisti / devo versare la ritenuta del commercialista
-      ritenuta 20 per cento / quando si pagano le ritenute / ritenuta quando
+      ritenuta 20 per cento / quando si pagano le ritenute / ritenuta quando / fattura a condominio ritenuta 4%
+      il condominio mi trattiene il 4% / ritenuta del condominio / il condominio trattiene la ritenuta
+      devo fare la cu al mio consulente / devo fare la certificazione unica al professionista
+      devo mettere la ritenuta in fattura
     `,
     { sources: ["F24-TRIBUTI-001"] },
   ),
@@ -132,7 +137,7 @@ export const laws: Topic[] = [
       fondo svalutazione crediti / da quando parte l'ammortamento di un macchinario entrato in funzione a luglio
       un computer da 400 euro è un costo deducibile subito o un cespite da ammortizzare
       quali impianti ammortizzo / ammortamento di un computer / svalutazione crediti
-      in quanti anni si ammortizza un furgone
+      in quanti anni si ammortizza un furgone / ammortamento del furgone / come si ammortizza il furgone
     `,
     { sources: ["BILANCIO-CC-OIC-001"] },
   ),
@@ -153,17 +158,54 @@ export const laws: Topic[] = [
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
       quanto manca al limite degli 85000 / sto per superare il limite del forfettario
-      quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario / 85000 euro forfettario
-      cosa succede se supero gli 85000 euro / supero il limite del forfettario
+      quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
+      85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
       resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
       posso restare forfettario / limite fatturato forfettari / sono vicino agli 85mila / se supero 100000 euro
       cos'è il regime forfettario / forfettario devo mettere l'iva / un forfettario detrae l'iva
       quanto pago di tasse in forfettario / imposta sostitutiva forfettario / aliquota forfettario 5 o 15
       sono forfettario devo fare la fattura elettronica / il forfettario versa l'iva
       che dicitura metto in fattura se sono forfettario / un forfettario applica la ritenuta
-      coefficiente di redditività
+      coefficiente di redditività / quanto posso ancora fatturare quest'anno / quanto posso fatturare ancora
+      ho superato la soglia / Beta supera gli 85000 / che dicitura metto in fattura
+      che frase scrivo in fattura / dicitura regime forfettario / quante tasse pago sul fatturato
+      imposta sostitutiva quanto è / che percentuale di tasse pago
     `,
     { sources: ["TUIR-DEDUCIBILITA-001"] },
+  ),
+  law(
+    "invoice-duty",
+    rules.invoiceDuty,
+    `
+      devo fare la fattura elettronica / la fattura elettronica è obbligatoria / chi deve fare la fattura elettronica
+      posso fare una fattura cartacea / sono obbligato alla fattura elettronica / posso fare la fattura a mano
+      devo per forza fare fattura / basta lo scontrino o serve la fattura / fattura o scontrino
+      obbligo di fattura elettronica
+    `,
+    { sources: ["ADE-FE-GUIDA-001"] },
+  ),
+  law(
+    "vat-rhythm",
+    rules.vatRhythm,
+    `
+      quanti interessi pago perché sono trimestrale / posso passare a trimestrale / iva mensile o trimestrale cosa conviene
+      chi può fare l'iva trimestrale / interessi dell'1 per cento iva trimestrale / come passo all'iva mensile
+      limite per essere trimestrale / ogni quanto si versa l'iva / quando versano l'iva i trimestrali
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "deposit",
+    rules.deposit,
+    `
+      come fatturo un acconto / mi danno un acconto devo fare fattura / acconto del cliente devo fare la fattura
+      acconto del 30 per cento come lo fatturo / fattura di acconto come si fa / fattura a saldo dopo l'acconto
+      il cliente mi ha versato un anticipo faccio fattura / caparra devo fare fattura / fattura di anticipo
+      quando devo emettere fattura se mi danno un acconto / come tolgo l'acconto dalla fattura finale
+      ho ricevuto un acconto / acconto su lavori fattura / td02 quando / td02 acconto
+      che tipo documento uso per un acconto
+    `,
+    { sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
   law(
     "sending-term",
@@ -203,7 +245,9 @@ export const laws: Topic[] = [
       natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
       differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4
       natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
-      lavoro in subappalto che codice iva / fattura in subappalto senza iva
+      lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
+      quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
+      impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024"] },
   ),

@@ -1,13 +1,21 @@
 import {
   draftsAnswer,
   invoicesToPostAnswer,
+  nextNumberAnswer,
   rejectedAnswer,
   sdiStatusAnswer,
   toClassifyAnswer,
   unsentInvoicesAnswer,
 } from "../answers/exchange";
 import { notesAnswer } from "../answers/notes";
-import { partiesAnswer, partyDataAnswer, paymentDaysAnswer, rankingAnswer } from "../answers/parties";
+import {
+  partiesAnswer,
+  partyAnswer,
+  partyDataAnswer,
+  paymentDaysAnswer,
+  profileAnswer,
+  rankingAnswer,
+} from "../answers/parties";
 import { missingInvoiceAnswer, recordingAnswer } from "../answers/recording";
 import { type Topic, uses } from "./topic";
 
@@ -38,6 +46,15 @@ export const records: Topic[] = [
     guide: ["fatture", "Correggere una fattura con una nota"],
     intent: "stato_sdi",
     takes: ["party", "time"],
+  },
+  {
+    id: "next-number",
+    examples: `
+      che numero ha la prossima fattura / numero prossima fattura / che numero metto in fattura
+      a che numero di fattura sono arrivato / ultimo numero di fattura / a quale numero siamo arrivati con le fatture
+      numerazione fatture / prossimo numero fattura / che numero devo dare alla fattura
+    `,
+    answer: nextNumberAnswer,
   },
   {
     id: "drafts",
@@ -87,6 +104,9 @@ export const records: Topic[] = [
       le fatture sono arrivate / stato delle fatture elettroniche / hanno ricevuto le fatture
       cosa vuol dire in coda / cosa significa consegnata / che differenza c'è tra inviata e consegnata
       cosa vuol dire non inviata / cosa significano gli stati sdi / cosa vuol dire lo stato inviata
+      le fatture sono a posto / c'è qualcosa in sospeso con lo sdi / problemi con lo sdi
+      le mie fatture sono a posto / tutte le fatture sono state consegnate / la fattura a Rossi è partita
+      la fattura di Rossi è partita / è partita la fattura di ieri
     `,
     answer: sdiStatusAnswer,
     guide: ["sdi", "Leggere lo stato SDI"],
@@ -98,15 +118,18 @@ export const records: Topic[] = [
     id: "rejected",
     examples: `
       perché è stata scartata la fattura / perché la fattura è stata rifiutata / fatture scartate
-      ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate / quante fatture scartate
-      motivo dello scarto / perché mi hanno scartato la fattura / perché lo sdi ha rifiutato la fattura
-      fattura respinta come mai / che errore ha dato lo sdi / errore fattura scartata / codice errore dello sdi cosa vuol dire / errore 00417 / codice scarto 00305 / fatture rifiutate
-      perché non è passata la fattura / codice errore dello scarto
+      ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate
+      quante fatture scartate / motivo dello scarto / perché mi hanno scartato la fattura
+      perché lo sdi ha rifiutato la fattura / fattura respinta come mai / che errore ha dato lo sdi
+      errore fattura scartata / codice errore dello sdi cosa vuol dire / errore 00417 / codice scarto 00305
+      fatture rifiutate / perché non è passata la fattura / codice errore dello scarto
       cosa c'era di sbagliato nella fattura scartata / fatture respinte dallo sdi
       come mai è stata scartata la fattura di Rossi / scarti sdi / ci sono scarti / fatture dei clienti scartate
       fattura scartata cosa faccio / cosa devo fare se la fattura è scartata / cosa vuol dire scartata
-      come rimando una fattura scartata / fattura rifiutata come la correggo / come correggo una fattura scartata
-      cosa succede se lo sdi scarta la fattura / la fattura scartata va rifatta
+      come rimando una fattura scartata / fattura rifiutata come la correggo
+      come correggo una fattura scartata / cosa succede se lo sdi scarta la fattura
+      la fattura scartata va rifatta / cosa significa 00417 / 00305 cosa vuol dire / 00404
+      ci sono errori nelle fatture / fattura elettronica rifiutata dal cliente / errori fatture
     `,
     answer: rejectedAnswer,
     guide: ["sdi", "Fattura scartata"],
@@ -190,23 +213,51 @@ export const records: Topic[] = [
       dove spendo di più tra i fornitori / classifica fornitori / spesa per fornitore / chi mi costa di più
       fornitori più grandi / qual è il fornitore più caro / a quale fornitore do più soldi / top fornitori
       acquisti per fornitore / da quale fornitore spendo di più / chi è il fornitore più importante
+      dove guadagno di più / con chi guadagno di più / con chi lavoro di più
+      chi fattura di più tra i miei clienti / fatturato di ogni cliente / dammi il fatturato di ogni cliente
+      quanto ha fatturato ogni cliente / il mio miglior cliente / il mio cliente migliore
+      qual è il mio cliente più grande
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",
     takes: ["time", "account"],
   },
   {
+    id: "profile",
+    examples: `
+      che regime ho / sono mensile o trimestrale / in che regime sono / qual è la mia partita iva / la mia partita iva
+      qual è il mio codice sdi / la mia pec / i dati della mia azienda / sono in contabilità semplificata o ordinaria
+      l'iva la pago ogni mese o ogni trimestre / qual è il mio codice destinatario / che regime fiscale ho
+      sono forfettario / dati aziendali / che regime ha Beta / Beta è mensile o trimestrale
+    `,
+    answer: profileAnswer,
+  },
+  {
     id: "payment-days",
     examples: `
       in quanti giorni mi pagano i clienti / tempi medi di pagamento / tempo medio di incasso
       dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi paga più tardi
-      chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi / Rossi paga puntuale / giorni medi di incasso
-      quale cliente ci mette di più a pagare / ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi
-      chi paga bene / dso
+      chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi
+      Rossi paga puntuale / giorni medi di incasso / quale cliente ci mette di più a pagare
+      ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
+      chi mi ha pagato in ritardo / chi mi ha pagato in ritardo quest'anno / Rossi quando paga di solito
+      Rossi paga di solito in ritardo / quando paga di solito Rossi
     `,
     answer: paymentDaysAnswer,
     intent: "partite_aperte",
     takes: ["party"],
+  },
+  {
+    id: "party",
+    examples: `
+      com'è la situazione con Rossi / dimmi tutto su Rossi / situazione di Rossi / situazione con Enel / Rossi
+      Rossi è un buon cliente / conviene lavorare con Rossi / da quanto tempo lavoro con Rossi / scheda di Bianchi
+      cosa sai di Rossi / riepilogo Rossi / storico di Rossi / rapporti con Enel / che rapporti ho con Bianchi
+      parlami di Rossi / informazioni su Rossi / come va con Rossi / punto su Enel / estratto conto di Rossi
+      situazione contabile di Rossi / conto di Rossi / mastrino di Rossi / scheda cliente Rossi / Enel
+    `,
+    answer: partyAnswer,
+    takes: ["party", "time"],
   },
   {
     id: "party-data",
@@ -225,9 +276,11 @@ export const records: Topic[] = [
     id: "parties",
     examples: `
       quanti clienti ho / quanti fornitori ho / elenco clienti / elenco dei fornitori / chi sono i miei clienti
-      lista clienti / quali clienti ho in anagrafica / quanti clienti abbiamo / quali fornitori ho / clienti nuovi
-      mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio / elenco delle aziende clienti
-      chi sono i clienti dello studio
+      lista clienti / quali clienti ho in anagrafica / quanti clienti abbiamo / quali fornitori ho
+      clienti nuovi / mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio
+      elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali
+      elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario
+      quali aziende sono mensili / clienti forfettari
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

@@ -11,7 +11,8 @@ export interface Topic {
   id: string;
   /**
    * How people ask for it, separated by " / " or on lines of their own; the first is what Kelvo proposes. It learns from
-   * them and is tested with them. "Rossi" and "Bianchi" stand for any customer, "Enel" for any supplier.
+   * them and is tested with them. "Rossi" and "Bianchi" stand for any customer, "Enel" for any supplier,
+   * "Beta" for any client of the firm.
    */
   examples: string;
   /** From the data or the law; without it there is the guide alone. */

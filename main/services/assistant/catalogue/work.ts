@@ -27,7 +27,7 @@ export const work: Topic[] = [
       riassunto della situazione / cose da fare questa settimana / attività urgenti
       devo preoccuparmi di qualcosa / cosa devo fare domani / cosa mi sono dimenticato / ho qualcosa di urgente
       novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
-      tutto a posto / tutto ok / ci sono anomalie
+      tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
     `,
     answer: as(todayAnswer),
     takes: ["time"],
@@ -40,7 +40,8 @@ export const work: Topic[] = [
       documenti da caricare / chi mi deve mandare i documenti / manca qualche documento / manca un allegato
       spese senza allegato / ricevute senza file / documenti che mancano dai clienti
       quali clienti non hanno mandato i documenti / mi serve un documento / giustificativi mancanti
-      mancano documenti
+      mancano documenti / cosa manca a Beta / che documenti mancano a Beta / cosa manca per Beta
+      cosa deve ancora mandare Beta
     `,
     answer: as(missingDocumentsAnswer),
     intent: "documento_mancante",
@@ -61,7 +62,7 @@ export const work: Topic[] = [
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
       come richiedo un documento
     `,
-    answer: as(requestsAnswer),
+    answer: requestsAnswer,
     guide: ["studio", "Richiedere documenti al cliente"],
     intent: "richiesta_cliente",
   },
@@ -87,7 +88,8 @@ export const work: Topic[] = [
       priorità dello studio / revisioni da fare / coda dello studio / quale cliente è messo peggio
       quali clienti hanno problemi / clienti urgenti / casi critici / clienti indietro / revisioni clienti
       lavoro arretrato dello studio / quale cliente è più indietro / documenti da revisionare
-      cosa vogliono i clienti oggi
+      cosa vogliono i clienti oggi / chi è messo peggio / chi devo seguire per primo
+      documenti in attesa di revisione / revisioni in sospeso
     `,
     answer: as(studioQueueAnswer),
     intent: "coda_commercialista",
@@ -115,7 +117,8 @@ export const work: Topic[] = [
       cosa blocca la chiusura / quali mesi sono chiusi / chiudi il mese / cosa manca per chiudere ottobre
       quali clienti posso chiudere / settembre è già chiuso / come si chiude il mese
       come chiudo il mese di un cliente / come genero la checklist di chiusura
-      come faccio la chiusura del periodo
+      come faccio la chiusura del periodo / quali clienti non hanno chiuso ottobre
+      quali clienti hanno chiuso il mese / chi non ha ancora chiuso novembre / chiusura di ottobre dei clienti
     `,
     answer: ({ time }, context) => ({ parts: closureAnswer(context, time?.period) }),
     takes: ["time"],

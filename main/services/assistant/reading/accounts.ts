@@ -23,9 +23,13 @@ const everydayNames: Record<string, string> = {
   avvocato: "legali",
   assicurazione: "assicurazioni",
   programmi: "software",
+  auto: "carburante",
+  macchina: "carburante",
   trasferte: "viaggi",
   noleggio: "noleggi",
   merce: "merci",
+  materiale: "merci",
+  materiali: "merci",
   consulenza: "consulenze",
 };
 
@@ -51,10 +55,16 @@ export function isAccountWord(word: string, accounts: readonly LedgerAccount[]):
   return accountsByWord(accounts).has((everydayNames[word] ?? word).replace(/[aeio]$/, ""));
 }
 
+/** What is spent on him is his account's; what he wants isn't. */
+const isSpending = /\b(spes|spend|cost|pag)/;
+
 /** Costs and revenues by the code of their account or by what they are for. */
 export function findAccounts(words: readonly string[], accounts: readonly LedgerAccount[]): LedgerAccount[] {
   const byCode = accounts.filter(({ code }) => words.includes(code));
   if (byCode.length > 0) return byCode;
   const index = accountsByWord(accounts);
+  if (words.includes("commercialista") && isSpending.test(words.join(" "))) {
+    return accounts.filter(({ description, nature }) => nature === "costo" && /commercialist/i.test(description));
+  }
   return [...new Set(words.flatMap((word) => index.get((everydayNames[word] ?? word).replace(/[aeio]$/, "")) ?? []))];
 }

@@ -4,10 +4,10 @@ import { spokenNumber } from "../claims";
 // What narrows a question down, beside whom and when: read off the text and taken out of it, so that neither a year is
 // taken for an amount nor "IVA esclusa" for a question on VAT.
 
-/** "976 euro", "oltre i 1.000 euro". */
+/** "976 euro", "oltre i 1.000 euro", "tra 500 e 1.000 euro". */
 export interface AskedAmount {
-  euro: number;
-  is: "exactly" | "atLeast" | "atMost";
+  from: number;
+  to: number;
 }
 
 export interface Conditions {
@@ -29,7 +29,8 @@ export const amountMark = "xsomma";
 
 export function readConditions(plain: string): Conditions & { rest: string } {
   const found: Conditions = { documents: [] };
-  let rest = plain.replace(/\bmille\b/g, "1000");
+  // "00417" is what the exchange system calls an error.
+  let rest = plain.replace(/\bmille\b/g, "1000").replace(/\b00\d{3}\b/g, "errore sdi");
   const take = (form: RegExp, note: (said: RegExpExecArray) => void, mark = "") => {
     const said = form.exec(rest);
     if (!said) return;
@@ -59,15 +60,21 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     );
   }
   found.documents = [...new Set(found.documents)];
-  const amount = amountForms.map((form) => form.exec(rest)).find(Boolean);
+  const euro = (digits: string, thousands?: string) =>
+    Number(digits.replace(/\.(?=\d{3})/g, "").replace(",", ".")) * (thousands ? 1000 : 1);
+  take(
+    betweenAmounts,
+    ([, from, to]) => {
+      found.amount = { from: euro(from!), to: euro(to!) };
+    },
+    amountMark,
+  );
+  const amount = found.amount ? undefined : amountForms.map((form) => form.exec(rest)).find(Boolean);
   if (amount) {
-    const [whole, bound, digits, thousands] = amount;
-    const euro = Number(digits!.replace(/\.(?=\d{3})/g, "").replace(",", ".")) * (thousands ? 1000 : 1);
-    found.amount = { euro, is: bounds.find(([, form]) => form.test(bound ?? ""))?.[0] ?? "exactly" };
-    rest = rest
-      .replace(whole, `${bound ?? ""} ${amountMark} `)
-      .replace(/ +/g, " ")
-      .trim();
+    const [whole, bound = "", digits, thousands] = amount;
+    const named = euro(digits!, thousands);
+    found.amount = { from: atMost.test(bound) ? 0 : named, to: atLeast.test(bound) ? Number.POSITIVE_INFINITY : named };
+    rest = rest.replace(whole, `${bound} ${amountMark} `).replace(/ +/g, " ").trim();
   }
   if (!found.overdue && /\b(scadut|ritard|arretrat|insolut|moros|superat)/.test(rest)) found.overdue = { days: 1 };
   return { ...found, rest };
@@ -82,13 +89,13 @@ export function pickOf(text: string): Pick | undefined {
 
 const daysOf: Record<string, number> = { gio: 1, set: 7, mes: 30, ann: 365 };
 const lateBy =
-  /\b(?:da |oltre |piu di |piu vecchi\w* di |di )*(?:piu di|oltre|almeno|da) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn\w|settiman\w|mes\w|ann\w)\b(?! fa)/;
+  /\b(?:da |oltre |piu di |piu vecchi\w* di |di )*(?:piu di|oltre|almeno|da|vecchi\w* di) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn\w|settiman\w|mes\w|ann\w)\b(?! fa)/;
 const withoutVat =
-  /\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|piu iva|imponibil\w+|tolta l iva)\b/;
+  /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|piu iva|imponibil\w+|tolta l iva)\b/;
 const withVat =
   /\b(?:con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
 const eachMonth =
-  /\b(?:mese per mese|(?:al|ogni|per|per ogni|a) mese|mensil\w+|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|per ciascun mese|(?:in )?(?:quale|che|qual e il) mese(?= .*\b(?:piu|meno|meglio|peggio|miglior\w+|peggior\w+)\b))\b/;
+  /\b(?:mese per mese|(?:al|ogni|per|per ogni|a) mese|mensil\w+|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|per ciascun mese|(?:in )?(?:quale|che|qual e (?:stato )?il|il) mese(?= .*\b(?:piu|meno|meglio|peggio|miglior\w+|peggior\w+)\b))\b/;
 
 const picks: [Pick, RegExp][] = [
   ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bpiu recente|\bl ultim[ao]\b/],
@@ -106,19 +113,21 @@ const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24)((?:[a-z]{0,4}[/-]?)\\d[
 /** "Fattura 3", "la n 3/2026", "e la 5", "E145". */
 const documentForms = [
   `\\b(?:fattura|fatture|bozza|nota(?: di (?:credito|debito))?|documento|bolletta) ${number}`,
-  `^(?:e |ed |invece |ma )?(?:la|il(?= n)) ${number}`,
+  `^(?:e |ed |invece |ma |perche |come mai |quando )?(?:la|il(?= n)) ${number}`,
   `(?<=xnumero )(?:e |ed )(?:la )?${number}`,
   `\\b(?:la|della) ${number}$`,
   `\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24|q\\d|co2)\\b)[a-z]{1,4}[/-]?\\d{2,}[a-z\\d/-]*|\\d{1,5}/(?:[a-z]|20\\d\\d))\\b`,
 ].map((form) => new RegExp(form, "g"));
 
-const bounds: [AskedAmount["is"], RegExp][] = [
-  ["atLeast", /piu di|oltre|sopra|almeno|superior|maggior|supera/],
-  ["atMost", /meno di|sotto|inferior|minor|fino a|massimo/],
-];
+const atLeast = /piu di|oltre|sopra|almeno|superior|maggior|supera/;
+const atMost = /meno di|sotto|inferior|minor|fino a|massimo/;
 const bound =
   "(?:(piu di|oltre|sopra|almeno|superior[ei] a|maggior[ei] di|supera(?:no)?|meno di|sotto|inferior[ei] a|minor[ei] di|fino a|massimo)(?: ai| a| i| gli)? )";
 const sum = "(\\d[\\d.]*(?:,\\d{1,2})?)(?![\\d/-])";
+
+const betweenAmounts = new RegExp(
+  `\\b(?:tra|fra|da) (?:i )?${sum} (?:e|ed|a|ai) (?:i )?${sum}(?= euro\\b| eur\\b|$)(?: euro?)?`,
+);
 
 /** "976 euro", "euro 1.200,50", "2mila euro"; without the currency "oltre i 1000" and "la fattura da 610". */
 const amountForms = [

@@ -58,7 +58,7 @@ const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
   "(?:da|devo|dobbiamo|debbo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
   "(?:apert|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
-  "(?:mi|ci) (?:dev|pagano)",
+  "(?:mi|ci) (?:dev|pagano|paga\\b)",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "dev[eo] (?:ancora )?(?:a|ai|all|dei|soldi|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",

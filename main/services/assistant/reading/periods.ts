@@ -73,6 +73,12 @@ export function thisYear(): AskedPeriod {
   return ofMonths(Number(todayUtc().slice(0, 4)), 1, 12);
 }
 
+/** Where no time is said: this year, or the last twelve months while it has only just begun. */
+export function usualYear(): AskedPeriod {
+  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
+  return month > 3 ? thisYear() : { ...ofMonths(year, month - 11, month), label: "gli ultimi 12 mesi" };
+}
+
 const abbreviations = monthNames.map((name) => name.slice(0, 3));
 const anyMonth = `(${monthNames.join("|")}|${abbreviations.join("|")}|sett)`;
 
@@ -197,7 +203,7 @@ const forms: [string, (said: (string | undefined)[], moment: Moment) => AskedPer
   [`mese ${gone}|(?:scorso|ultimo) mese`, (_, moment) => beside(-1, "month", moment)],
   [`mese ${coming}|prossimo mese`, (_, moment) => beside(1, "month", moment)],
   [
-    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?: in corso| corrente)?|mese (?:in corso|corrente)",
+    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
     (_, { year, month }) => ofMonths(year, month),
   ],
   [`settimana ${coming}|prossima settimana`, (_, moment) => weekOf(moment, 1, "la prossima settimana")],

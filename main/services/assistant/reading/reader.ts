@@ -42,12 +42,18 @@ const dealings = new Set<string>([
   "due",
 ]);
 
-const [customerMark, supplierMark] = ["xcliente", "xfornitore"];
+const [clientMark, customerMark, supplierMark] = ["xazienda", "xcliente", "xfornitore"];
 
 /** Names in the examples stand for anybody's. */
+function withoutNames(text: string): string {
+  return text
+    .replace(/\bBeta\b/g, clientMark)
+    .replace(/\bEnel\b/g, supplierMark)
+    .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
+}
+
 function asExample(text: string): string {
-  const marked = text.replace(/\bEnel\b/g, supplierMark).replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
-  const { rest } = readConditions(plainText(marked));
+  const { rest } = readConditions(plainText(withoutNames(text)));
   return readTime(rest, "last").rest;
 }
 
@@ -69,7 +75,9 @@ function learntLanguage(): Language {
   );
   const vocabulary = new Map<string, number>();
   // Times have their mark in what is learnt, but they are words like any other.
-  for (const word of catalogue.flatMap((topic) => examplesOf(topic).flatMap((text) => plainText(text).split(" ")))) {
+  for (const word of catalogue.flatMap((topic) =>
+    examplesOf(topic).flatMap((text) => plainText(withoutNames(text)).split(" ")),
+  )) {
     vocabulary.set(word, 1);
   }
   const wordsOf = new Map<string, Set<string>>();
@@ -112,7 +120,7 @@ function withoutGreeting(asked: string): string {
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|solito|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify } = learntLanguage();
@@ -139,8 +147,13 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const guesses = isAboutSomething ? classify(marked) : [];
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
-  const topic = time && time.period.from > todayUtc() ? (toCome[entry ?? ""] ?? entry) : entry;
-  const accounts = findAccounts(words, names.accounts);
+  const later = time && time.period.from > todayUtc() ? (toCome[entry ?? ""] ?? entry) : entry;
+  const things = findAccounts(words, names.accounts);
+  const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
+  // A plumber sells "manutenzioni", for which others have an account of costs.
+  const isSold = isCost && ofSales.test(marked);
+  const accounts = isSold ? [] : things;
+  const topic = isCost && !isSold ? (ofCosts[later ?? ""] ?? later) : later;
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? "");
     return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
@@ -151,11 +164,15 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     plain: marked,
     guesses,
     topic,
-    asks: asksOf(plainText(text)),
+    asks: time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text)),
     companies: named.companies,
     parties: named.parties,
     accounts,
-    unknown: accounts.length > 0 ? [] : unknownIn(words, isUsual, capitals),
+    unknown: isSold
+      ? words.filter((word) => isAccountWord(word, names.accounts))
+      : accounts.length > 0
+        ? []
+        : unknownIn(words, isUsual, capitals),
     pick: pickOf(marked),
     time,
     dueTime,
@@ -170,6 +187,15 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
 
 /** What is paid and collected in time to come is still open. */
 const toCome: Record<string, string> = { paid: "due", collected: "to-collect" };
+
+/** What is paid for is nobody's debt to the user. */
+const ofCosts: Record<string, string> = {
+  sales: "purchases",
+  collected: "paid",
+  "to-collect": "to-pay",
+  "open-items": "to-pay",
+};
+const ofSales = /\b(fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
@@ -202,7 +228,7 @@ function nameThem(words: string[], names: KnownNames, known: Parameters<typeof f
       );
   const parties = [...mine, ...others];
   const marks = [
-    ...companies.map(({ from, to }) => ({ from, to, mark: "xazienda" })),
+    ...companies.map(({ from, to }) => ({ from, to, mark: clientMark })),
     ...parties.map(({ from, to, items }) => ({
       from,
       to,
@@ -221,9 +247,13 @@ function nameThem(words: string[], names: KnownNames, known: Parameters<typeof f
 const marks = /^x(tempo|somma|mese|numero|cliente|fornitore|azienda)$/;
 /** After these the one stands whom it is about. */
 const strongPlace =
-  /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio)$/;
+  /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio|spes[ae]|cost[oi]|acquisti|vendite|incassi|pagamenti|bollett[ae])$/;
 const ofDealing =
   /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+)\b/;
+
+/** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
+const isNoName =
+  /^\d|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
@@ -233,7 +263,7 @@ function unknownIn(
 ): string[] {
   const isOfDealing = ofDealing.test(words.join(" "));
   return words.filter((word, place) => {
-    if (word.length < 3 || marks.test(word) || isUsual(word) || /^\d|mente$/.test(word)) return false;
+    if (word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word)) return false;
     // What has a meaning of its own is nobody's name.
     if (meaningOf(word)?.startsWith("=") && !capitals.has(word)) return false;
     const follows = place > 0 && !isUsual(words[place - 1]!) && !marks.test(words[place - 1]!);
@@ -257,7 +287,7 @@ function dateOf(preposition: string | undefined, marked: string): Reading["by"] 
 // How it is asked
 
 const how =
-  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|spendiamo)|posso (?!chiudere (?!la partita)|permetter)|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|\bcome (?:lo|la|li|le|si|faccio|posso|devo|inserisco|registro|correggo)\b|\bdove (?:lo|la|li|le) (?:metto|registro|scrivo|inserisco|trovo|vedo)\b|^(?:ho|abbiamo) (?:sbagliat|dimenticat|perso)|\bva rifatt/;
+  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn)|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|\bcome (?:lo|la|li|le|si|faccio|posso|devo|inserisco|registro|correggo)\b|\bdove (?:lo|la|li|le) (?:metto|registro|scrivo|inserisco|trovo|vedo)\b|^(?:ho|abbiamo) (?:sbagliat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
 
 const meaning =
   /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
@@ -284,7 +314,7 @@ const refersBack = /\b(di|tra|fra|su)? ?(quest[eoi]|quell[eoi]|cui|esse|loro)\b(
 const ofHim = /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\bil suo\b|\bla sua\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
-  /^(?:quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+)$/;
+  /^(?:quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 function continues(plain: string): boolean {
@@ -308,7 +338,7 @@ function continued(own: Reading, before: Reading): Reading {
   const saysNothing = !startsAnew;
   const isStated = saysDealing(own.plain);
   const topic = saysNothing
-    ? isStated && before.topic && isDealing(before.topic)
+    ? !before.pick && isStated && before.topic && isDealing(before.topic)
       ? dealingOf(`${sideOf(before.topic)} ${own.plain}`)
       : before.topic
     : own.topic;
@@ -327,6 +357,7 @@ function continued(own: Reading, before: Reading): Reading {
     documents: keepsNames ? before.documents : own.documents,
     unknown: keepsNames ? before.unknown : own.unknown,
     accounts: own.accounts.length > 0 || !saysNothing ? own.accounts : before.accounts,
+    pick: own.pick ?? (saysNothing ? before.pick : undefined),
     amount: own.amount ?? (saysNothing ? before.amount : undefined),
     overdue: own.overdue ?? (saysNothing ? before.overdue : undefined),
     vat: own.vat ?? (saysNothing ? before.vat : undefined),

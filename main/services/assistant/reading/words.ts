@@ -86,6 +86,8 @@ const meanings: Record<string, string> = {
   pagare: "pag… sald… versa… versiamo verso",
   scadere: "scade scadono scadenz… scadeva scadra scadere",
   spesa: "spesa spese speso spesi spend… costo costi costa costano uscit…",
+  consumo:
+    "luce corrente elettric… energia benzin… gasolio diesel carburant… telefono cellular… internet fibra affitt… locazion… assicurazion… pubblicit… manutenzion… consulenz… cancelleria software viaggi… noleggi… marketing",
   ricavo: "ricav…",
   utile: "utile utili guadagn… margin… profitt… perdita perdite perdendo ebitda redditivita rimesso",
   tassa: "tass… impost… tribut… f24 fisco erario deleg… irpef ires irap imu",
