@@ -33,8 +33,8 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
   const used = compensations(data, company);
-  const payments = paymentsOf(data, company, totals, used);
-  return { payments, settlements: vatAccount(company, totals, used, payments) };
+  const settled = (payments: VatPayment[]) => vatAccount(company, totals, used, payments);
+  return withOldForms(data, company, settled, paymentsNamed(data));
 });
 
 /** The settlements of a company, oldest first, up to the present one. Under the flat rate only some months owe VAT. */
@@ -177,28 +177,33 @@ function compensations({ cashLedgerDocuments }: Books, company: Company): Map<st
   );
 }
 
-/** What was paid with forms that name a period, then with those whose very amount only one period has left open. */
-function paymentsOf(
-  { cashLedgerDocuments: forms }: Books,
-  company: Company,
-  totals: Map<string, Totals>,
-  used: Map<string, number>,
-): VatPayment[] {
-  const payments: VatPayment[] = forms.filter(isPaidForm).flatMap((form) => {
+/** What was paid with forms that name a period. */
+function paymentsNamed({ cashLedgerDocuments: forms }: Books): VatPayment[] {
+  return forms.filter(isPaidForm).flatMap((form) => {
     const pays = taxNamedBy(form);
     return pays?.tax === "iva" ? vatPayment(form, pays.period) : [];
   });
+}
+
+/** Adds the forms that name none, where their very amount is open of one period alone. */
+function withOldForms(
+  { cashLedgerDocuments: forms }: Books,
+  company: Company,
+  settled: (payments: VatPayment[]) => VatSettlement[],
+  named: VatPayment[],
+): Account {
+  let account: Account = { payments: named, settlements: settled(named) };
   for (const form of formsWithoutTax(forms, company)) {
     const paidIn = (form.paidAt || form.date).slice(0, 7);
-    const fitting = vatAccount(company, totals, used, payments).filter(
-      (settlement) => settlement.period < paidIn && mayBeAll(form.total, settlement),
-    );
-    if (fitting.length === 1) payments.push(vatPayment(form, fitting[0]!.period));
+    const fitting = account.settlements.filter(({ period, ...open }) => period < paidIn && mayBeAll(form.total, open));
+    if (fitting.length !== 1) continue;
+    const payments = [...account.payments, vatPayment(form, fitting[0]!.period)];
+    account = { payments, settlements: settled(payments) };
   }
-  return payments;
+  return account;
 }
 
 /** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */
-function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: VatSettlement): boolean {
+function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: Omit<VatSettlement, "period">): boolean {
   return [toPay, toPay - interestToPay, ...(paid > 0 ? [] : [balance])].some((one) => !differs(one, amount));
 }
