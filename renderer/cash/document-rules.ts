@@ -6,7 +6,7 @@ import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
-import { bookedFields, completedF24, deductedCredit, paidTax, surchargeIn } from "./taxes";
+import { bookedFields, completedF24, creditKept, deductedCredit, paidTax, surchargeIn } from "./taxes";
 
 // What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
@@ -37,7 +37,9 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   const partly = [...control("paymentStatus").options].find(({ value }) => value === "parziale");
   if (partly) offer(partly, type !== "f24");
   form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = onlyMovesMoney({ type });
-  (form.elements.namedItem("consequences") as HTMLOutputElement).value = consequences[type];
+  (form.elements.namedItem("consequences") as HTMLOutputElement).value =
+    (type === "f24" && creditKept(typedNumber(control("amount").value), openTax(control("pays")?.value ?? ""))) ||
+    consequences[type];
 }
 
 function show(control: Control | null, shown: boolean): void {

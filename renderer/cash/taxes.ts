@@ -64,9 +64,19 @@ export function surchargeIn(total: number, tax: OpenTax | undefined, paidOn: str
   return paidOn > tax.dueDate ? beyond : Math.min(beyond, tax.surcharge);
 }
 
-/** What an F24 form for VAT leaves to the credit of earlier periods. Who has used that elsewhere pays more. */
+function creditTakenOff(total: number, { amount = 0, earlierCredit = 0 }: Partial<OpenTax> = {}): number {
+  return Math.max(0, Math.min(earlierCredit, roundMoney(amount + earlierCredit - total)));
+}
+
+/** What an F24 form for VAT leaves to the credit of earlier periods. */
 export function deductedCredit(total: number, tax: OpenTax | undefined): string {
-  const { amount = 0, earlierCredit = 0 } = tax ?? {};
-  const deducted = Math.min(earlierCredit, roundMoney(amount + earlierCredit - total));
-  return earlierCredit > 0 && deducted > 0 ? `Credito periodi precedenti ${formatEuro(deducted)}` : "";
+  const deducted = creditTakenOff(total, tax);
+  return deducted > 0 ? `Credito periodi precedenti ${formatEuro(deducted)}` : "";
+}
+
+/** Who pays more than was asked for keeps his credit, unless it has paid something else. */
+export function creditKept(total: number, tax: OpenTax | undefined): string {
+  const kept = roundMoney((tax?.earlierCredit ?? 0) - creditTakenOff(total, tax));
+  if (total === 0 || kept <= 0) return "";
+  return `Il credito IVA di ${formatEuro(kept)} resta per il prossimo periodo: se ha gia pagato altri tributi, registra anche quell'F24.`;
 }

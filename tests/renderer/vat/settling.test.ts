@@ -109,6 +109,7 @@ test("an F24 form takes the credit of earlier periods off, and less of it where 
   await page.getByRole("dialog").getByText("Credito periodi precedenti").waitFor({ state: "detached" });
   await amount.fill("200");
   await deducted(20);
+  await page.getByText(`Il credito IVA di ${formatEuro(68)} resta per il prossimo periodo`).waitFor();
   await press(page, "Salva e sincronizza");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   expect(app.data.cashLedgerDocuments).toMatchObject([
