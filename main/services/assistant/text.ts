@@ -27,15 +27,6 @@ export function conciseAnswer(lines: readonly (string | undefined)[]): string {
   return lines.filter((line) => line?.trim()).join("\n");
 }
 
-/** The parts of an answer, an empty text between two of them being an empty line. */
-export function compactAnswer(parts: readonly (string | undefined)[]): string {
-  return parts
-    .filter((part) => part !== undefined)
-    .join("\n")
-    .replace(/\n{3,}/g, "\n\n")
-    .trim();
-}
-
 /** The day of an ISO date or time as "05/03/2026"; any other text as it stands. */
 export function formatIsoDate(date: string): string {
   return date.replace(/^(\d{4})-(\d{2})-(\d{2}).*$/s, "$3/$2/$1");

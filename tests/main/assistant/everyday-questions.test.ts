@@ -58,6 +58,11 @@ test.each<[string | string[], ...said: string[]]>([
   ["qualcuno mi deve piu di 2000 euro?", "tutti i clienti: 4.636,00 €", "Rossi"],
   ["quali fatture devo ancora mandare", "6/2026"],
   ["perche è stata scartata la fattura di ferri", "Fatture scartate dallo SDI: 1"],
+  ["fatture tra 500 e 1000 euro", "da 500,00 € a 1.000,00 €", "4/2026"],
+  ["che numero ha la prossima fattura", "/2026."],
+  // What isn't known gets no figure of something else
+  ["quanto ho speso di ricambi", 'non trovo "ricambi"'],
+  ["quanti dipendenti ho", "Questo non risulta dai dati di Telvara"],
   // What was said before
   [["fattura 3", "quando scade?"], "scaduta il 05/04/2026"],
   [["quanto mi deve rossi", "e bianchi?"], "Da incassare, Bianchi Maria: 610,00 €"],
@@ -78,6 +83,12 @@ test.each<[string | string[], ...said: string[]]>([
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());
   for (const text of said) expect(heard).toContain(text);
+});
+
+test("whoever works for several companies hears of which one a figure is", async () => {
+  const app = application(workshop());
+  const { content } = await app.command("partner", "ai.ask", { question: "quanto ha fatturato moretti a marzo" });
+  expect(content).toMatch(/^Moretti.* - Marzo 2026, fatture emesse/);
 });
 
 test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {

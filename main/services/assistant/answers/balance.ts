@@ -5,7 +5,7 @@ import { differs, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, yearResult } from "../figures";
 import { conciseAnswer } from "../text";
-import { auditSummaryLine, numbersLine } from "./lines";
+import { auditSummaryLine, numbersLine } from "./company-data";
 
 // How a company is doing, read off its balance.
 

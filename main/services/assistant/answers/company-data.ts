@@ -4,24 +4,35 @@ import { isToReplace } from "../../../../shared/invoices";
 import { cents } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "../figures";
-import { openDeadlines } from "../open-work";
+import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides } from "../figures";
 import { hasModule } from "../roles";
-import { conciseAnswer, formatIsoDate } from "../text";
-import { auditSummaryLine, limitsLine, listLine, numbersLine, priorityLabel } from "./lines";
+import { conciseAnswer } from "../text";
 
 // Answers over the data of the companies.
 
-/** The invoices that count: received, or sent. */
-function relevantInvoices({ invoices }: AiContext) {
-  const relevant = invoices.filter(isVatRelevantInvoice);
-  const issued = relevant.filter(({ cycle }) => cycle === "attiva");
-  return { unclassified: unclassifiedLines(issued).length, received: relevant.length - issued.length };
+/** The month's figures. */
+export function numbersLine({ kpis }: AiContext): string {
+  const { revenueMonth, costMonth, grossMargin, vatPayable } = kpis;
+  return `Numeri: ricavi ${formatEuro(revenueMonth)}, costi ${formatEuro(costMonth)}, margine ${formatEuro(grossMargin)}, IVA stimata ${formatEuro(vatPayable)}.`;
+}
+
+export function auditSummaryLine({ auditReport }: AiContext): string {
+  const { totals, score, issues } = auditReport;
+  const status = totals.critical > 0 ? "critico" : totals.warning > 0 ? "da completare" : "buono";
+  const priorities = issues
+    .slice(0, 2)
+    .map(({ severity, domain, title }) => `${severity.toUpperCase()} ${domain}: ${title}`);
+  const summary = `Audit: ${status}, score ${score}/100.`;
+  return priorities.length > 0 ? `${summary} Priorita: ${priorities.join("; ")}.` : summary;
 }
 
 /** To whom the journal is closed it would seem empty. */
 function seesJournal(context: AiContext): boolean {
   return hasModule(context, "contabilita");
+}
+
+function lacksPurchases({ invoices }: AiContext): boolean {
+  return !invoices.some((invoice) => invoice.cycle === "passiva" && isVatRelevantInvoice(invoice));
 }
 
 function countSdiAlerts({ invoices }: AiContext): number {
@@ -61,52 +72,6 @@ export function dataQuality(context: AiContext): string {
   ]);
 }
 
-export function studioQueue(context: AiContext): string {
-  const { companyName, companyCount, invoices, movements, reviewDocuments, professionalNotes } = context;
-  return conciseAnswer([
-    closeSentence(`Risposta: coda studio per ${companyName}`),
-    `Perimetro: ${companyCount} aziende, ${invoices.length} fatture${seesJournal(context) ? `, ${movements.length} movimenti` : ""}.`,
-    listLine(
-      "Scadenze",
-      openDeadlines(context),
-      ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`,
-      "Nessuna scadenza fiscale calcolabile dai dati caricati.",
-    ),
-    listLine(
-      "Revisioni",
-      reviewDocuments,
-      ({ priority, title }) => `${priorityLabel(priority)} ${title}`,
-      "Non risultano documenti critici da revisionare.",
-    ),
-    auditSummaryLine(context),
-    listLine(
-      "Note aperte",
-      professionalNotes.filter(({ status }) => status === "aperta"),
-      ({ title }) => title,
-      "Non ci sono note professionali aperte.",
-    ),
-    "Azione: valida solo rossi/gialli, chiedi integrazioni al cliente e chiudi con audit log.",
-  ]);
-}
-
-export function priorities(context: AiContext): string {
-  const { unclassified, received } = relevantInvoices(context);
-  const work = context.workItems
-    .slice(0, 3)
-    .map(
-      ({ priority, title, actionLabel }, place) =>
-        `${place + 1}. ${priorityLabel(priority)} - ${title}: ${actionLabel}.`,
-    );
-  return conciseAnswer([
-    closeSentence(`Risposta: priorita operative per ${context.companyName}`),
-    work.join("\n") || "Non risultano urgenze operative sul perimetro dati attuale.",
-    numbersLine(context),
-    auditSummaryLine(context),
-    limitsLine(context, unclassified, received),
-    "Azione: chiudi prima SDI/classificazioni, poi prima nota, poi margine.",
-  ]);
-}
-
 /** Who charges no VAT settles none. */
 export const withoutVat =
   "Risposta: in regime forfettario non c'e IVA da liquidare sulle vendite; resta dovuta solo quella sugli acquisti in reverse charge o dall'estero.";
@@ -122,7 +87,7 @@ export function vatEstimate(context: AiContext, toPay: readonly string[]): strin
     `Scadenze: ${toPay.join("; ") || "non risulta IVA da versare nei dati visibili"}.`,
     `Controllo: IVA vendite ${formatEuro(invoiceVat.salesVat)}, IVA acquisti ${formatEuro(invoiceVat.purchaseVat)}, saldo da fatture ${formatEuro(invoiceVat.balance)}.`,
     accountingRegime === "forfettario" ? withoutVat : undefined,
-    `Da verificare: passive mancanti ${relevantInvoices(context).received === 0 ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,
+    `Da verificare: passive mancanti ${lacksPurchases(context) ? "si" : "no"}, alert SDI ${countSdiAlerts(context)}${journal}.`,
     auditSummaryLine(context),
     "Azione: genera registri e liquidazione solo dopo fatture passive, note credito, reverse/split e riconciliazioni.",
   ]);

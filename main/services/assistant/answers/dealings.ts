@@ -62,10 +62,29 @@ function openInvoices(context: AiContext) {
 /** Issued or received invoices of some time: what they add up to, and which they are. */
 export function documentsAnswer(asked: InvoiceCycle): Answering {
   return (reading, context) => {
-    const cycles = cyclesWith(reading, context, asked);
+    const { amount } = reading;
+    const isSum = amount !== undefined && amount.from === amount.to;
+    // Whoever looks for a sum doesn't know on which side it is.
+    const withSum = isSum ? fitting(context.invoices, reading, context).map(({ cycle }) => cycle) : [];
+    if (isSum && withSum.length === 0) return sumAnswer(amount.from, context);
+    const cycles = isSum && !withSum.includes(asked) ? [withSum[0]!] : cyclesWith(reading, context, asked);
     const answers = cycles.map((cycle) => documentsOf(cycle, reading, context));
     const [first, second] = answers;
     return second ? { ...first!, said: answers.map(({ said }) => said).join("\n") } : first!;
+  };
+}
+
+/** A sum that no invoice comes to may be a tax. */
+function sumAnswer(euro: number, context: AiContext): Answer {
+  const found = context.f24Items.filter(({ amount }) => amount === euro);
+  return {
+    said: `${formatEuro(euro)}: ${found.map(({ title, dueDate }) => `${title}, scadenza ${formatIsoDate(dueDate)}`).join("; ") || "nessuna fattura e nessun F24 con questo importo"}.`,
+    parts: {
+      situation: "ho cercato tra fatture emesse, fatture ricevute e F24 visibili.",
+      missing: "Un bonifico puo riunire piu fatture o riguardarne solo una parte.",
+      action: 'Apri "Partite aperte" e confronta gli importi con il cliente o il fornitore.',
+      professional: professionalLine(context, false),
+    },
   };
 }
 
@@ -119,7 +138,7 @@ function oneLine(invoice: Invoice, context: AiContext): string {
   return `${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}, ${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)} con IVA`;
 }
 
-export function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading["pick"]>): Invoice | undefined {
+function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading["pick"]>): Invoice | undefined {
   const order = {
     latest: descending<Invoice>(({ issueDate }) => issueDate),
     oldest: ascending<Invoice>(({ issueDate }) => issueDate),
@@ -130,7 +149,7 @@ export function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading
 }
 
 /** What narrows the documents down, as it stands in the first line. */
-export function conditionsOf({ accounts, unknown, amount }: Reading): string[] {
+function conditionsOf({ accounts, unknown, amount }: Reading): string[] {
   return [
     ...accounts.map(({ description }) => description),
     ...(unknown.length > 0 ? [`con "${unknown.join(" ")}"`] : []),

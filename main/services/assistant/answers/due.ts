@@ -18,7 +18,7 @@ interface Due {
 }
 
 /** Whatever is late is part of what is to be paid by some day, and of what is to be paid now. */
-export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
+function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
   if (overdue) return isOverdue(item);
   if (!dueTime) return true;
   const { period, isUntil } = dueTime;
@@ -40,25 +40,33 @@ export function isTaxDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTi
 
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
 export function dueAnswer(reading: Reading, context: AiContext): Answer {
-  const { dueTime, overdue } = reading;
+  const { dueTime, overdue, amount } = reading;
+  const isAmount = (euro: number) => !amount || (euro >= amount.from && euro <= amount.to + 0.99);
   const period = dueTime?.period;
   const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirare)/.test(reading.plain);
 
   const open = (cycle: InvoiceCycle) =>
     context.invoices
-      .filter((invoice) => invoice.cycle === cycle && isDueBy(invoice, reading) && exceeds(openOf(invoice, context), 0))
+      .filter(
+        (invoice) =>
+          invoice.cycle === cycle &&
+          isAmount(openOf(invoice, context)) &&
+          isDueBy(invoice, reading) &&
+          exceeds(openOf(invoice, context), 0),
+      )
       .sort(ascending(({ dueDate }) => dueDate));
   const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
   const taxes = openF24(context)
-    .filter((item) => isTaxDueBy(item, reading))
+    .filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount))
     .sort(ascending(({ dueDate }) => dueDate));
   const withF24 = new Set(taxes.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
-  const others = onlyMoney
-    ? []
-    : openDeadlines(context).filter(
-        (item) => isTaxDueBy(item, reading) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
-      );
+  const others =
+    onlyMoney || amount
+      ? []
+      : openDeadlines(context).filter(
+          (item) => isTaxDueBy(item, reading) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
+        );
 
   const when = (item: Due) =>
     isOverdue(item) ? `scaduto il ${formatIsoDate(item.dueDate)}` : `entro il ${formatIsoDate(item.dueDate)}`;

@@ -11,6 +11,7 @@ import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, u
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
+import { documentsAnswer } from "./dealings";
 import { fitting, inTime, listOf, readLine, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
 
@@ -68,7 +69,11 @@ function textOf({ revenues, costs, margin }: Result): string {
 }
 
 export function resultAnswer(reading: Reading, context: AiContext): Answer {
-  const { plain, time, each, accounts, unknown } = reading;
+  const { plain, time, each, accounts, unknown, parties } = reading;
+  // What is earned with one customer is what he is invoiced.
+  if (parties.length > 0 && accounts.length === 0) {
+    return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
+  }
   if (accounts.length > 0 || unknown.length > 0 || asksForKinds.test(plain)) return kindsAnswer(reading, context);
   const { kpis } = context;
   const year = thisYear();

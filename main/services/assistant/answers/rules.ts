@@ -255,6 +255,30 @@ export const vatRhythm: Rule = () => [
   "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
 ];
 
+export const cashVat: Rule = () => [
+  "Risposta: con l'IVA per cassa l'IVA delle fatture emesse si versa quando il cliente paga, al piu tardi dopo un anno, e quella degli acquisti si detrae quando la paghi. Possono sceglierla le imprese e i professionisti con un volume d'affari fino a 2 milioni di euro.",
+  "Fattura: va indicato che l'operazione e con IVA per cassa, art. 32-bis del D.L. 83/2012.",
+  "Verifica: l'opzione si conferma in dichiarazione e vale piu anni: decidila con il commercialista.",
+];
+
+export const lateInterest: Rule = () => [
+  "Risposta: tra imprese gli interessi di mora partono da soli dal giorno dopo la scadenza, al tasso BCE piu 8 punti, con 40 euro per le spese di recupero (D.Lgs. 231/2002). Con un privato servono una richiesta scritta e il tasso legale, se non e stato concordato altro.",
+  'Azione: in "Partite aperte" usa "Prepara sollecito" e indica importo e scadenza.',
+  askTheProfessional,
+];
+
+export const unpaidVat: Rule = () => [
+  "Risposta: l'IVA di una fattura non pagata resta dovuta. Si recupera con una nota di credito solo se il cliente entra in una procedura concorsuale o se un pignoramento non ha dato esito, non per il solo ritardo (art. 26 del D.P.R. 633/1972).",
+  "Alternativa: chi ha scelto l'IVA per cassa la versa solo quando incassa, al piu tardi dopo un anno.",
+  askTheProfessional,
+];
+
+export const buildingBonus: Rule = () => [
+  "Risposta: per le detrazioni sui lavori in casa il cliente paga con un bonifico parlante: causale con la norma, il suo codice fiscale, la tua partita IVA, numero e data della fattura.",
+  "Incasso: la banca trattiene l'11% come ritenuta (dal 1 marzo 2024): sul conto arriva meno del totale, e la differenza e un credito d'imposta tuo.",
+  "Fattura: descrivi i lavori e l'immobile, con l'aliquota IVA dell'intervento. Percentuale e limiti della detrazione cambiano ogni anno: li conferma il commercialista del cliente.",
+];
+
 export const deposit: Rule = () => [
   "Risposta: un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.",
   "Saldo: nella fattura finale indica il lavoro intero e togli l'acconto gia fatturato, richiamando quella fattura, cosi l'IVA non si paga due volte.",

@@ -1,13 +1,16 @@
 import type { NormativeRadarImpact, StudioClosureSummary } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
-import { ascending, descending } from "../../../../shared/lists";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { isUrgent } from "../../../../shared/studio";
-import { closeSentence } from "../../../../shared/text";
+import { closeSentence, counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { openDeadlines } from "../open-work";
 import { type AskedPeriod, monthsOf } from "../reading/periods";
+import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
+import type { Answer } from "./answer";
+import { listOf } from "./invoices";
 import { firstOf, type OperationalAnswerParts } from "./parts";
 
 // What the accounting firm's own roles ask.
@@ -18,7 +21,20 @@ export function worksInStudio(context: AiContext): boolean {
   return operationalRole !== "cliente" && operationalRole !== "admin_azienda" && hasModule(context, "studio");
 }
 
-export function studioQueueAnswer(context: AiContext): OperationalAnswerParts {
+/** The clients by what waits for them, the most urgent first. */
+export function studioQueueAnswer(_reading: Reading, context: AiContext): Answer {
+  const clients = [...groupBy(context.workItems, ({ companyName }) => companyName)]
+    .map(([name, items]) => ({ name, items, urgent: items.filter(isUrgent).length }))
+    .sort(descending(({ urgent, items }) => urgent * 1000 + items.length));
+  const text = ({ name, items, urgent }: (typeof clients)[number]) =>
+    `${name}: ${counted(items.length, "attivita", "attivita")}, ${urgent} urgenti; per prima: ${items[0]!.title}`;
+  return {
+    said: clients.length > 0 ? `Da dove partire:${listOf(clients, text, "altri", 8)}` : undefined,
+    parts: studioQueue(context),
+  };
+}
+
+function studioQueue(context: AiContext): OperationalAnswerParts {
   const { companyCount, reviewDocuments, closureTasks } = context;
   const deadlines = openDeadlines(context);
   const tasks = closureTasks.filter(({ status }) => status !== "completata");

@@ -147,7 +147,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
 }
 
 /** What was paid in some time, or for it. */
-export function f24Paid(reading: Reading, context: AiContext): Answer {
+function f24Paid(reading: Reading, context: AiContext): Answer {
   const period = reading.time?.period ?? thisYear();
   const paid = context.f24Items.filter(isPaidF24);
   const { items, named } = ofNamedTaxes(paid, reading);

@@ -121,7 +121,7 @@ function isDueThen({ time, dueTime, plain }: Reading): boolean {
   return isToPay && /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition) && period.to >= todayUtc();
 }
 
-export function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
+function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
   const { time, dueTime, plain, overdue } = reading;
   const latest = context.vatSettlements.at(-1);
   if (!latest) return undefined;

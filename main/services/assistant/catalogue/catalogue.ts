@@ -28,7 +28,8 @@ const beyond: Topic = {
       visura / cassetto fiscale / pratiche camera di commercio / assicurazione furgone scadenza / revisione auto
       bollo auto / quanto costa un'ora di lavoro / costo orario / quanto vale la mia ora / a quanto metto l'ora
       quanto mi resta dopo le tasse / netto in tasca dopo le tasse / quanto vale il furgone
-      posso pagare l'iva a rate
+      posso pagare l'iva a rate / quali clienti ho perso / chi non compra da me da tempo
+      chi è il mio commercialista / quando mi risponde il commercialista / posso assumere / conviene la srl
     `,
 };
 

@@ -60,7 +60,8 @@ export const company: Topic[] = [
       f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse / quanto metto via per le tasse
       quanto devo mettere da parte per le tasse / quante tasse pagherò / tasse previste / quando pago le tasse
       come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco
-      sono a posto con le tasse
+      sono a posto con le tasse / rata inps di novembre pagata / quando è la prossima rata inps
+      quanto devo di tari / quanto devo di imu / la rata dell'inps / cos'è un f24 / prossima rata inps
     `,
     answer: f24Answer,
     guide: ["f24", "Dal modello al pagamento confermato"],
@@ -97,7 +98,8 @@ export const company: Topic[] = [
       dichiarazione redditi quando / cu quando / scadenze passate / scadenze saltate / scadenze arretrate
       quando scade l'imu / quando scade l'irpef / quando si paga l'acconto / scadenze aperte / qnd scade
       quando ho scadenze / termine 770 / termine dichiarazione iva / quando vanno mandate le cu
-      entro quando si manda il 770 / entro quando la dichiarazione iva
+      entro quando si manda il 770 / entro quando la dichiarazione iva / scadenza inps novembre / scadenza imu
+      scadenza tari
     `,
     answer: deadlinesAnswer,
     intent: "scadenza_fiscale",
@@ -155,7 +157,8 @@ export const company: Topic[] = [
       differenza tra ottobre e novembre / confronta ottobre e novembre / resoconto di ottobre
       come è andato il 2025 / com'è andata quest'anno / fammi un riassunto di novembre
       com'è andato l'ultimo trimestre / perché il margine è calato / quanto pago di internet
-      quanto pago di assicurazione
+      quanto pago di assicurazione / cosa vuol dire ebitda / cosa significa margine
+      che differenza c'è tra ricavi e margine
     `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],

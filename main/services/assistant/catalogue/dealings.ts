@@ -36,7 +36,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture tra 500 e 1000 euro / qual è stato il mese migliore dell'anno / mese migliore
       in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
       sto fatturando di più o di meno / il fatturato sta aumentando / quanti lavori ho fatto quest'anno
-      quanto abbiamo lavorato questo mese
+      quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
+      quanto mi ha fatto lavorare Rossi
     `,
     answer: documentsAnswer("attiva"),
     intent: "margini_costi_ricavi",
@@ -121,7 +122,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       i clienti mi pagano / quanto c'è ancora fuori da incassare / fatture vecchie non incassate
       nn mi ha pagato nessuno / da quanto tempo mi deve dei soldi Rossi / chi è che non mi paga
       Rossi quanto ci deve pagare e da quanto tempo / quando mi paga Rossi / quando mi pagano
-      soldi che mi devono i clienti
+      soldi che mi devono i clienti / chi mi deve soldi / dove vedo chi mi deve soldi
+      lista di chi mi deve soldi
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",
@@ -182,6 +184,6 @@ export const dealings: (Topic & { id: Dealing })[] = [
     `,
     answer: dueAnswer,
     intent: "partite_aperte",
-    takes: ["time"],
+    takes: ["time", "amount"],
   },
 ];

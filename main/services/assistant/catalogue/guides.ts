@@ -126,6 +126,7 @@ export const guides: Topic[] = [
     `
       posso compensare il credito iva / un f24 a saldo zero con compensazione si può pagare in banca
       come compenso un credito / f24 a zero / usare il credito iva per pagare l'inps / compensazione orizzontale
+      posso compensare / compensazione credito iva f24
     `,
   ),
   guide(
@@ -170,9 +171,21 @@ export const guides: Topic[] = [
     "Correggere una registrazione",
     `
       come correggo una registrazione / ho sbagliato una registrazione / modifica il movimento
-      ho sbagliato l'importo di uno scontrino come lo correggo / cancella il movimento / annulla la registrazione
-      come elimino una scrittura / stornare una registrazione / ho registrato due volte lo stesso incasso
-      ho sbagliato a registrare un incasso
+      ho sbagliato l'importo di uno scontrino come lo correggo / cancella il movimento
+      annulla la registrazione / come elimino una scrittura / stornare una registrazione
+      ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso
+      come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata
+      come tolgo un incasso / come annullo un pagamento registrato / ho segnato pagata una fattura per errore
+      togli l'incasso
+    `,
+  ),
+  guide(
+    "bilancio",
+    "Crediti, debiti e liquidità",
+    `
+      perché il fatturato è diverso dagli incassi / che differenza c'è tra utile e soldi in banca
+      perché ho pochi soldi in banca se ho fatturato tanto / sono in utile ma non ho soldi / dove sono finiti i soldi
+      perché non ho soldi se guadagno / differenza tra fatturato e incassato
     `,
   ),
   guide(

@@ -185,6 +185,46 @@ export const laws: Topic[] = [
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
   law(
+    "cash-vat",
+    rules.cashVat,
+    `
+      iva per cassa cos'è / posso usare l'iva per cassa / iva per cassa / come funziona l'iva per cassa
+      posso versare l'iva quando mi pagano / devo pagare l'iva anche se non ho incassato
+      verso l'iva solo quando incasso / iva su fatture non incassate la devo versare
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "late-interest",
+    rules.lateInterest,
+    `
+      interessi di mora su fattura non pagata / posso chiedere gli interessi al cliente che paga tardi
+      interessi di mora / quanti interessi chiedo per il ritardo / penale per ritardato pagamento
+      il cliente paga in ritardo posso chiedere gli interessi / tasso di mora
+    `,
+  ),
+  law(
+    "unpaid-vat",
+    rules.unpaidVat,
+    `
+      il cliente non paga da mesi posso recuperare l'iva / recupero iva fattura non pagata / cliente fallito iva
+      il cliente è fallito come recupero l'iva / fattura mai pagata che faccio con l'iva / credito inesigibile
+      perdita su crediti / nota di credito per mancato pagamento / posso stornare una fattura mai pagata
+    `,
+    { sources: ["IVA-DPR633-001"] },
+  ),
+  law(
+    "building-bonus",
+    rules.buildingBonus,
+    `
+      bonifico parlante / detrazione 50 per cento che scrivo in fattura / fattura per ristrutturazione con detrazione
+      perché la banca mi trattiene l'11 per cento / ritenuta bonifico ristrutturazione / bonus casa fattura
+      il cliente vuole la detrazione cosa scrivo / ecobonus fattura / bonifico per ristrutturazione
+      mi è arrivato un bonifico più basso della fattura / cosa deve scrivere il cliente nel bonifico
+    `,
+    { sources: ["ADE-FE-GUIDA-001"] },
+  ),
+  law(
     "vat-rhythm",
     rules.vatRhythm,
     `
@@ -262,6 +302,7 @@ export const laws: Topic[] = [
       si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili
       il cellulare si scarica / posso scaricare i vestiti / posso portare in detrazione l'auto
       regali ai clienti deducibili / detraibilità / la cena con un cliente la scarico / scaricare le spese
+      omaggi ai clienti iva / iva sugli omaggi
     `,
     { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
   ),

@@ -106,7 +106,9 @@ export const records: Topic[] = [
       cosa vuol dire non inviata / cosa significano gli stati sdi / cosa vuol dire lo stato inviata
       le fatture sono a posto / c'è qualcosa in sospeso con lo sdi / problemi con lo sdi
       le mie fatture sono a posto / tutte le fatture sono state consegnate / la fattura a Rossi è partita
-      la fattura di Rossi è partita / è partita la fattura di ieri
+      la fattura di Rossi è partita / è partita la fattura di ieri / quanto tempo ci mette lo sdi
+      dove vedo le ricevute dello sdi / quando arriva la risposta dello sdi
+      quanto ci mette lo sdi a rispondere
     `,
     answer: sdiStatusAnswer,
     guide: ["sdi", "Leggere lo stato SDI"],
@@ -177,14 +179,16 @@ export const records: Topic[] = [
       mi hanno pagato dove lo scrivo / registra l'incasso della fattura / registrare l'incasso di una fattura
       inserire incasso fattura / la fattura come registro l'incasso / registra incasso fattura di Rossi
       segna incassata la fattura / segna come pagata la fattura / come registro il pagamento di un fornitore
-      registra pagamento fornitore / registrare il pagamento della fattura passiva / inserire pagamento fornitore
-      come segno pagata la fattura di un fornitore / ho pagato un fornitore dove lo registro
-      segna pagata la bolletta / come registro un incasso parziale / incasso parziale
-      il cliente ha pagato solo una parte / saldo parziale del cliente / mi ha dato un acconto come lo registro
-      incassata solo metà fattura / cliente ha pagato meno come faccio / pagamento parziale
-      come registro un pagamento parziale / saldo parziale fornitore / ho pagato solo una parte al fornitore
-      ho dato un acconto al fornitore / incasso in prima nota / come registro un incasso in prima nota
-      prima nota di un pagamento / registrare incasso nella prima nota / scrittura dell'incasso in prima nota
+      registra pagamento fornitore / registrare il pagamento della fattura passiva
+      inserire pagamento fornitore / come segno pagata la fattura di un fornitore
+      ho pagato un fornitore dove lo registro / segna pagata la bolletta / come registro un incasso parziale
+      incasso parziale / il cliente ha pagato solo una parte / saldo parziale del cliente
+      mi ha dato un acconto come lo registro / incassata solo metà fattura / cliente ha pagato meno come faccio
+      pagamento parziale / come registro un pagamento parziale / saldo parziale fornitore
+      ho pagato solo una parte al fornitore / ho dato un acconto al fornitore / incasso in prima nota
+      come registro un incasso in prima nota / prima nota di un pagamento / registrare incasso nella prima nota
+      scrittura dell'incasso in prima nota / mi ha pagato metà fattura / mi hanno pagato solo metà
+      ha pagato solo un pezzo
     `,
     answer: recordingAnswer,
     intent: "dove_registro_incasso",
@@ -280,7 +284,7 @@ export const records: Topic[] = [
       clienti nuovi / mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio
       elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali
       elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario
-      quali aziende sono mensili / clienti forfettari
+      quali aziende sono mensili / clienti forfettari / chi sono i clienti
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

@@ -91,7 +91,7 @@ export const work: Topic[] = [
       cosa vogliono i clienti oggi / chi è messo peggio / chi devo seguire per primo
       documenti in attesa di revisione / revisioni in sospeso
     `,
-    answer: as(studioQueueAnswer),
+    answer: studioQueueAnswer,
     intent: "coda_commercialista",
   },
   {

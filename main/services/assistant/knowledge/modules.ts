@@ -38,7 +38,7 @@ const modulesByIntent: Record<OperationalIntent, KnowledgeModule[]> = {
 };
 
 /** The words that lead to a module. Where responsibility ends is told with every other. */
-export const moduleKeywords: Record<Exclude<KnowledgeModule, "limiti-responsabilita">, string[]> = {
+const moduleKeywords: Record<Exclude<KnowledgeModule, "limiti-responsabilita">, string[]> = {
   fatture: [
     "fattura",
     "fatture",

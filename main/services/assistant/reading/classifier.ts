@@ -5,7 +5,7 @@ import { meaningOf } from "./words";
 // Finds what a question is about by the examples of each topic: a softmax regression over what the words mean, learnt
 // in the same order every time, so that the same question is always read alike.
 
-export interface Example {
+interface Example {
   topic: string;
   /** A plain text. */
   text: string;

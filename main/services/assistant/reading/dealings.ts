@@ -70,6 +70,7 @@ const open = any(
   "ancora (?:pagare|fuori)",
   "(?:a posto|in regola) con",
   "dimenticato di pagare",
+  "pagament\\w+ (?:piu )?urgent",
 );
 
 const settled = any(

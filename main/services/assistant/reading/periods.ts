@@ -48,7 +48,7 @@ export function monthAfter(month: string, count: number): string {
   return dateIso(year, number + count, 1).slice(0, 7);
 }
 
-export function ofDays(from: string, to = from, label?: string): AskedPeriod {
+function ofDays(from: string, to = from, label?: string): AskedPeriod {
   const days = from === to ? formatIsoDate(from) : `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
   return { label: label ?? days, from, to };
 }

@@ -14,7 +14,7 @@ import type { Reading } from "./reading";
 import { meaningOf, plainText, spellOut } from "./words";
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
-export interface KnownNames {
+interface KnownNames {
   companies: readonly Company[];
   /** The only one that the conversation is about. */
   chosen?: Company;
@@ -120,7 +120,7 @@ function withoutGreeting(asked: string): string {
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify } = learntLanguage();
@@ -153,7 +153,14 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // A plumber sells "manutenzioni", for which others have an account of costs.
   const isSold = isCost && ofSales.test(marked);
   const accounts = isSold ? [] : things;
-  const topic = isCost && !isSold ? (ofCosts[later ?? ""] ?? later) : later;
+  const isTax = later && isDealing(later) && ofTaxes.test(marked) && !/\bfornitor/.test(marked);
+  const topic = isTax
+    ? "f24"
+    : isSold && later === "result"
+      ? "sales"
+      : isCost && !isSold
+        ? (ofCosts[later ?? ""] ?? later)
+        : later;
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? "");
     return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
@@ -194,8 +201,11 @@ const ofCosts: Record<string, string> = {
   collected: "paid",
   "to-collect": "to-pay",
   "open-items": "to-pay",
+  due: "to-pay",
 };
-const ofSales = /\b(fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
+/** Taxes are paid with their forms. */
+const ofTaxes = /\b(tari|imu|inps|inail|irpef|ires|irap)\b/;
+const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
@@ -253,7 +263,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
@@ -287,13 +297,13 @@ function dateOf(preposition: string | undefined, marked: string): Reading["by"] 
 // How it is asked
 
 const how =
-  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn)|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|\bcome (?:lo|la|li|le|si|faccio|posso|devo|inserisco|registro|correggo)\b|\bdove (?:lo|la|li|le) (?:metto|registro|scrivo|inserisco|trovo|vedo)\b|^(?:ho|abbiamo) (?:sbagliat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
+  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn)|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|\bcome (?:lo|la|li|le|si|faccio|posso|devo|inserisco|registro|correggo)\b|\bdove (?:lo|la|li|le) (?:metto|registro|scrivo|inserisco|trovo|vedo)\b|^sbagliat|^(?:ho|abbiamo) (?:sbagliat|segnat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
 
 const meaning =
   /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
 
 const acts =
-  "annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|prepar|f";
+  "rinvi|spost|rimand|annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|prepar|f";
 
 /** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco". */
 const order = new RegExp(
