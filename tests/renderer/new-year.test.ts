@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { calculateTotals } from "../../shared/amounts";
 import type { Counterparty, FixedAsset, ManagementItem } from "../../shared/contracts";
 import { invoice } from "../support/books";
-import { dataLoaded, pageOpener, people, signInAs } from "../support/page";
+import { pageOpener, people, signInAs } from "../support/page";
 import { application, realCompany } from "../support/requests";
 
 const open = pageOpener();
@@ -55,6 +55,14 @@ async function books() {
 const go = (page: Page, view: string) => page.locator(`nav [data-view="${view}"]`).click();
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
+async function saveClosing(page: Page): Promise<void> {
+  await press(page, "Salva chiusura");
+  const saved = page.getByRole("dialog", { name: "Chiusura bilancio salvata" });
+  await saved.waitFor();
+  await page.keyboard.press("Escape");
+  await saved.waitFor({ state: "detached" });
+}
+
 test("a window that stays open from December to March follows the year, and the closed one keeps its figures", async () => {
   await onDay("2026-12-30");
   const app = await books();
@@ -65,9 +73,7 @@ test("a window that stays open from December to March follows the year, and the 
   await signInAs(page, "accountant");
   await page.getByText("Ricavi - dicembre 2026").waitFor();
   await go(page, "balance");
-  await press(page, "Salva chiusura");
-  await page.getByRole("dialog", { name: "Chiusura bilancio salvata" }).waitFor();
-  await page.keyboard.press("Escape");
+  await saveClosing(page);
 
   await onDay("2027-01-04", page);
   for (const [view, years] of [
@@ -95,10 +101,8 @@ test("a window that stays open from December to March follows the year, and the 
   await page.getByText("cambiato dopo la chiusura").waitFor();
 
   await onDay("2027-03-20", page);
-  await press(page, "Salva chiusura");
-  await page.keyboard.press("Escape");
-  await dataLoaded(page);
-  expect(await page.getByText("cambiato dopo la chiusura").count()).toBe(0);
+  await saveClosing(page);
+  await page.getByText("cambiato dopo la chiusura").waitFor({ state: "detached" });
   await page.locator("[data-balance-year]").selectOption("2027");
   await page.getByRole("tab", { name: "Controlli di chiusura" }).click();
   await page.getByText("2 quote di ammortamento da registrare per 2.240,00 € (Tornio, Server).").waitFor();
