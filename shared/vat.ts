@@ -3,6 +3,7 @@ import type {
   CashLedgerDocument,
   Company,
   PaidTax,
+  RavvedimentoCalculation,
   VatLiquidation,
   VatRegisterEntry,
   VatSettlement,
@@ -77,6 +78,14 @@ export function vatPeriodLabel(company: VatRhythm, period: string): string {
   return `${year} Q${Math.ceil(Number(month) / 3)}`;
 }
 
+/** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
+export function vatPeriodDueOn(date: string, company: VatRhythm): string | undefined {
+  const [year, month] = date.split("-").map(Number) as [number, number];
+  const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
+  const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));
+  return due && vatPeriodLabel(company, due);
+}
+
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */
 export function vatPeriodNamedIn(text: string): string | undefined {
   const [, year, month, quarter] = /^(\d{4})(?:-(0[1-9]|1[0-2])(?![\d-])|[ -]Q([1-4])\b)/.exec(text.trim()) ?? [];
@@ -85,8 +94,17 @@ export function vatPeriodNamedIn(text: string): string | undefined {
 
 /** The tax that a form names as data, or with the very words that this application once wrote into it. */
 export function taxNamedBy({ pays, description }: CashLedgerDocument): PaidTax | undefined {
-  const period = vatPeriodNamedIn(/\bF24 (?:IVA|ravvedimento IVA .*-) (.*)/.exec(description)?.[1] ?? "");
+  const period = vatPeriodNamedIn(/\bF24 IVA (.*)/.exec(description)?.[1] ?? "");
   return pays ?? (period ? { tax: "iva", period } : undefined);
+}
+
+/** The last month whose VAT a late payment is for. The month in which it was due stands there where nobody has named one. */
+export function vatPaidLate(
+  company: VatRhythm,
+  { period, dueDate }: Pick<RavvedimentoCalculation, "period" | "dueDate">,
+): string | undefined {
+  const named = period === dueDate.slice(0, 7) ? vatPeriodDueOn(dueDate, company) : period;
+  return named && vatPeriodNamedIn(named);
 }
 
 /** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */

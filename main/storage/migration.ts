@@ -19,7 +19,7 @@ import { yearStart } from "../../shared/dates";
 import { descending, groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { noteMarker } from "../../shared/studio";
-import { vatPeriodNamedIn } from "../../shared/vat";
+import { vatPaidLate } from "../../shared/vat";
 import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
@@ -197,13 +197,16 @@ function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument 
 }
 
 /** What a form for a late payment pays, and how much of it is penalty and interest, once stood in its calculation alone. */
-function completeLatePayments({ cashLedgerDocuments, ravvedimentoCalculations }: Snapshot): CashLedgerDocument[] {
+function completeLatePayments(data: Snapshot): CashLedgerDocument[] {
+  const { companies, cashLedgerDocuments, ravvedimentoCalculations } = data;
+  const companyOf = recordsById(companies);
   const late = new Map(ravvedimentoCalculations.map((one) => [one.linkedF24DocumentId, one]));
   return updateAll(cashLedgerDocuments, (form) => {
     const calculation = form.type === "f24" && !form.pays && late.get(form.id);
     if (!calculation) return form;
-    const { taxType, period, taxAmount } = calculation;
-    const vatPeriod = taxType === "iva_periodica" && vatPeriodNamedIn(period);
+    const { companyId, taxType, period, taxAmount } = calculation;
+    const company = companyOf.get(companyId);
+    const vatPeriod = company && taxType === "iva_periodica" && vatPaidLate(company, calculation);
     const pays = vatPeriod ? { tax: "iva", period: vatPeriod } : { tax: taxType, period };
     return withDefaults(form, { pays, surcharge: roundMoney(Math.max(0, form.total - taxAmount)) });
   });

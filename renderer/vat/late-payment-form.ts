@@ -7,7 +7,7 @@ import {
   RAVVEDIMENTO_LEGAL_INTEREST_RATES,
   RAVVEDIMENTO_TRIBUTE_TYPES,
 } from "../../shared/ravvedimento";
-import { vatPeriodLabel } from "../../shared/vat";
+import { vatPeriodDueOn, vatPeriodLabel } from "../../shared/vat";
 import { companyOfBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
 import { openTax, openTaxes, taxKey, taxLabel } from "../records/open-taxes";
@@ -18,7 +18,6 @@ import type { Arguments } from "../shell/registry";
 import { checkbox, chosen, closeButton, field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, formatNumber, numberInput, typedNumber } from "../ui/inputs";
-import { vatPeriodDueOn } from "./periods";
 
 const taxTypes = Object.fromEntries(RAVVEDIMENTO_TRIBUTE_TYPES.map(({ value, label }) => [value, label])) as Record<
   RavvedimentoTaxType,

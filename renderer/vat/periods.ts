@@ -1,8 +1,8 @@
 import { settlesByQuarter, type VatRhythm } from "../../shared/companies";
 import type { Company, DateRange, VatSettlement } from "../../shared/contracts";
-import { dateIso, monthsRange } from "../../shared/dates";
+import { monthsRange } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 
@@ -41,14 +41,6 @@ export function settledPeriodLabel(company: VatRhythm, period: string): string {
 /** The month by which the settlement that this day belongs to is known. */
 export function settledPeriodOf(company: VatRhythm, date: string): string {
   return vatPeriodMonths(company, date.slice(0, 7))[0]!;
-}
-
-/** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
-export function vatPeriodDueOn(date: string, company: VatRhythm): string | undefined {
-  const [year, month] = date.split("-").map(Number) as [number, number];
-  const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
-  const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));
-  return due && vatPeriodLabel(company, due);
 }
 
 /** What is to be paid for the settlement that a month belongs to. */

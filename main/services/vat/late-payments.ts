@@ -15,7 +15,7 @@ import { descending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { stands } from "../../../shared/reversal";
-import { vatPeriodNamedIn } from "../../../shared/vat";
+import { vatPaidLate } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
@@ -140,7 +140,7 @@ function findOrAddCalculation(
 function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResult): CashLedgerDocument {
   const createdAt = new Date().toISOString();
   const company = recordById(data.companies, companyId);
-  const pays = taxPaidLate(result);
+  const pays = taxPaidLate(result, company);
   const earlier = reading(data.cashLedgerDocuments).filter(
     (document) => document.companyId === companyId && document.type === "f24",
   ).length;
@@ -181,8 +181,9 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
 }
 
 /** The tax that was chosen among those of the company, else the one that type and period tell. */
-function taxPaidLate({ input, taxType, period }: RavvedimentoResult): PaidTax {
-  const vatPeriod = taxType === "iva_periodica" && vatPeriodNamedIn(period);
+function taxPaidLate(result: RavvedimentoResult, company: Company | undefined): PaidTax {
+  const { input, taxType, period } = result;
+  const vatPeriod = company && taxType === "iva_periodica" && vatPaidLate(company, result);
   return input.pays ?? (vatPeriod ? { tax: "iva", period: vatPeriod } : { tax: taxType, period });
 }
 

@@ -76,7 +76,7 @@ test("overdue VAT is asked for until it is paid", () => {
 
   const prepared = vatForm("alfa", "2026-05-16", { paymentStatus: "non_pagato" });
   const withheld = vatForm("alfa", "2026-06-16", { category: "F24 ritenute" });
-  const late = vatForm("alfa", "2026-07-18", { description: "F24 ravvedimento IVA periodica / annuale - 2026-06" });
+  const late = vatForm("alfa", "2026-07-18", { pays: { tax: "iva", period: "2026-06" } });
   // Nobody knows what it pays.
   const general = vatForm("alfa", "2026-06-15", { category: "F24 tributi", total: 500 });
   expect(overdue(...inTime, prepared, withheld, general, late)).toEqual(["2026-04", "2026-05", "2026-07"]);

@@ -290,3 +290,23 @@ test("a late payment settles the debt of its own tax; penalty and interest are c
     ]);
   }
 });
+
+test("the 1 % of a quarter that is paid late is a cost as well, and nothing of its VAT is left", () => {
+  const archive = keeping(firmOn("2026-06-17"));
+  const late = { companyId: "beta", taxType: "iva_periodica", period: "2026 Q1", taxAmount: 399.96 } as const;
+  // 396 euro of VAT with 3.96 of interest; thirty days later 5.00 of penalty and 0.53 of interest on both.
+  archive.change(createRavvedimentoF24, { ...late, dueDate: "2026-05-18", paymentDate: "2026-06-17" }, partner);
+  archive.change((draft) => void Object.assign(draft.cashLedgerDocuments[0]!, receipt), undefined);
+  const asked = () =>
+    itemsOf(archive.data, "beta").find(({ fiscalDeadlineId }) => fiscalDeadlineId?.endsWith("2026-03"));
+  expect(asked()).toMatchObject({ amount: 399.96, status: "allegato" });
+  archive.change(confirmStudioF24Payment, { itemId: asked()!.id }, partner);
+  expect(
+    archive.data.movements[0]!.lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit]),
+  ).toEqual([
+    ["260.001", 396, 0],
+    ["680.001", 9.49, 0],
+    ["100.001", 0, 405.49],
+  ]);
+  expect(asked()).toBeUndefined();
+});

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { renderVatDeadlines } from "../../../renderer/vat/deadlines";
-import { resolveVatPeriod, settledPeriodLabel, vatPeriodDueOn } from "../../../renderer/vat/periods";
+import { resolveVatPeriod, settledPeriodLabel } from "../../../renderer/vat/periods";
 import type { Company, VatSettlement } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { lipeDueDate, vatDueDate } from "../../../shared/vat";
+import { lipeDueDate, vatDueDate, vatPeriodDueOn } from "../../../shared/vat";
 
 test("VAT is due on the first working day from its own date on", () => {
   const cases: [string, "mensile" | "trimestrale", string, string][] = [
