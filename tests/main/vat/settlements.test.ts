@@ -125,8 +125,9 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   expect(left(monthly, spring, april, vatForm("2026-05", 100, "2026-06-16"))).toEqual(["2026-03 132", "2026-05 560"]);
   const inParts = [vatForm("2026-05", 100, "2026-06-16"), vatForm("2026-05", 560, "2026-06-19", { id: "rest" })];
   expect(left(monthly, spring, april, ...inParts)).toEqual(["2026-03 132"]);
-  // Neither prepared, nor for another tax, nor for the balance of a year that left nothing open.
+  // Neither prepared, nor taken back, nor for another tax, nor for the balance of a year that left nothing open.
   const others = [
+    vatForm("2026-05", 660, "2026-06-16", { reversedBy: "movement-9" }),
     vatForm("2026-05", 660, "2026-06-16", { paymentStatus: "non_pagato" }),
     vatForm("2026-05", 660, "2026-06-16", { pays: { tax: "ritenute", period: "2026-05" } }),
     vatForm("2025-12", 500, "2026-03-16"),
