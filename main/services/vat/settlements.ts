@@ -2,6 +2,7 @@ import { isFlatRate, settlesByQuarter } from "../../../shared/companies";
 import type { Company, VatSettlement } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
+import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, roundMoney, sumMoney } from "../../../shared/money";
 import { taxNamedBy, vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
@@ -32,9 +33,16 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
     settledPeriod(company, date.slice(0, 7)),
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
+  const named = paymentsNamed(data);
+  const paid = new Set(named.map(({ period }) => settledPeriod(company, period)));
+  // What was paid on an invoice that was refused afterwards is credit, even if its period has no other document.
+  for (const { issueDate } of data.invoices.filter(isRejected)) {
+    const period = settledPeriod(company, issueDate.slice(0, 7));
+    if (paid.has(period) && !totals.has(period)) totals.set(period, vatTotals([]));
+  }
   const used = compensations(data, company);
   const settled = (payments: VatPayment[]) => vatAccount(company, totals, used, payments);
-  return withOldForms(data, company, settled, paymentsNamed(data));
+  return withOldForms(data, company, settled, named);
 });
 
 /** The settlements of a company, oldest first, up to the present one. Under the flat rate only some months owe VAT. */

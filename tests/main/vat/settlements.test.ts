@@ -140,6 +140,12 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   const purchase = withVat(220, "2026-03-25", "passiva");
   expect(left(monthly, [...paid, purchase], march)).toEqual(["2026-04 220"]);
   expect(left(monthly, [...paid, withVat(1100, "2026-03-26")], march)).toEqual(["2026-03 1100", "2026-04 440"]);
+  // The only invoice of a month is refused once its VAT is paid. What was paid for documents kept elsewhere is none.
+  const refused: Invoice = { ...withVat(220, "2026-03-10"), state: "scartata", sdiState: "scartata" };
+  const april440 = withVat(440, "2026-04-10");
+  const paid220 = vatForm("2026-03", 220, "2026-04-16");
+  expect(left(monthly, [refused, april440], paid220)).toEqual(["2026-04 220"]);
+  expect(left(monthly, [april440], paid220)).toEqual(["2026-04 440"]);
 
   // The advance of December.
   vi.setSystemTime("2027-01-10");
