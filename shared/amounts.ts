@@ -190,9 +190,10 @@ export function openInstallmentAmount(
   invoice: Invoice,
   { id, amount }: InvoiceInstallment,
   settled: SettledAmounts = nothingSettled,
+  openOfInvoice = openAmount(invoice, settled),
 ): number {
   const own = Math.max(0, roundMoney(amount - (settled.installments[id] ?? 0)));
-  return Math.max(0, Math.min(own, openAmount(invoice, settled)));
+  return Math.max(0, Math.min(own, openOfInvoice));
 }
 
 const nothingSettled: SettledAmounts = { paid: 0, credited: 0, installments: {} };

@@ -9,6 +9,7 @@ import { invoicePartyName } from "../records/labels";
 import { financialAccounts } from "../records/movements";
 import { settlementLabel } from "../records/payment-status";
 import {
+  installmentBeforeNotes,
   installmentResidual,
   invoiceResidual,
   listOpenRegisteredInvoices,
@@ -65,6 +66,7 @@ export function renderSettlementForm(): Markup {
   const open = invoice.installments.filter((installment) => installmentResidual(invoice, installment) > 0);
   const installment = recordById(open, appState.settlementInstallmentId) ?? open[0];
   const amount = installment ? installmentResidual(invoice, installment) : Math.abs(invoiceResidual(invoice));
+  const most = installment ? installmentBeforeNotes(invoice, installment) : amount;
   const label = settlementLabel(invoice);
   return html`
     <form id="settlement-${invoice.id}-${installment?.id}" class="form" data-form="settlement">
@@ -94,10 +96,7 @@ export function renderSettlementForm(): Markup {
           { label: label.replace("Registra", "Data") },
           html`<input name="date" type="date" required min="${invoice.issueDate}" value="${todayUtc()}">`,
         )}
-        ${field(
-          { label: "Importo" },
-          amountInput("amount", amount, html`min="0.01" max="${amount}" required autofocus`),
-        )}
+        ${field({ label: "Importo" }, amountInput("amount", amount, html`min="0.01" max="${most}" required autofocus`))}
         ${field(
           { label: "Conto finanziario" },
           html`<select name="accountCode" required>${accountOptions("", financialAccounts())}</select>`,

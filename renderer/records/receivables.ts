@@ -39,6 +39,12 @@ export function installmentResidual(invoice: Invoice, installment: InvoiceInstal
   return openInstallmentAmount(invoice, installment, settledOf(invoice));
 }
 
+/** What may be entered of it: what was collected before a credit note may be more than is open now. */
+export function installmentBeforeNotes(invoice: Invoice, installment: InvoiceInstallment): number {
+  const settled = settledOf(invoice);
+  return openInstallmentAmount(invoice, installment, settled && { ...settled, credited: 0 });
+}
+
 /** What the journal has open on it: to be collected or paid or, below zero, to be paid back. */
 export function isOpenItem(invoice: Invoice): boolean {
   return (invoice.accountingMovementId !== undefined || isRejected(invoice)) && invoiceResidual(invoice) !== 0;

@@ -1,5 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { accountingMovementAmount, isInvoiceSettlementMovement, refundCause } from "../../../shared/amounts";
+import {
+  accountingMovementAmount,
+  invoicePayableAmount,
+  isInvoiceSettlementMovement,
+  refundCause,
+} from "../../../shared/amounts";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   AccountingMovement,
@@ -12,6 +17,7 @@ import type {
 import { isAssetPurchase } from "../../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { creditsAnother, documentName } from "../../../shared/invoices";
+import { exceeds } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
 import { noteMarker } from "../../../shared/studio";
@@ -22,7 +28,7 @@ import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { refreshManagementSeries } from "../management/management";
 import { removeAsset, withdrawDepreciation } from "./fixed-assets";
 import { automaticMovement, enterMovement } from "./movements";
-import { moveToNewCustomer } from "./settlement";
+import { invoiceResidual, moveToNewCustomer } from "./settlement";
 
 // The way back from what was entered by mistake.
 
@@ -65,9 +71,11 @@ function assertNothingRestsOn(data: Snapshot, movement: AccountingMovement): voi
       payments,
       `Sulla fattura ${documentName(invoice)} risultano ${cycle === "attiva" ? "incassi" : "pagamenti"}`,
     );
-    // What a credit note leaves to be paid back is paid back on its invoice.
+    // What a credit note leaves to be paid back is paid back on its invoice, and may still be open.
+    const corrected = creditsAnother(invoice) ? recordById(invoices, relatedInvoiceId) : undefined;
+    const isRefunded = corrected && exceeds(invoiceResidual(data, corrected) + invoicePayableAmount(invoice), 0);
     const refunds = movements.filter(
-      (one) => creditsAnother(invoice) && one.invoiceId === relatedInvoiceId && one.cause === refundCause,
+      (one) => isRefunded && one.invoiceId === relatedInvoiceId && one.cause === refundCause,
     );
     assertNone(refunds, `La nota di credito ${documentName(invoice)} e gia stata rimborsata`);
   }

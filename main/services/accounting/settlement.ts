@@ -1,4 +1,5 @@
 import {
+  accountingMovementAmount,
   invoicePayableAmount,
   isInvoiceSettlementMovement,
   openAmount,
@@ -22,7 +23,7 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
+import { creditsAnother, documentName, isRejected, isReplaced } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
@@ -141,6 +142,21 @@ export function invoiceResidual(data: Settled, invoice: Invoice): number {
   return openAmount(invoice, settledAmounts(data, invoice.id));
 }
 
+/**
+ * What may be collected or paid of an invoice with money that moved on a day. Credit notes of later days take nothing
+ * from it: what was collected before them they leave to be paid back.
+ */
+export function settleableOn(data: Settled, invoice: Invoice, date: string): number {
+  if (isReplaced(invoice)) return 0;
+  const residual = invoiceResidual(data, invoice);
+  const later = creditNotesOn(data, invoice.id).filter(({ issueDate }) => issueDate > date);
+  const refunds = documentsOf(data, invoice.id)
+    .flatMap((id) => settlementMovements(data.movements).get(id) ?? [])
+    .filter(({ cause }) => cause === refundCause);
+  const withoutThem = residual + sumMoney(later, invoicePayableAmount) - sumMoney(refunds, accountingMovementAmount);
+  return Math.max(0, residual, roundMoney(withoutThem));
+}
+
 export function installmentResidual(data: Settled, invoice: Invoice, installment: InvoiceInstallment): number {
   return openInstallmentAmount(invoice, installment, settledAmounts(data, invoice.id));
 }
@@ -245,13 +261,12 @@ export function allocateCashDocuments(
 export function buildInvoiceSettlementMovement(
   data: Snapshot,
   invoice: Invoice,
-  { installmentId, date, amount, accountCode, note }: Omit<Settlement, "invoiceId">,
+  { installmentId, date, amount, accountCode, note, isRefund }: Omit<Settlement, "invoiceId"> & { isRefund: boolean },
   createdAt: string,
 ): AccountingMovement {
   if (!recordById(data.companies, invoice.companyId)) throw new Error("Azienda della fattura non trovata.");
 
   const isSale = invoice.cycle === "attiva";
-  const isRefund = invoiceResidual(data, invoice) < 0;
   const comesIn = isSale !== isRefund;
   const document = `${invoice.type === "TD04" ? "nota di credito" : "fattura"} ${documentName(invoice)}`;
   const installment = invoice.installments.find(({ id }) => id === installmentId);
@@ -294,12 +309,16 @@ export function settleInvoice(draft: Snapshot, scope: Scope, request: Settlement
 
   const amount = roundMoney(request.amount);
   const residual = invoiceResidual(draft, invoice);
-  if (residual === 0) throw new Error("La fattura risulta gia completamente incassata o pagata.");
-  if (residual < 0) assertNotesPosted(draft, invoice);
-  assertWithinResidual(amount, residual);
-  if (request.installmentId) assertInstallmentOpen(draft, invoice, request.installmentId, amount);
+  const isRefund = residual < 0;
+  const open = isRefund ? residual : settleableOn(draft, invoice, request.date);
+  if (open === 0) throw new Error("La fattura risulta gia completamente incassata o pagata.");
+  if (isRefund) assertNotesPosted(draft, invoice);
+  const wasOpen = !isRefund && !exceeds(amount, settleableOn(draft, invoice, invoice.issueDate));
+  assertWithinResidual(amount, open, wasOpen ? beforeTheNote : "");
+  if (request.installmentId) assertInstallmentOpen(draft, invoice, request.installmentId, amount, open);
 
-  const movement = buildInvoiceSettlementMovement(draft, invoice, { ...request, amount }, new Date().toISOString());
+  const details = { ...request, amount, isRefund };
+  const movement = buildInvoiceSettlementMovement(draft, invoice, details, new Date().toISOString());
   return storeMovement(draft, scope, movement);
 }
 
@@ -379,12 +398,15 @@ export function assertNotesPosted(data: Snapshot, invoice: Invoice): void {
   throw new Error(`Registra prima in contabilita la nota di credito ${documentName(note)}, poi rileva il rimborso.`);
 }
 
-export function assertWithinResidual(amount: number, residual: number): void {
+const beforeTheNote =
+  " Se l'operazione e precedente alla nota di credito che lo riduce, indica la data in cui e avvenuta.";
+
+export function assertWithinResidual(amount: number, residual: number, remedy = ""): void {
   if (!exceeds(amount, Math.abs(residual))) return;
   throw new Error(
     residual < 0
       ? `L'importo supera quanto resta da rimborsare (${formatEuro(-residual)}).`
-      : `L'importo supera il residuo della fattura (${formatEuro(residual)}).`,
+      : `L'importo supera il residuo della fattura (${formatEuro(residual)}).${remedy}`,
   );
 }
 
@@ -403,10 +425,16 @@ function assertFinancialAccount(data: Snapshot, accountCode: string): void {
   }
 }
 
-function assertInstallmentOpen(data: Snapshot, invoice: Invoice, installmentId: string, amount: number): void {
+function assertInstallmentOpen(
+  data: Snapshot,
+  invoice: Invoice,
+  installmentId: string,
+  amount: number,
+  openOfInvoice: number,
+): void {
   const installment = invoice.installments.find(({ id }) => id === installmentId);
   if (!installment) throw new Error("La rata selezionata non esiste piu. Ricarica i dati e riprova.");
-  const residual = installmentResidual(data, invoice, installment);
+  const residual = openInstallmentAmount(invoice, installment, settledAmounts(data, invoice.id), openOfInvoice);
   if (residual <= 0) throw new Error("La rata selezionata risulta gia saldata.");
   if (exceeds(amount, residual)) {
     throw new Error(`L'importo supera il residuo della rata (${formatEuro(residual)}).`);

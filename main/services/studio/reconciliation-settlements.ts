@@ -26,6 +26,7 @@ import {
   cashDocumentResidual,
   invoiceResidual,
   isInBooks,
+  settleableOn,
 } from "../accounting/settlement";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -58,12 +59,11 @@ export function confirmStudioReconciliation(
     reachedRecord(draft.invoices, scope, request.invoiceId, "Fattura da riconciliare non trovata."),
   );
   assertNotLinkedNote(invoice);
-  const residual = invoiceResidual(draft, invoice);
   const documents = documentIds.map((id) => {
     const missing = "Uno dei movimenti selezionati non esiste piu. Ricarica i dati e riprova.";
     const document = reading(reachedRecord(draft.cashLedgerDocuments, scope, id, missing));
     if (!stands(document)) throw new Error(missing);
-    const mismatch = mismatchOf(invoice, residual, document);
+    const mismatch = mismatchOf(draft, invoice, document);
     if (mismatch) throw new Error(mismatches[mismatch]);
     return document;
   });
@@ -81,17 +81,15 @@ export function confirmStudioReconciliation(
   }
 
   const amount = roundMoney(request.amount);
-  if (residual < 0) assertNotesPosted(draft, invoice);
+  const isRefund = isPaidBack(invoice, documents[0]!);
+  const date = lastDayOf(documents);
+  const residual = openFor(draft, invoice, isRefund, date);
   assertWithinResidual(amount, residual);
   const available = sumMoney(documents, (document) => cashDocumentResidual(draft, document));
   if (exceeds(amount, available)) {
     throw new Error(`L'importo supera il totale dei movimenti selezionati (${formatEuro(available)}).`);
   }
   const allocations = allocateCashDocuments(draft, documents, amount);
-  const date = documents
-    .map((document) => document.date)
-    .toSorted()
-    .at(-1)!;
   if (date < invoice.issueDate) {
     throw new Error(
       `Il movimento bancario precede l'emissione della fattura (${invoice.issueDate}). Verifica il collegamento prima di riconciliare.`,
@@ -103,6 +101,7 @@ export function confirmStudioReconciliation(
     cashDocumentIds: documentIds,
     allocations,
     amount,
+    isRefund,
     accountCode,
     date,
     note: request.note,
@@ -148,6 +147,7 @@ export function confirmStudioReconciliationBatch(
       cashDocumentIds: [document.id],
       allocations: [{ cashDocumentId: document.id, amount }],
       amount,
+      isRefund: isPaidBack(invoice, document),
       accountCode: document.accountCode,
       date: document.date,
       note,
@@ -174,7 +174,7 @@ function checkedShare(data: Snapshot, scope: Scope, pair: Pair, twice: boolean):
   const noDocument = "Uno dei movimenti bancari selezionati non esiste piu. Ricarica i dati e riprova.";
   const document = reading(reachedRecord(data.cashLedgerDocuments, scope, pair.cashDocumentId, noDocument));
   if (!stands(document)) throw new Error(noDocument);
-  const mismatch = mismatchOf(invoice, invoiceResidual(data, invoice), document);
+  const mismatch = mismatchOf(data, invoice, document);
   if (mismatch) throw new Error(batchMismatches[mismatch]);
 
   const number = documentName(invoice);
@@ -192,10 +192,9 @@ function checkedShare(data: Snapshot, scope: Scope, pair: Pair, twice: boolean):
 function assertWithinInvoices(data: Snapshot, shares: Share[]): Map<string, number> {
   const residuals = new Map<string, number>();
   for (const [id, parts] of groupBy(shares, ({ invoice }) => invoice.id)) {
-    const { invoice } = parts[0]!;
-    const open = invoiceResidual(data, invoice);
-    if (open < 0) assertNotesPosted(data, invoice);
-    const residual = Math.abs(open);
+    const { invoice, document } = parts[0]!;
+    const date = lastDayOf(parts.map((part) => part.document));
+    const residual = Math.abs(openFor(data, invoice, isPaidBack(invoice, document), date));
     if (exceeds(sumMoney(parts, amountOf), residual)) {
       throw new Error(`Le quote superano il residuo della fattura ${documentName(invoice)} (${formatEuro(residual)}).`);
     }
@@ -223,13 +222,35 @@ function amountOf({ amount }: Share): number {
 // What both have in common
 
 function mismatchOf(
+  data: Snapshot,
   invoice: Invoice,
-  residual: number,
   document: CashLedgerDocument,
 ): keyof typeof mismatches | undefined {
   if (document.companyId !== invoice.companyId) return "company";
   if (document.type !== "estratto_conto") return "type";
-  return document.direction === directionOf(invoice, residual) ? undefined : "direction";
+  if (document.direction === directionOf(invoice, invoiceResidual(data, invoice))) return undefined;
+  // What is to be paid back now may lack what was collected before the credit note.
+  const wasOpen = !isPaidBack(invoice, document) && settleableOn(data, invoice, document.date) > 0;
+  return wasOpen ? undefined : "direction";
+}
+
+/** Whether a bank movement returns money of an invoice. */
+function isPaidBack(invoice: Invoice, { direction }: CashLedgerDocument): boolean {
+  return direction !== directionOf(invoice, 0);
+}
+
+/** What a bank movement of a day can settle: below zero what it can pay back. */
+function openFor(data: Snapshot, invoice: Invoice, isRefund: boolean, date: string): number {
+  if (!isRefund) return settleableOn(data, invoice, date);
+  assertNotesPosted(data, invoice);
+  return invoiceResidual(data, invoice);
+}
+
+function lastDayOf(documents: CashLedgerDocument[]): string {
+  return documents
+    .map(({ date }) => date)
+    .toSorted()
+    .at(-1)!;
 }
 
 function isFinancialAccount(data: Snapshot, accountCode: string): boolean {
@@ -241,6 +262,7 @@ interface Reconciled {
   cashDocumentIds: string[];
   allocations: SettlementAllocation[];
   amount: number;
+  isRefund: boolean;
   accountCode: string;
   date: string;
   note?: string;

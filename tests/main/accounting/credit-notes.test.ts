@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
 import { postAccounting } from "../../../main/services/accounting/posting";
+import { reverseMovement } from "../../../main/services/accounting/reversals";
 import { invoiceResidual, settleInvoice } from "../../../main/services/accounting/settlement";
 import { companyIssues } from "../../../main/services/checks/report";
 import { createInvoice } from "../../../main/services/invoicing/invoices";
 import { recordOutcome } from "../../../main/services/pec/outcomes";
 import { companyAging } from "../../../main/services/studio/aging";
 import { companyReconciliation } from "../../../main/services/studio/reconciliation";
+import { confirmStudioReconciliationBatch } from "../../../main/services/studio/reconciliation-settlements";
 import type { Invoice, InvoiceCycle, Snapshot } from "../../../shared/contracts";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { books, invoice, keeping } from "../../support/books";
@@ -126,6 +128,63 @@ test("a refund is a movement of its own, never above what is owed and never befo
       { accountCode: "100.001", credit: 610 },
     ],
   });
+});
+
+test("what was collected before a note can be entered after it, and is then to be paid back", () => {
+  const statement = (id: string, date: string, direction: "entrata" | "uscita", total: number) => {
+    return { id, companyId: "alfa", date, type: "estratto_conto" as const, direction, total, accountCode: "100.001" };
+  };
+  const start = books({
+    customers,
+    invoices: [invoice(), note("n1", 610, { issueDate: "2026-05-20" })],
+    cashLedgerDocuments: [
+      statement("first", "2026-04-01", "entrata", 700),
+      statement("second", "2026-04-20", "entrata", 520),
+      statement("late", "2026-06-01", "entrata", 620),
+      statement("refund", "2026-06-10", "uscita", 610),
+    ],
+  });
+  const posted = keeping(start);
+  for (const invoiceId of ["f1", "n1"]) posted.change(postAccounting, { invoiceId });
+  const balance = ({ data }: typeof posted) => [openOf(data, "rossi"), accountOf(data, "rossi", "attiva")];
+
+  const byHand = keeping(posted.data);
+  const request = { invoiceId: "f1", date: "2026-05-20", amount: 1220, accountCode: "100.001" };
+  expect(() => byHand.change(settleInvoice, request)).toThrow("precedente alla nota di credito");
+  expect(() => byHand.change(settleInvoice, { ...request, amount: 1220.02 })).toThrow(/\(610,00.€\)\.$/);
+  byHand.change(settleInvoice, { ...request, date: "2026-04-01" });
+  expect(balance(byHand)).toEqual([-610, -610]);
+  byHand.change(settleInvoice, { ...request, date: "2026-06-10", amount: 610 });
+  expect(balance(byHand)).toEqual([0, 0]);
+  expect(() => byHand.change(settleInvoice, { ...request, date: "2026-04-01", amount: 1 })).toThrow("completamente");
+
+  const byBank = keeping(posted.data);
+  const reconcile = (cashDocumentId: string, amount: number) =>
+    byBank.change(confirmStudioReconciliationBatch, { allocations: [{ invoiceId: "f1", cashDocumentId, amount }] });
+  expect(() => reconcile("late", 620)).toThrow("superano il residuo");
+  expect(() => reconcile("refund", 610)).toThrow("direzione");
+  reconcile("first", 700);
+  expect(balance(byBank)).toEqual([-90, -90]);
+  expect(() => reconcile("late", 1)).toThrow("direzione");
+  reconcile("second", 520);
+  reconcile("refund", 610);
+  expect(balance(byBank)).toEqual([0, 0]);
+});
+
+test("the posting of a note is taken back unless it was refunded itself", () => {
+  const notes = [note("n1", 122), note("n2", 61)].map((one) => ({ ...one, issueDate: "2026-05-20" }));
+  const ledger = keeping(books({ invoices: [invoice(), ...notes] }));
+  const request = { invoiceId: "f1", date: "2026-04-01", amount: 1220, accountCode: "100.001" };
+  ledger.change(postAccounting, { invoiceId: "f1" });
+  ledger.change(settleInvoice, request);
+  ledger.change(postAccounting, { invoiceId: "n1" });
+  const { id: movementId } = ledger.change(postAccounting, { invoiceId: "n2" });
+  const { id: refundId } = ledger.change(settleInvoice, { ...request, amount: 183 });
+  expect(() => ledger.change(reverseMovement, { movementId })).toThrow("n2/2026 e gia stata rimborsata");
+  ledger.change(reverseMovement, { movementId: refundId });
+  ledger.change(settleInvoice, { ...request, amount: 122 });
+  ledger.change(reverseMovement, { movementId });
+  expect(accountOf(ledger.data, "rossi", "attiva")).toBe(0);
 });
 
 test("what was collected on a refused invoice can be paid back, or goes over to its replacement", () => {
