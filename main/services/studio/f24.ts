@@ -12,7 +12,7 @@ import type {
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
-import { differs } from "../../../shared/money";
+import { differs, roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, noteMarker } from "../../../shared/studio";
 import { taxNamedBy, vatPeriodMonths } from "../../../shared/vat";
 import { hasAttachment } from "../common/attachments";
@@ -57,7 +57,7 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
     }),
     ...documents
       .filter((document) => !explained.has(document))
-      .map(documentItem)
+      .map((document) => documentItem(document, [...explained]))
       .map((item) => (proven.has(item.cashDocumentId!) || isF24Confirmed(data, item.id) ? confirmed(item) : item)),
   ];
   return items.map((item) => ({ ...companyItem(data, companyId), ...item })).sort(inOrderOfUrgency);
@@ -172,8 +172,10 @@ function deadlineStatus({ status, dueDate }: FiscalDeadline, document?: CashLedg
 function deadlineDetail(deadline: FiscalDeadline, document?: CashLedgerDocument): string {
   const { detail, applicability, amount, missingData = [] } = deadline;
   if (document) {
-    const hasChanged = amount !== undefined && differs(amount, document.total);
-    const remark = hasChanged ? `Il modello registrato e di ${formatEuro(document.total)}: verifica l'importo. ` : "";
+    // Penalty and interest of a late payment come on top of what is owed.
+    const { total, surcharge = 0 } = document;
+    const hasChanged = amount !== undefined && (amount > total || amount < roundMoney(total - surcharge));
+    const remark = hasChanged ? `Il modello registrato e di ${formatEuro(total)}: verifica l'importo. ` : "";
     return f24OperationalDetail(`${remark}${detail}`, document);
   }
   if (applicability !== "da_verificare") return detail;
@@ -181,8 +183,11 @@ function deadlineDetail(deadline: FiscalDeadline, document?: CashLedgerDocument)
   return `${detail} Applicabilita da verificare${remedy}.`;
 }
 
-function documentItem(document: CashLedgerDocument): Item {
+function documentItem(document: CashLedgerDocument, others: CashLedgerDocument[]): Item {
   const { id, description, category, date, dueDate, total, risk, attachmentName, paidAt } = document;
+  const remark = others.some((other) => awaitSameTax(document, other))
+    ? "Per lo stesso tributo e pronto un altro F24: storna quello che non versi. "
+    : "";
   return {
     id: `f24-cash-${id}`,
     title: description || `F24 ${category}`,
@@ -190,11 +195,17 @@ function documentItem(document: CashLedgerDocument): Item {
     dueDate: dueDate || date,
     amount: total,
     status: f24StatusFromCashDocument(document),
-    detail: f24OperationalDetail(risk.message, document),
+    detail: f24OperationalDetail(`${remark}${risk.message}`, document),
     cashDocumentId: id,
     attachmentName,
     paidAt,
   };
+}
+
+/** Two forms that are still to be paid, for one tax: who pays both has paid it twice. */
+function awaitSameTax(one: CashLedgerDocument, other: CashLedgerDocument): boolean {
+  const [tax, same] = [taxNamedBy(one), taxNamedBy(other)];
+  return !isPaidForm(one) && !isPaidForm(other) && tax?.tax === same?.tax && tax?.period === same?.period && !!tax;
 }
 
 /** Only a receipt of debit or of a zero balance proves that an F24 is paid. */

@@ -310,3 +310,19 @@ test("the 1 % of a quarter that is paid late is a cost as well, and nothing of i
   ]);
   expect(asked()).toBeUndefined();
 });
+
+test("who prepares a form anew because he pays late is told that the first one is too much", () => {
+  const pays = { tax: "iva", period: "2026-06" };
+  const first = f24({ description: "F24 IVA 2026-06", total: 132, amount: 132, pays });
+  const archive = keeping({ ...firmOn("2026-07-20"), cashLedgerDocuments: [first] });
+  const late = { companyId: "alfa", taxType: "iva_periodica", taxAmount: 132, pays } as const;
+  archive.change(createRavvedimentoF24, { ...late, dueDate: "2026-07-16", paymentDate: "2026-07-20" }, partner);
+  const details = itemsOf(archive.data, "alfa")
+    .filter(({ title }) => title === "F24 IVA 2026-06")
+    .map(({ cashDocumentId, detail }) => [cashDocumentId === first.id, detail.split(".")[0]]);
+  // Penalty and interest on top are no reason to doubt the amount of the other.
+  expect(details).toEqual([
+    [true, "Per lo stesso tributo e pronto un altro F24: storna quello che non versi"],
+    [false, "Debito IVA stimato 132,00\u00a0€"],
+  ]);
+});
