@@ -210,7 +210,10 @@ function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]):
   merge(form.querySelector<HTMLElement>("[data-vat-breakdown]")!, parse(html`${rows}`));
 }
 
-/** A single instalment is always the whole document: its amount follows, its date and the document's are one. */
+/**
+ * A single instalment is always the whole document: its amount follows, its date and the document's are one. The terms of
+ * payment say whether there are several, unless it is an advance.
+ */
 function showPlan(form: HTMLFormElement, netDue: number, changed: string): void {
   const balance = form.querySelector<HTMLElement>("[data-plan-balance]")!;
   const rows = entriesOf(form, "installments");
@@ -226,6 +229,8 @@ function showPlan(form: HTMLFormElement, netDue: number, changed: string): void 
     else documentDate.value = date.value;
   }
   for (const amount of amounts) amount.readOnly = rows.length === 1;
+  const terms = requireInvoiceLineField(form, "paymentTerms");
+  if (first && terms.value !== "TP03") terms.value = rows.length === 1 ? "TP02" : "TP01";
 
   const missing = roundMoney(netDue - sumMoney(amounts, ({ value }) => Math.max(0, typedNumber(value))));
   balance.className = missing === 0 ? "pill green" : "pill amber";

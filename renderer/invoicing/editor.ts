@@ -292,7 +292,7 @@ export function renderInvoiceEditorForm(): Markup {
           { label: "Scadenza" },
           html`<input name="dueDate" type="date" required value="${replaced?.dueDate ?? dateOneMonthAhead()}">`,
         )}
-        ${field({ label: "Condizioni" }, html`<select name="paymentTerms">${catalogOptions(paymentTerms, replaced?.paymentTerms)}</select>`)}
+        ${field({ label: "Condizioni" }, html`<select name="paymentTerms">${catalogOptions(paymentTerms, replaced?.paymentTerms ?? "TP02")}</select>`)}
         ${field(
           { label: "Pagamento" },
           html`<select name="paymentMode">${catalogOptions(paymentModes, replaced?.paymentMode ?? "MP05")}</select>`,

@@ -48,7 +48,9 @@ test("figures, instalments and taxable amounts follow what is typed", async () =
 
   // A single instalment is the whole document, date included; more of them share it out.
   await field(page, "Scadenza").fill("2027-01-31");
+  expect(await choice(page, "Condizioni").inputValue()).toBe("TP02");
   await press(page, "Aggiungi rata");
+  expect(await choice(page, "Condizioni").inputValue()).toBe("TP01");
   expect(await field(page, "Scadenza", 1).inputValue()).toBe("2027-01-31");
   expect(await field(page, "Scadenza", 2).inputValue()).toBe("2027-03-03");
   await field(page, "Importo").fill("1000");
