@@ -1,12 +1,5 @@
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
-import type {
-  Invoice,
-  ManagementItem,
-  ManagementSeriesPoint,
-  SettledInvoice,
-  ViewId,
-  WorkProfile,
-} from "../../shared/contracts";
+import type { Invoice, ManagementSeriesPoint, SettledInvoice, ViewId, WorkProfile } from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
@@ -239,22 +232,15 @@ function renderStatus(): Markup {
   });
 }
 
-const managementTotals = remembered((entries: ManagementItem[]) => {
-  const total = (type: ManagementItem["type"]) =>
-    sumMoney(
-      entries.filter((entry) => entry.type === type),
-      ({ amount }) => amount,
-    );
-  return { revenues: total("ricavo"), costs: total("costo") };
-});
-
 /** What costs and revenues are made of, and what stands out in them. */
 function renderManagementInsightsPanel(): Markup {
   if (!isModuleEnabled("controllo") || appState.managementItems.length === 0) return nothing;
-  const { revenues, costs } = managementTotals(appState.managementItems);
+  const { dashboardSeries: series } = appState;
+  const revenues = sumMoney(series, (point) => point.revenues);
+  const costs = sumMoney(series, ({ directCosts, indirectCosts }) => directCosts + indirectCosts);
   const margin = roundMoney(revenues - costs);
   const marginPercent = revenues > 0 ? (margin / revenues) * 100 : 0;
-  const budgetGap = sumMoney(appState.dashboardSeries, (point) => point.margin - point.budget);
+  const budgetGap = sumMoney(series, (point) => point.margin - point.budget);
   const alerts = managementAlerts(revenues, costs, marginPercent, budgetGap);
   const opens = canOpenView("management") && html`data-view="management"`;
   const categories = (type: "costo" | "ricavo", title: string, none: string) => html`
