@@ -54,8 +54,8 @@ export function renderCashDocument(id: string): Detail | undefined {
         html`
         <div class="actions">
           ${renderAttachmentButton(document)}
-          ${mayComplete && html`<button type="button" class="button" data-modal="cashDocument" data-document-id="${id}">Completa F24</button>`}
           ${mayReverse && html`<button type="button" class="button" data-action="reverse-cash-document" data-id="${id}">Storna</button>`}
+          ${mayComplete && html`<button type="button" class="button primary" data-modal="cashDocument" data-document-id="${id}">Completa F24</button>`}
         </div>`
       }`,
   };

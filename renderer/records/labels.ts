@@ -40,9 +40,10 @@ export function accountDescription(code: string): string {
   return accountDescriptions(appState.accounts).get(code) ?? "Conto non censito";
 }
 
-/** Stands in no journal movement and in no cost or revenue. */
-export function isUnlinkedCashDocument(document: CashLedgerDocument): boolean {
-  return !document.movementId && !document.managementItemId;
+/** Stands in no journal movement and in no cost or revenue. An F24 form waits for its payment first. */
+export function isUnlinkedCashDocument({ type, paymentStatus, ...document }: CashLedgerDocument): boolean {
+  const waits = type === "f24" && paymentStatus !== "pagato";
+  return !waits && !document.movementId && !document.managementItemId;
 }
 
 export function riskLevelTone(level: RiskLevel): Tone {

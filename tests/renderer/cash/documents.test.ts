@@ -159,9 +159,10 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   await page.locator(".search-hit", { hasText: "F24 - Agenzia delle Entrate" }).click();
   await page.getByRole("cell", { name: "-300,00 €" }).waitFor();
 
+  // A form that waits for its payment lacks nothing in the books.
   await page.getByLabel("Vista").selectOption("unlinked");
-  await page.getByText("1-1 di 1").waitFor();
-  await page.getByText("Uscite filtrate 200,00 €").waitFor();
+  await page.getByText("Nessun documento in questa vista.").waitFor();
+  await page.getByText("Uscite filtrate 0,00 €").waitFor();
 });
 
 test("the fields of a document follow its type, its subject and its deductibility", async () => {
