@@ -49,13 +49,13 @@ export function renderMovementDetail(id: string): Detail | undefined {
             <button type="button" class="button" data-action="download-xml" data-id="${invoice.id}">Scarica XML</button>`
         }
         ${document && renderAttachmentButton(document)}
+        ${renderReverseButton(movement)}
         ${
           isEditable(movement)
             ? html`<button type="button" class="button" data-modal="movement" data-movement-id="${id}">Modifica registrazione</button>`
             : stands(movement) &&
               html`<p class="muted">Registrazione validata. Per modificarla e necessario riaprirla o creare una rettifica.</p>`
         }
-        ${renderReverseButton(movement)}
       </div>`,
   };
 }

@@ -29,7 +29,7 @@ export function renderReversed(what: string, reversedBy: string | undefined): Co
   const reversal = ifLoaded(() => recordById(appState.movements, reversedBy));
   const link =
     reversal &&
-    html` con la <button type="button" class="link-button" data-detail="movement" data-id="${reversedBy}">registrazione ${reversal.sequenceNumber}</button> del ${formatDate(reversal.createdAt.slice(0, 10))}`;
+    html` il ${formatDate(reversal.createdAt.slice(0, 10))} con la <button type="button" class="link-button" data-detail="movement" data-id="${reversedBy}">registrazione ${reversal.sequenceNumber}</button>`;
   return html`<section class="notice"><p><strong>${what}</strong>${link}: non conta piu in nessun calcolo.</p></section>`;
 }
 

@@ -5,7 +5,7 @@ import { documentName } from "../../shared/invoices";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
-import { renderSettlementButton } from "../invoicing/guards";
+import { renderSettlementIcon } from "../invoicing/guards";
 import { canManageInvoices } from "../records/access";
 import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active-client";
 import { searchInvoices } from "../records/invoices";
@@ -178,7 +178,7 @@ function renderActions(account: CounterpartyAccount): Markup {
           html`data-view="accounting" data-party-kind="${kind}" data-party-id="${id}" data-search=""`,
         )
       }
-      ${nextDue && renderSettlementButton(nextDue, "link-button")}
+      ${nextDue && renderSettlementIcon(nextDue)}
     </span>`;
 }
 

@@ -103,7 +103,7 @@ export function renderVatDeadlines(company: Company): Markup {
             ? counted(open, "aperto", "aperti")
             : "nessun F24 aperto",
         note: latest
-          ? `${humanizeCode(latest.paymentStatus)} - ${latest.subjectName} - ${formatDate(latest.dueDate ?? dueDate)}`
+          ? `${humanizeCode(latest.paymentStatus)} - ${latest.subjectName} - ${formatDate(latest.paidAt || latest.dueDate || dueDate)}`
           : "Da preparare se saldo a debito",
         tone: open > 0 ? "amber" : "blue",
         opens: html`data-view="cash" data-filter="f24"`,
