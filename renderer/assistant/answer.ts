@@ -17,7 +17,7 @@ const paragraphEnd = /\n(?!- )|(?<=^(?!- ).*)\n/m;
 export function renderAnswer(content: string): Markup[] {
   return content.split(paragraphEnd).map((line) => {
     if (line.startsWith("- ")) return html`<ul>${line.split("\n").map((item) => html`<li>${item.slice(2)}</li>`)}</ul>`;
-    const [label] = /^\p{Lu}(?:[^:.]|\.(?=\d)){2,44}:(?= |$)/u.exec(line) ?? [""];
+    const [label] = /^[\p{Lu}\d](?:[^:.]|\.(?! \p{Lu}|$)){2,90}:(?= |$)/u.exec(line) ?? [""];
     return html`<p>${label && html`<strong>${label}</strong>`}${line.slice(label.length)}</p>`;
   });
 }

@@ -125,7 +125,7 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   const situation = byMonth
     ? byMonth.lines
     : found.length > 0
-      ? `\n${invoiceLines(found, context)}`
+      ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
       : "nessun documento corrisponde nei dati visibili.";
   return {
     said,
@@ -349,7 +349,7 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], { amount, parties }: Readin
     found.length === 0
       ? ""
       : parties.length > 0 || found.length < 8
-        ? `${label[0]!.toUpperCase()}${label.slice(1)}:\n${invoiceLines(found.toSorted(ascending(({ dueDate }) => dueDate)), context)}`
+        ? `${label[0]!.toUpperCase()}${label.slice(1)}:\n${invoiceLines(found.toSorted(ascending(({ dueDate }) => dueDate)), context, parties.length !== 1)}`
         : [
             `${label[0]!.toUpperCase()}${label.slice(1)}, per importo:${listOf(owing, ({ name, amount, count }) => `${name} ${formatEuro(amount)} (${counted(count, "fattura", "fatture")})`, "altri", 10)}`,
             late.length > 0 && `Scadute, dalla piu vecchia:\n${invoiceLines(late, context)}`,

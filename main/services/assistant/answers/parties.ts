@@ -130,7 +130,8 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     ? "passiva"
     : "attiva";
   const period = reading.time?.period ?? usualYear();
-  const found = inTime(fitting(context.invoices, reading, context), period, "issue").filter(
+  const { amount } = reading;
+  const found = inTime(fitting(context.invoices, { ...reading, amount: undefined }, context), period, "issue").filter(
     (invoice) => invoice.cycle === cycle,
   );
   // For a firm its clients are the companies that it looks after.
@@ -141,7 +142,7 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
       : byParty([invoice], () => 0, context)[0]!.name;
   const ranked = [...groupBy(found, nameOf)]
     .map(([name, those]) => ({ name, ...sumsOf(those, context) }))
-    .filter(({ net }) => exceeds(net, 0))
+    .filter(({ net }) => exceeds(net, 0) && (!amount || (net >= amount.from && net <= amount.to)))
     .sort(descending(({ net }) => net));
   const total = sumsOf(found, context).net;
   const label = readLine(period.label, `${cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa"}`);

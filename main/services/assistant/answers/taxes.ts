@@ -42,6 +42,7 @@ const taxes: Record<string, string> = {
   cu: "certificazione unica",
   imu: "imu",
   tari: "tari",
+  acconto: "acconto",
 };
 
 /** What concerns the taxes that a question names; all where it names none of them. */
@@ -49,6 +50,8 @@ function ofNamedTaxes<Item extends { title: string }>(
   items: Item[],
   { plain }: Reading,
 ): { items: Item[]; named: string[] } {
+  // "Tasse e INPS" are all of them.
+  if (/\btass/.test(plain)) return { items, named: [] };
   const said = Object.keys(taxes).filter((name) => holdsPhrase(plain, name));
   // "Dichiarazione IVA" isn't VAT.
   const whole = said.filter((name) => !said.some((other) => other !== name && other.includes(name)));
@@ -261,9 +264,14 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
     ...ifAny(late, () => `Scadute: ${datesOf(late, context)}`),
   ];
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
-  const next = ahead[0] ?? first;
+  const dated = ({ title, dueDate }: FiscalDeadline) => `${title} ${formatIsoDate(dueDate)}`;
+  const [next] = ahead;
+  const nearest =
+    next && !overdue
+      ? `la prossima e ${dated(next)}`
+      : `${late.length}${overdue ? "" : " superate"}, la prima ${dated(first)}`;
   return {
-    said: `${label}: ${overdue ? `${late.length}, la prima` : "la prossima e"} ${(overdue ? first : next).title} ${formatIsoDate((overdue ? first : next).dueDate)}.`,
+    said: `${label}: ${nearest}.`,
     parts: {
       situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
       missing:

@@ -128,6 +128,17 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   const { remainingCredit } = latest;
   const creditLeft =
     exceeds(remainingCredit, 0) && context.companyCount === 1 ? `; a credito ${formatEuro(remainingCredit)}` : "";
+  if (!time && /\bcredit/.test(plain) && context.companyCount > 1) {
+    const latestOf = new Map(context.vatSettlements.map((settlement) => [settlement.companyId, settlement]));
+    const inCredit = [...latestOf.values()].filter((settlement) => exceeds(settlement.remainingCredit, 0));
+    return {
+      said: `Credito IVA da riportare: ${inCredit.length > 0 ? totalOf(inCredit, (one) => one.remainingCredit) : "nessuno"}.`,
+      lines: inCredit.map(
+        (settlement) =>
+          `${ownerOf(settlement, context)}${formatEuro(settlement.remainingCredit)} dopo ${periodLabel(settlement, context)}`,
+      ),
+    };
+  }
   if (!time && /\bcredit/.test(plain)) {
     const credit =
       context.companyCount > 1 ? undefined : exceeds(remainingCredit, 0) ? formatEuro(remainingCredit) : "nessuno";

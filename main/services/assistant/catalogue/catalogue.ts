@@ -30,6 +30,8 @@ const beyond: Topic = {
       quanto mi resta dopo le tasse / netto in tasca dopo le tasse / quanto vale il furgone
       posso pagare l'iva a rate / quali clienti ho perso / chi non compra da me da tempo
       chi è il mio commercialista / quando mi risponde il commercialista / posso assumere / conviene la srl
+      costo del venduto / ricarico medio / quanto posso prelevare / posso comprare un furgone nuovo
+      posso permettermi un dipendente
     `,
 };
 

@@ -31,6 +31,7 @@ export const company: Topic[] = [
       come verifico che i registri iva quadrino con la liquidazione del trimestre / chi è in ritardo con l'iva
       quali clienti sono in ritardo con l'iva / chi non ha versato l'iva / clienti con iva scaduta
       iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
+      quali clienti sono a credito iva / chi è a credito di iva
     `,
     answer: vatAnswer,
     guide: ["iva", "Calcolare la liquidazione IVA"],
@@ -99,7 +100,8 @@ export const company: Topic[] = [
       quando scade l'imu / quando scade l'irpef / quando si paga l'acconto / scadenze aperte / qnd scade
       quando ho scadenze / termine 770 / termine dichiarazione iva / quando vanno mandate le cu
       entro quando si manda il 770 / entro quando la dichiarazione iva / scadenza inps novembre / scadenza imu
-      scadenza tari
+      scadenza tari / secondo acconto imposte quando / acconto di novembre quando
+      quando si paga il secondo acconto / termine lipe / termine redditi
     `,
     answer: deadlinesAnswer,
     intent: "scadenza_fiscale",
@@ -196,7 +198,7 @@ export const company: Topic[] = [
       quanto ho sul conto corrente / saldo del conto / ho abbastanza soldi per pagare / quanto posso spendere
       posso permettermi una spesa / cassa / banca / ce la faccio a pagare tutto
       posso pagare i fornitori con quello che ho in banca / i soldi in banca bastano
-      riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi
+      riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi / quanto ho in tasca
     `,
     answer: cashAnswer,
     guide: ["banca", "Saldo contabile e saldo in banca"],

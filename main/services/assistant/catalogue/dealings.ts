@@ -37,7 +37,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
       sto fatturando di più o di meno / il fatturato sta aumentando / quanti lavori ho fatto quest'anno
       quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
-      quanto mi ha fatto lavorare Rossi
+      quanto mi ha fatto lavorare Rossi / differenza di fatturato tra quest'anno e l'anno scorso
+      differenza tra il fatturato di ottobre e settembre
     `,
     answer: documentsAnswer("attiva"),
     intent: "margini_costi_ricavi",
@@ -59,7 +60,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fattura del fornitore Enel / quanta merce ho comprato / quanto ho speso di merce dai fornitori
       mostrami le fatture di acquisto / nuove fatture dei fornitori / sono arrivate fatture nuove
       fattura ricevuta da 366 euro / è arrivata la fattura di Enel / mi è arrivata la fattura di Enel
-      Enel mi ha mandato la fattura / mi hanno mandato fatture i fornitori
+      Enel mi ha mandato la fattura / mi hanno mandato fatture i fornitori / bolletta più cara
+      qual è la bolletta più alta
     `,
     answer: documentsAnswer("passiva"),
     intent: "margini_costi_ricavi",
@@ -123,7 +125,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       nn mi ha pagato nessuno / da quanto tempo mi deve dei soldi Rossi / chi è che non mi paga
       Rossi quanto ci deve pagare e da quanto tempo / quando mi paga Rossi / quando mi pagano
       soldi che mi devono i clienti / chi mi deve soldi / dove vedo chi mi deve soldi
-      lista di chi mi deve soldi
+      lista di chi mi deve soldi / previsione incassi dicembre / da chi devo farmi pagare per primo
+      incassi in arrivo
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",

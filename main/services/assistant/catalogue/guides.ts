@@ -245,7 +245,7 @@ export const guides: Topic[] = [
       come mando un sollecito / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
       il cliente non mi paga cosa faccio / come sollecito un cliente / invia un sollecito di pagamento
       un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento
-      non mi pagano cosa posso fare
+      non mi pagano cosa posso fare / scrivi a Rossi di pagare / di' a Rossi di pagare
     `,
   ),
   guide(

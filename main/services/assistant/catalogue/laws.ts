@@ -253,11 +253,13 @@ export const laws: Topic[] = [
     `
       entro quanti giorni devo inviare la fattura / quanti giorni ho per mandare la fattura
       entro quando va emessa la fattura / termine di invio fattura elettronica / 12 giorni per la fattura
-      quanto tempo ho per inviare una fattura / fattura in ritardo che succede / posso datare la fattura indietro
-      entro quando devo fare la fattura / fattura differita entro quando / posso mandare la fattura il mese dopo
-      quanti gg per inviare fattura / quando devo mandare la fattura se il cliente mi paga oggi
-      il cliente ha pagato quando faccio la fattura / quando va fatta la fattura / devo fare la fattura subito / ho incassato quando devo fare la fattura / che data metto in fattura
-      sono in ritardo a mandare una fattura cosa rischio
+      quanto tempo ho per inviare una fattura / fattura in ritardo che succede
+      posso datare la fattura indietro / entro quando devo fare la fattura / fattura differita entro quando
+      posso mandare la fattura il mese dopo / quanti gg per inviare fattura
+      quando devo mandare la fattura se il cliente mi paga oggi / il cliente ha pagato quando faccio la fattura
+      quando va fatta la fattura / devo fare la fattura subito / ho incassato quando devo fare la fattura
+      che data metto in fattura / sono in ritardo a mandare una fattura cosa rischio
+      quanti giorni ho per fare la fattura dopo un lavoro / dopo quanti giorni devo fare la fattura
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),

@@ -220,11 +220,14 @@ export const records: Topic[] = [
       dove guadagno di più / con chi guadagno di più / con chi lavoro di più
       chi fattura di più tra i miei clienti / fatturato di ogni cliente / dammi il fatturato di ogni cliente
       quanto ha fatturato ogni cliente / il mio miglior cliente / il mio cliente migliore
-      qual è il mio cliente più grande
+      qual è il mio cliente più grande / numero fatture per cliente
+      quali clienti superano i 50000 euro di fatturato / clienti sopra i 10000 euro
+      lista dei fornitori con quanto ho speso / quanto ho speso per ogni fornitore
+      elenco fornitori con importi
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",
-    takes: ["time", "account"],
+    takes: ["time", "account", "amount"],
   },
   {
     id: "profile",
@@ -255,10 +258,11 @@ export const records: Topic[] = [
     id: "party",
     examples: `
       com'è la situazione con Rossi / dimmi tutto su Rossi / situazione di Rossi / situazione con Enel / Rossi
-      Rossi è un buon cliente / conviene lavorare con Rossi / da quanto tempo lavoro con Rossi / scheda di Bianchi
-      cosa sai di Rossi / riepilogo Rossi / storico di Rossi / rapporti con Enel / che rapporti ho con Bianchi
-      parlami di Rossi / informazioni su Rossi / come va con Rossi / punto su Enel / estratto conto di Rossi
-      situazione contabile di Rossi / conto di Rossi / mastrino di Rossi / scheda cliente Rossi / Enel
+      Rossi è un buon cliente / conviene lavorare con Rossi / da quanto tempo lavoro con Rossi
+      scheda di Bianchi / cosa sai di Rossi / riepilogo Rossi / storico di Rossi / rapporti con Enel
+      che rapporti ho con Bianchi / parlami di Rossi / informazioni su Rossi / come va con Rossi / punto su Enel
+      estratto conto di Rossi / situazione contabile di Rossi / conto di Rossi / mastrino di Rossi
+      scheda cliente Rossi / Enel / saldo Rossi / saldo di Enel
     `,
     answer: partyAnswer,
     takes: ["party", "time"],

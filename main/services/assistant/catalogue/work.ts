@@ -60,7 +60,8 @@ export const work: Topic[] = [
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
-      come richiedo un documento
+      come richiedo un documento / chi mi deve ancora l'estratto conto
+      chi deve ancora mandare l'estratto conto / sollecita i documenti a Beta
     `,
     answer: requestsAnswer,
     guide: ["studio", "Richiedere documenti al cliente"],

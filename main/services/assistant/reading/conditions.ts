@@ -102,7 +102,7 @@ const picks: [Pick, RegExp][] = [
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [
     "largest",
-    /\b(?:fattur|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
+    /\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
   ],
   ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
 ];

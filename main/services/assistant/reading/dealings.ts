@@ -28,6 +28,7 @@ const incoming = any(
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
   "in giro\\b",
+  "far(?:mi|ci) pagare",
 );
 
 /** The user owes and pays them. */
@@ -36,6 +37,7 @@ const outgoing = any(
   "xfornitore",
   "passiv",
   "bollett",
+  "spes[ae]\\b",
   "(?:fattur\\w*|document\\w*) (?:\\w+ )?(?:ricevut|arrivat)",
   "ho ricevuto (?!(?:un |il |dei )?(?:pagam|bonif|soldi))",
   "fattur\\w* mi sono arriv",
@@ -64,7 +66,7 @@ const open = any(
   "quanto (?:dev(?:e|ono))\\b",
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",
-  "(?:previst|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
+  "(?:in arrivo|prevision|previst|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
   "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro)\\b",
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "ancora (?:pagare|fuori)",
