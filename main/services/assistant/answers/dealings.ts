@@ -16,6 +16,7 @@ import { type Answer, type Answering, placeOf } from "./answer";
 import {
   amountText,
   byParty,
+  comparedText,
   cyclesWith,
   fitting,
   type InvoiceSums,
@@ -239,6 +240,17 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       ...conditionsOf(reading),
       whoOf(reading, cycle),
     );
+    const amountIn = (part: AskedPeriod) =>
+      sumMoney(
+        paid.filter(({ date }) => isWithin(part, date)),
+        ({ amount }) => amount,
+      );
+    const compared = period
+      ? comparedText(
+          period,
+          (period.parts ?? []).map((part) => ({ part, amount: amountIn(part) })),
+        )
+      : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
     const left = isOfSomething ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}` : "";
     const lines = listOf(
@@ -249,7 +261,7 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       12,
     );
     return {
-      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}${left}.`,
+      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}${compared}${left}.`,
       parts: {
         situation: [
           reading.each === "month" ? paidByMonth(period ?? thisYear(), paid) : lines || "nessun movimento registrato.",
@@ -307,14 +319,23 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         `${readLine(timeText, lateText && `fatture ${lateText}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}`,
     );
     const isLate = found.some(isOverdue);
+    const unsent = all.filter(
+      ({ cycle, state, sdiState }) =>
+        cycles.includes(cycle) &&
+        cycle === "attiva" &&
+        sdiState === "non_inviata" &&
+        !["bozza", "archiviata"].includes(state),
+    );
     return {
       said: said.join("\n"),
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",
         missing:
-          found.length > 0
-            ? "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata."
-            : "Bozze, documenti da inviare e scartati non contano ancora.",
+          unsent.length > 0
+            ? `${counted(unsent.length, "fattura ancora da inviare non conta", "fatture ancora da inviare non contano")}: ${unsent.map((invoice) => `${documentName(invoice)} ${formatEuro(invoice.totale)}`).join(", ")}.`
+            : found.length > 0
+              ? "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata."
+              : "Bozze, documenti da inviare e scartati non contano ancora.",
         action:
           cycles[0] === "attiva" && isLate
             ? 'Parti dagli scaduti: in "Partite aperte" usa "Prepara sollecito", oppure registra l\'incasso se e gia arrivato.'

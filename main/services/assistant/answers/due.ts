@@ -59,7 +59,13 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
   const taxes = openF24(context)
     .filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount))
-    .sort(ascending(({ dueDate }) => dueDate));
+    // What has its amount matters first.
+    .sort(
+      ascending(
+        ({ amount: euro }) => Number(euro === 0),
+        ({ dueDate }) => dueDate,
+      ),
+    );
   const withF24 = new Set(taxes.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
   const others =
     onlyMoney || amount

@@ -12,7 +12,7 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { documentsAnswer } from "./dealings";
-import { fitting, inTime, listOf, readLine, sumsOf } from "./invoices";
+import { comparedText, fitting, inTime, listOf, readLine, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
@@ -129,14 +129,6 @@ function monthParts(period: AskedPeriod): AskedPeriod[] {
 }
 
 // By kind
-
-/** "Settembre 2026 500,00 €, ottobre 2026 700,00 €, differenza +200,00 €", where times are compared. */
-function comparedText(period: AskedPeriod, amounts: { part: AskedPeriod; amount: number }[]): string {
-  if (!period.parts || amounts.length < 2) return "";
-  const change = roundMoney(amounts.at(-1)!.amount - amounts[0]!.amount);
-  const each = amounts.map(({ part, amount }) => `${part.label} ${formatEuro(amount)}`).join(", ");
-  return `; ${each}, differenza ${change > 0 ? "+" : ""}${formatEuro(change)}`;
-}
 
 const asksForKinds =
   /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;

@@ -43,7 +43,10 @@ export const work: Topic[] = [
       mancano documenti / cosa manca a Beta / che documenti mancano a Beta / cosa manca per Beta
       cosa deve ancora mandare Beta
     `,
-    answer: as(missingDocumentsAnswer),
+    answer: (reading, context) => ({
+      said: requestsAnswer(reading, context).said,
+      parts: missingDocumentsAnswer(context),
+    }),
     intent: "documento_mancante",
   },
   {

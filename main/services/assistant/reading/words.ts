@@ -35,6 +35,7 @@ const shortForms: Record<string, string> = {
   fatt: "fatture",
   ft: "fattura",
   gg: "giorni",
+  trim: "trimestre",
   piva: "partita iva",
   cf: "codice fiscale",
 };
