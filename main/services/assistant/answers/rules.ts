@@ -4,7 +4,7 @@ import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { isRejected } from "../../../../shared/invoices";
-import { sumMoney } from "../../../../shared/money";
+import { roundMoney, sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
@@ -279,6 +279,11 @@ export const buildingBonus: Rule = () => [
   "Fattura: descrivi i lavori e l'immobile, con l'aliquota IVA dell'intervento. Percentuale e limiti della detrazione cambiano ogni anno: li conferma il commercialista del cliente.",
 ];
 
+export const cardTerminal: Rule = () => [
+  "Risposta: si, dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
+  askTheProfessional,
+];
+
 export const deposit: Rule = () => [
   "Risposta: un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.",
   "Saldo: nella fattura finale indica il lavoro intero e togli l'acconto gia fatturato, richiamando quella fattura, cosi l'IVA non si paga due volte.",
@@ -361,12 +366,19 @@ export const cashLimit: Rule = () => [
   askTheProfessional,
 ];
 
-export const vatAdvance: Rule = (_reading, { accountingRegime }) => {
+export const vatAdvance: Rule = (_reading, { accountingRegime, vatSettlements, companyCount }) => {
   const year = Number(todayUtc().slice(0, 4));
   const due = taxDueDate(dateIso(year, 12, 27));
+  const lastYear = vatSettlements.find(({ period }) => period === `${year - 1}-12`);
+  const amount = companyCount === 1 && lastYear ? roundMoney(lastYear.owed * 0.88) : 0;
   return [
     ...(accountingRegime === "forfettario" ? ["Risposta: in regime forfettario l'acconto IVA non e dovuto."] : []),
     `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${formatIsoDate(due)}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
+    ...(amount > 0
+      ? [
+          `Con i dati visibili: ${formatEuro(amount)}, l'88% di ${formatEuro(lastYear!.owed)} dovuti per la fine del ${year - 1}.`,
+        ]
+      : []),
     "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
     "Verifica: il commercialista sceglie il metodo piu conveniente tra storico, previsionale e analitico.",
   ];

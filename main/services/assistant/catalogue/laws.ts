@@ -91,11 +91,11 @@ export const laws: Topic[] = [
       ho comprato merce in germania che documento / quale td per facebook / td16 td17 td18 td19 differenza
       quando si usa il td24 / che cos'è il td01 / td24 o td01 / td20 quando si usa / tipi di documento
       cos'è il td06 / td26 a cosa serve / quale tipo documento per una parcella / fattura differita td24
-      td27 quando si usa
-      come integro una fattura in reverse charge
+      td27 quando si usa / come integro una fattura in reverse charge
       come integro la fattura di un'impresa di pulizie in reverse charge interno
       come registro un reverse charge / dove faccio l'integrazione / come faccio un'autofattura
-      come faccio il td17
+      come faccio il td17 / ho una fattura dall'irlanda senza iva devo fare qualcosa
+      fattura di adobe dall'irlanda senza iva cosa devo fare / fattura estera senza iva devo fare qualcosa
     `,
     {
       guide: ["fatture", "Integrare un acquisto con reverse charge"],
@@ -183,6 +183,14 @@ export const laws: Topic[] = [
       obbligo di fattura elettronica
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
+  ),
+  law(
+    "card-terminal",
+    rules.cardTerminal,
+    `
+      devo collegare il pos alla cassa / collegamento pos registratore di cassa / pos e registratore telematico
+      è vero che devo collegare il pos alla cassa / obbligo pos cassa 2026 / come collego il pos
+    `,
   ),
   law(
     "cash-vat",
@@ -290,6 +298,7 @@ export const laws: Topic[] = [
       lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
       quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
       impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto
+      impianto idraulico in cantiere reverse charge o iva normale / reverse charge o iva normale per un impianto
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024"] },
   ),

@@ -132,6 +132,8 @@ export const records: Topic[] = [
       come correggo una fattura scartata / cosa succede se lo sdi scarta la fattura
       la fattura scartata va rifatta / cosa significa 00417 / 00305 cosa vuol dire / 00404
       ci sono errori nelle fatture / fattura elettronica rifiutata dal cliente / errori fatture
+      entro quando devo rimandare la fattura scartata / entro quando va rimandata
+      quanti giorni ho per rimandare una fattura scartata
     `,
     answer: rejectedAnswer,
     guide: ["sdi", "Fattura scartata"],
@@ -223,7 +225,8 @@ export const records: Topic[] = [
       qual è il mio cliente più grande / numero fatture per cliente
       quali clienti superano i 50000 euro di fatturato / clienti sopra i 10000 euro
       lista dei fornitori con quanto ho speso / quanto ho speso per ogni fornitore
-      elenco fornitori con importi
+      elenco fornitori con importi / quale cliente mi fa lavorare di più
+      qual è il cliente che mi fa lavorare di più
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",

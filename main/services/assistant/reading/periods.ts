@@ -314,7 +314,8 @@ function labelled(from: string, to: string): AskedPeriod {
   return ofMonths(year, first, first + months.length - 1);
 }
 
-function joined(periods: AskedPeriod[]): AskedPeriod {
+/** Several times, one beside the other. */
+export function joined(periods: AskedPeriod[]): AskedPeriod {
   const parts = [...new Map(periods.map((period) => [period.from + period.to, period])).values()].sort((one, other) =>
     one.from < other.from ? -1 : 1,
   );

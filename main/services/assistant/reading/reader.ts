@@ -9,7 +9,7 @@ import { type Classifier, learn } from "./classifier";
 import { pickOf, readConditions } from "./conditions";
 import { type Dealing, dealingOf, saysDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
-import { readTime, timeMark } from "./periods";
+import { joined, readTime, timeMark } from "./periods";
 import type { Reading } from "./reading";
 import { meaningOf, plainText, spellOut } from "./words";
 
@@ -318,7 +318,7 @@ function asksOf(plain: string): Reading["asks"] {
 
 // What goes on from the question before it
 
-const connective = /^(e|ed|ma|invece|anche|allora|quindi|poi|solo|no|si)\b/;
+const connective = /^(rispetto|e|ed|ma|invece|anche|allora|quindi|poi|solo|no|si)\b/;
 const refersBack = /\b(di|tra|fra|su)? ?(quest[eoi]|quell[eoi]|cui|esse|loro)\b(?! (?:mes|ann|settiman|trimestr))/;
 /** "Quanto gli devo?" */
 const ofHim = /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\bil suo\b|\bla sua\b/;
@@ -336,7 +336,11 @@ function continues(plain: string): boolean {
 function hasOwnTopic({ plain }: Reading): boolean {
   const words = plain.replace(connective, "").trim().split(" ");
   return words.some(
-    (word) => !marks.test(word) && meaningOf(word) !== undefined && !withoutTopic.test(word) && !/^\d/.test(word),
+    (word) =>
+      !marks.test(word) &&
+      !["=consumo", undefined].includes(meaningOf(word)) &&
+      !withoutTopic.test(word) &&
+      !/^\d/.test(word),
   );
 }
 
@@ -344,6 +348,12 @@ function continued(own: Reading, before: Reading): Reading {
   const startsAnew = hasOwnTopic(own) && own.unknown.length === 0;
   const said = plainText(own.text);
   const refers = connective.test(said) || refersBack.test(said) || ofHim.test(said);
+  if (before.time && own.time && /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/.test(said)) {
+    const period = joined([before.time.period, own.time.period]);
+    return { ...before, text: own.text, time: { ...own.time, period }, dueTime: undefined, each: undefined };
+  }
+  // A code is that of the tax that was spoken of.
+  if (own.topic === "tax-code" && !own.time) return { ...own, time: before.time, companies: before.companies };
   if (startsAnew && !refers) return own;
   const saysNothing = !startsAnew;
   const isStated = saysDealing(own.plain);
