@@ -19,7 +19,7 @@ import type { Arguments } from "../shell/registry";
 import { closeButton, confirmed, entries, entry, field, formFoot, options, panel, totals } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
-import { amountInput, parseNumber, typedNumber } from "../ui/inputs";
+import { amountInput, computed, parseNumber, typedNumber } from "../ui/inputs";
 import { drawnValue } from "../ui/merge";
 import { checkedMovementLines } from "./movement-lines";
 import { showJournal } from "./navigation";
@@ -95,7 +95,7 @@ export function renderMovementForm(): Markup {
 }
 
 function sum(name: string): Markup {
-  return html`<output name="${name}">${formatEuro(0)}</output>`;
+  return computed(html`name="${name}"`, formatEuro(0));
 }
 
 /** A movement keeps the cause that it has, also when that is no longer in use. */

@@ -10,7 +10,7 @@ import { appState } from "../records/state";
 import { entries, entry, field, formFoot, options, panel, totals } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
-import { amountInput, numberInput } from "../ui/inputs";
+import { amountInput, computed, numberInput } from "../ui/inputs";
 import { renderCharges } from "./editor-charges";
 import {
   draftingCompany,
@@ -219,7 +219,7 @@ export function renderInvoiceLine(line: EditorLine): Markup {
     <input type="hidden" name="projectCode" value="${line.projectCode}">`;
   return entry(
     fields,
-    html`<span data-line-classification></span><span>Totale riga <output data-line-total></output></span>`,
+    html`<span data-line-classification></span><span>Totale riga ${computed(html`data-line-total`)}</span>`,
   );
 }
 
@@ -316,7 +316,7 @@ export function renderInvoiceEditorForm(): Markup {
 }
 
 function output(name: string): Markup {
-  return html`<output name="${name}"></output>`;
+  return computed(html`name="${name}"`);
 }
 
 function renderLines(origin: Invoice | undefined): Markup {

@@ -1,5 +1,5 @@
 import type { Commands, Invoice, SdiOutcome } from "../../shared/contracts";
-import { isAdjustmentNote, isToReplace, postingBlocker } from "../../shared/invoices";
+import { invoiceTitle, isAdjustmentNote, isToReplace, postingBlocker } from "../../shared/invoices";
 import { activeCompanyInvoices } from "../records/active-client";
 import { allInvoices, showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
@@ -71,15 +71,14 @@ export const invoicing: Area = {
     "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
 
     validate: validateInvoice,
-    issue: step("invoice.issue", issueBlocker),
+    issue: step("invoice.issue", issueBlocker, "emessa"),
     sdi: async ({ id }) => {
       const { toHandOver } = await takeStep("invoice.sendSdi", sdiSendBlocker, id);
-      if (toHandOver) {
-        appState.notice =
-          "Fattura in coda, ma da questo archivio nessun servizio la trasmette: scarica l'XML e consegnalo a mano allo SDI.";
-      }
+      appState.notice = toHandOver
+        ? "Fattura in coda, ma da questo archivio nessun servizio la trasmette: scarica l'XML e consegnalo a mano allo SDI."
+        : `${titleOf(id)} in coda per lo SDI.`;
     },
-    post: step("invoice.postAccounting", postingBlocker),
+    post: step("invoice.postAccounting", postingBlocker, "registrata in contabilita"),
     "switch-rule": ({ id }) => switchRule(id),
     "apply-classification": async ({ id: invoiceId }) => {
       const applied = await telvara.command("classification.applyInvoice", { invoiceId });
@@ -199,17 +198,24 @@ async function recordOutcome(invoiceId: string, outcome: SdiOutcome): Promise<vo
   if (!agreed) return;
   await telvara.command("invoice.recordOutcome", { invoiceId, outcome });
   await loadAppData();
+  appState.notice = `${titleOf(invoiceId)}: registrato l'esito "${outcome}".`;
 }
 
 type Step = "invoice.issue" | "invoice.sendSdi" | "invoice.postAccounting";
 type Blocker = (invoice: Invoice) => string | undefined;
 
-function step(command: Step, blocker: Blocker): Action {
+function step(command: Step, blocker: Blocker, done: string): Action {
   return async ({ id }) => {
     const { issueDate, companyId } = recordById(appState.invoices, id) ?? {};
     if (command === "invoice.postAccounting" && !(await mayChangeYears([issueDate], companyId))) return;
     await takeStep(command, blocker, id);
+    appState.notice = `${titleOf(id)} ${done}.`;
   };
+}
+
+function titleOf(id: string): string {
+  const invoice = recordById(appState.invoices, id);
+  return invoice ? invoiceTitle(invoice) : "Fattura";
 }
 
 /** Takes an invoice one step further, unless something stands in the way. */

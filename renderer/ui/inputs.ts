@@ -40,6 +40,11 @@ function decimalInput(name: string, text: string, attributes: Markup): Markup {
   return html`<input class="amount" inputmode="decimal" autocomplete="off" name="${name}" value="${text}" ${attributes}>`;
 }
 
+/** What follows from typed figures. It changes with each digit, and is read aloud only to whoever goes there. */
+export function computed(attributes: Markup, text = ""): Markup {
+  return html`<output aria-live="off" ${attributes}>${text}</output>`;
+}
+
 function isNumberInput(element: unknown): element is HTMLInputElement {
   return element instanceof HTMLInputElement && element.inputMode === "decimal";
 }

@@ -84,6 +84,10 @@ test("whoever uploads to the portal enters the answer and writes the replacement
   await page.getByText("Scartata dallo SDI, al suo posto").waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "Fattura 1/2026" }).click();
   await press(page, "Emetti");
+  await page
+    .getByRole("status")
+    .getByText(/^Fattura .* emessa\.$/)
+    .waitFor();
   await press(page, "Scarica XML");
   await press(page, "Consegnata");
   await page.getByText("Fattura gia consegnata.").waitFor();
