@@ -85,10 +85,12 @@ test("a query that fails takes only its own data from the page", async () => {
 
 test("a user of an accounting firm is sent the records of the client that he has chosen, and of no other", async () => {
   const asked = new Map<string, unknown>();
+  const series: unknown[] = [];
   const app = application({ users: await people() });
   const { handle } = app;
   app.handle = (channel, envelope: IpcEnvelope) => {
     asked.set(envelope.name, envelope.payload);
+    if (envelope.name === "management.series") series.push(envelope.payload);
     return handle(channel, envelope);
   };
   const page = await openPage(app);
@@ -99,5 +101,7 @@ test("a user of an accounting firm is sent the records of the client that he has
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption(companyId);
   await expect.poll(() => asked.get("invoices.list")).toEqual({ companyId });
   await expect.poll(() => asked.get("vat.registers")).toEqual({ companyId });
-  expect(asked.get("management.series")).toEqual({ companyId, year: new Date().getFullYear() });
+  // The dashboard draws the latest year, management control the chosen one.
+  await expect.poll(() => series).toContainEqual({ companyId, year: new Date().getFullYear() });
+  expect(series).toContainEqual({ companyId });
 });
