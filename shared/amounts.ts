@@ -15,7 +15,7 @@ import {
   integratesPurchase,
   isOwnDocument,
   isRejected,
-  isReplaced,
+  isToReplace,
   postingBlocker,
 } from "./invoices";
 import { groupBy } from "./lists";
@@ -173,13 +173,22 @@ export function invoicePayableAmount(invoice: Invoice): number {
 }
 
 /**
+ * Nobody owes a draft, nor what hasn't been sent. An older version may have posted it all the same: the journal has it
+ * open.
+ */
+export function isOwed(invoice: Invoice): boolean {
+  if (isRejected(invoice) || invoice.state === "archiviata") return false;
+  return invoice.accountingMovementId !== undefined || isVatRelevantInvoice(invoice);
+}
+
+/**
  * What is open of an invoice, in whole cents. Above zero it is still to be collected or paid. Below zero it is to be paid
  * back: a note credits what was collected already, a refused invoice is owed by nobody, and a credit note without an
  * invoice is a debt of its own. All open amounts of a party together are the balance of its account in the journal.
  */
 export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts = nothingSettled): number {
-  if (creditsAnother(invoice) || isReplaced(invoice)) return 0;
-  const due = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice) * invoicePayableAmount(invoice);
+  if (creditsAnother(invoice) || !(isOwed(invoice) || isToReplace(invoice))) return 0;
+  const due = isOwed(invoice) ? invoiceAccountingSign(invoice) * invoicePayableAmount(invoice) : 0;
   const open = roundMoney(due - paid - credited);
   // Whoever pays may round to the next cent.
   return open < 0 && !exceeds(-open, 0) ? 0 : open;

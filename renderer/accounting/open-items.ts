@@ -5,10 +5,12 @@ import { invoiceTitle } from "../../shared/invoices";
 import { sumMoney } from "../../shared/money";
 import { counted } from "../../shared/text";
 import { renderSettlementButton } from "../invoicing/guards";
+import { scopeToBooks } from "../records/active-client";
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
-import { invoiceResidual, listOpenRegisteredInvoices } from "../records/receivables";
+import { invoiceResidual, listOpenRegisteredInvoices, stillToPost } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
+import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import { canOpenView } from "../shell/views";
@@ -16,6 +18,9 @@ import { type Column, emptyState, type Figure, figures, pill, twoLines, type Vie
 import { type Content, html } from "../ui/html";
 
 // What is still to be collected and paid.
+
+/** Who may not enter anything into the journal learns who does. */
+export const settledByBookkeeper = "Incassi e pagamenti delle fatture li registra chi tiene la contabilita.";
 
 function isRefund(invoice: Invoice): boolean {
   return invoiceResidual(invoice) < 0;
@@ -26,10 +31,10 @@ function isOverdue(invoice: Invoice): boolean {
 }
 
 export function renderOpenItemsTab(): ViewTab {
-  const open = listOpenRegisteredInvoices().filter(({ state }) => state !== "archiviata");
+  const open = listOpenRegisteredInvoices();
   const query = searchedText();
   return {
-    above: figures("Partite aperte", openItemFigures(open)),
+    above: figures("Partite aperte", openItemFigures(open, scopeToBooks(appState.invoices))),
     description:
       "Crediti da incassare, debiti da pagare, insoluti e prossime scadenze collegati ai documenti registrati.",
     tools:
@@ -54,7 +59,9 @@ export function renderOpenItemsTab(): ViewTab {
   };
 }
 
-export function openItemFigures(open: Invoice[]): Figure[] {
+/** The open items among all invoices of a company. */
+export function openItemFigures(open: Invoice[], invoices: Invoice[]): Figure[] {
+  const toPost = (cycle: Invoice["cycle"]) => stillToPost(invoices.filter((invoice) => invoice.cycle === cycle));
   const receivables = open.filter(({ cycle }) => cycle === "attiva");
   const payables = open.filter(({ cycle }) => cycle === "passiva");
   const numbers = (items: Invoice[], purpose: string) => {
@@ -69,11 +76,13 @@ export function openItemFigures(open: Invoice[]): Figure[] {
     {
       label: "Crediti aperti",
       value: formatEuro(sumMoney(receivables, invoiceResidual)),
+      beside: toPost("attiva"),
       note: numbers(receivables, "da incassare"),
     },
     {
       label: "Debiti aperti",
       value: formatEuro(sumMoney(payables, invoiceResidual)),
+      beside: toPost("passiva"),
       note: numbers(payables, "da pagare"),
     },
     {

@@ -1,4 +1,5 @@
-import { renderOpenItemsTab } from "../accounting/open-items";
+import { renderOpenItemsTab, settledByBookkeeper } from "../accounting/open-items";
+import { canUseAccounting } from "../records/access";
 import { appState } from "../records/state";
 import { actionLine, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -26,7 +27,11 @@ export function renderCashView(): Markup {
   return html`
     ${actionLine({
       title: "Cruscotto spese, F24 e banca",
-      note: "Carica e controlla F24, estratti conto, ricevute e scontrini. Incassi e pagamenti delle fatture si registrano nelle Partite aperte, mantenendo il collegamento al documento originario.",
+      note: canUseAccounting()
+        ? "Carica e controlla F24, estratti conto, ricevute e scontrini. Incassi e pagamenti delle fatture si registrano nelle Partite aperte, mantenendo il collegamento al documento originario."
+        : current === "openItems"
+          ? settledByBookkeeper
+          : "Carica e controlla F24, estratti conto, ricevute e scontrini.",
       actions: html`<button type="button" class="button small" data-modal="cashDocument">Carica documento</button>`,
     })}
     ${above}

@@ -21,7 +21,8 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { visibleWorkQueueItems } from "../records/active-client";
-import { invoiceResidual, isOpenItem } from "../records/receivables";
+import { waitingForSdi } from "../records/invoices";
+import { invoiceResidual, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
@@ -112,9 +113,10 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
   const total = (invoice: Invoice) => invoice.totale * invoiceAccountingSign(invoice);
   return {
     receivable: sumMoney(sales.filter(isOpenItem), invoiceResidual),
+    receivableToPost: stillToPost(sales),
     purchases: sumMoney(purchases, total),
     toPost: invoices.filter(canPostInvoiceAccounting).length,
-    toSend: sales.filter(({ sdiState, state }) => sdiState === "non_inviata" && state !== "bozza").length,
+    ...waitingForSdi(invoices),
     overdue: sales.filter(({ dueDate, sdiState }) => dueDate < today && sdiState !== "consegnata").length,
     rejected: invoices.filter(isRejected).length,
   };
@@ -123,7 +125,7 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
   const { invoices, settledInvoices, dashboard } = appState;
-  const { receivable, purchases, toPost, toSend, overdue, rejected } = cycleFigures(
+  const { receivable, receivableToPost, purchases, toPost, toSend, drafts, overdue, rejected } = cycleFigures(
     invoices,
     settledInvoices,
     todayUtc(),
@@ -141,14 +143,25 @@ function renderClientCockpit(): Markup {
           <button type="button" class="button small" data-modal="cashDocument">Carica documento</button>`
       }`,
     content: figures("Quadro operativo cliente", [
-      { label: "Fatture attive aperte", value: formatEuro(receivable), opens: opens("invoices") },
+      {
+        label: "Fatture attive aperte",
+        value: formatEuro(receivable),
+        beside: receivableToPost,
+        opens: opens("invoices"),
+      },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
       {
         label: "IVA stimata",
         value: formatEuro(dashboard?.vatPayable ?? 0),
         opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),
       },
-      { label: "Da inviare SDI", value: toSend, tone: toSend > 0 ? "amber" : undefined, opens: opens("invoices") },
+      {
+        label: "Da inviare SDI",
+        value: toSend,
+        beside: drafts,
+        tone: toSend > 0 ? "amber" : undefined,
+        opens: opens("invoices"),
+      },
       {
         label: "Da registrare",
         value: toPost,

@@ -20,7 +20,14 @@ import { ascending } from "../../shared/lists";
 import { standing } from "../../shared/reversal";
 import { withoutMarkers } from "../../shared/studio";
 import { closeSentence, counted } from "../../shared/text";
-import { canManageInvoices, canReviewInvoices, canSendSdi, canUseAccounting, isModuleEnabled } from "../records/access";
+import {
+  canManageInvoices,
+  canReviewInvoices,
+  canSendSdi,
+  canUseAccounting,
+  isModuleEnabled,
+  mayAsk,
+} from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { explainedCode } from "../records/catalogs";
 import { assessInvoiceRisk } from "../records/invoice-risk";
@@ -307,6 +314,16 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
       ),
     });
   }
+  if (!movement && invoice.accountingMovementId) {
+    const { accountingRegisteredAt: at, accountingProtocol: protocol } = invoice;
+    return panel({
+      title: "Contabilita",
+      tools: pill("green", "registrata"),
+      content: panelBody(
+        html`<p>Registrata in contabilita${at && ` il ${formatDate(at)}`}${protocol && `, protocollo ${protocol}`}.</p>`,
+      ),
+    });
+  }
   if (!movement) {
     const unavailable = postingBlocker(invoice) ?? "Registrazione disponibile solo con permesso contabilita.";
     return panel({
@@ -396,9 +413,10 @@ function renderActions(invoice: Invoice): Markup {
       }
       ${!isRejected(invoice) && html`${renderSendSdiButton(invoice)}${renderPostAccountingButton(invoice)}`}
       ${renderSettlementButton(invoice)}
-      <button type="button" class="button" data-action="invoice-linked-movements" data-id="${id}">
-        Apri movimenti collegati
-      </button>
+      ${
+        mayAsk("accounting.movements") &&
+        html`<button type="button" class="button" data-action="invoice-linked-movements" data-id="${id}">Apri movimenti collegati</button>`
+      }
     </div>`;
 }
 

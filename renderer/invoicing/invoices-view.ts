@@ -9,7 +9,7 @@ import { counted } from "../../shared/text";
 import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } from "../records/access";
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
-import { invoiceLink, registrationStatusLabel, searchInvoices } from "../records/invoices";
+import { invoiceLink, registrationStatusLabel, searchInvoices, waitingForSdi } from "../records/invoices";
 import { companyDisplayName, customerDisplayName, sdiTones } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual } from "../records/receivables";
@@ -51,7 +51,7 @@ const cyclesOf = remembered((invoices: Invoice[]) => {
     // One that another has taken the place of will never be sent.
     toSend: count((invoice) => !isReplaced(invoice)),
     sent: count(({ sdiState }) => sentStates.includes(sdiState)),
-    unsent: invoices.filter(isUnsent).length,
+    waiting: waitingForSdi(invoices),
     creditNotes: count(({ type }) => type === "TD04"),
   };
 });
@@ -71,7 +71,7 @@ function isRegistered({ accountingMovementId, accountingRegistrationStatus }: In
 }
 
 function isPaid(invoice: Invoice): boolean {
-  return invoiceResidual(invoice) <= 0.01;
+  return invoice.state !== "bozza" && invoiceResidual(invoice) <= 0.01;
 }
 
 type Test = (invoice: Invoice) => boolean;
@@ -161,12 +161,17 @@ function quick(title: string, purpose: string, opens: Markup): Markup {
 
 type Cycles = ReturnType<typeof cyclesOf>;
 
-function renderSummary({ toSend, passive, sent, unsent, creditNotes }: Cycles, filtered: Invoice[]): Markup {
+function renderSummary({ toSend, passive, sent, waiting, creditNotes }: Cycles, filtered: Invoice[]): Markup {
   return figures("Riepilogo", [
     { label: "Attive inviate", value: `${sent}/${toSend}` },
     { label: "Passive ricevute", value: passive.length },
     { label: "Note credito", value: creditNotes },
-    { label: "Da inviare SDI", value: unsent, tone: unsent > 0 ? "amber" : "green" },
+    {
+      label: "Da inviare SDI",
+      value: waiting.toSend,
+      beside: waiting.drafts,
+      tone: waiting.toSend > 0 ? "amber" : "green",
+    },
     { label: "Totale filtrato", value: formatEuro(totalOf(filtered)) },
   ]);
 }

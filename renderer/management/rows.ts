@@ -1,4 +1,4 @@
-import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
+import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat, isOwed } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
 import type {
   CashLedgerDocument,
@@ -60,8 +60,10 @@ function settlementOf(isSettled: boolean, dueDate: string | undefined, today: st
 
 // Invoices
 
+/** A refused invoice earns nothing: it stays in sight while what was collected on it is to be paid back. */
 function isCounted(invoice: Invoice, flatRate: boolean): boolean {
-  return invoice.state !== "archiviata" && !isRejected(invoice) && changesResult(invoice, flatRate);
+  if (isRejected(invoice)) return invoiceResidual(invoice) !== 0;
+  return invoice.state !== "archiviata" && changesResult(invoice, flatRate);
 }
 
 /** An amount of the whole invoice, as it falls to each of its lines. */
@@ -80,9 +82,9 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
   const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
   const partyName = invoicePartyName(invoice);
   const residual = invoiceResidual(invoice);
-  const settlement = settlementOf(residual <= 0, dueDate, today);
+  const settlement = isOwed(invoice) ? settlementOf(residual <= 0, dueDate, today) : "open";
   const documentLabel = `${invoice.type} ${documentName(invoice)}`;
-  const sign = invoiceAccountingSign(invoice);
+  const sign = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice);
   const lines = chargedLines(invoice);
   const settled = sharedOut(settledAmountForInvoice(invoice), lines);
   const open = sharedOut(residual, lines);

@@ -1,8 +1,16 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { acceptsNotes, documentName, invoiceTitle, isAdjustmentNote, isOwnDocument } from "../../shared/invoices";
+import {
+  acceptsNotes,
+  documentName,
+  invoiceTitle,
+  isAdjustmentNote,
+  isOwnDocument,
+  sdiQueueBlocker,
+} from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
+import { counted } from "../../shared/text";
 import { html, type Markup } from "../ui/html";
 import { scopeToBooks } from "./active-client";
 import { customerDisplayName } from "./labels";
@@ -27,6 +35,16 @@ export const searchInvoices = searcher<Invoice>((invoice) => {
 /** Its name, which opens it. */
 export function invoiceLink(invoice: Invoice): Markup {
   return html`<button type="button" class="link-button" data-detail="invoice-document" data-id="${invoice.id}">${invoiceTitle(invoice)}</button>`;
+}
+
+/** Own documents that wait to be sent; drafts are issued first. */
+export function waitingForSdi(invoices: Invoice[]): { toSend: number; drafts?: string } {
+  const unsent = invoices.filter((invoice) => isOwnDocument(invoice) && !sdiQueueBlocker(invoice));
+  const drafts = invoices.filter((invoice) => isOwnDocument(invoice) && invoice.state === "bozza").length;
+  return {
+    toSend: unsent.length,
+    drafts: drafts > 0 ? `e ${counted(drafts, "bozza", "bozze")} da emettere` : undefined,
+  };
 }
 
 export function isIssuableInvoice(invoice: Invoice): boolean {

@@ -1,8 +1,9 @@
-import { openAmount, openInstallmentAmount } from "../../shared/amounts";
+import { canPostInvoiceAccounting, openAmount, openInstallmentAmount } from "../../shared/amounts";
 import type { Invoice, InvoiceInstallment, SettledInvoice } from "../../shared/contracts";
+import { formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
-import { roundMoney } from "../../shared/money";
+import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { companyOfBooks, recordsOfCompany } from "./active-client";
 import { appState } from "./state";
@@ -48,6 +49,14 @@ export function installmentBeforeNotes(invoice: Invoice, installment: InvoiceIns
 /** What the journal has open on it: to be collected or paid or, below zero, to be paid back. */
 export function isOpenItem(invoice: Invoice): boolean {
   return (invoice.accountingMovementId !== undefined || isRejected(invoice)) && invoiceResidual(invoice) !== 0;
+}
+
+/** What stands beside a figure of open items: the invoices that are owed as well, though the journal lacks them. */
+export function stillToPost(invoices: Invoice[]): string | undefined {
+  const waiting = invoices.filter((invoice) => canPostInvoiceAccounting(invoice) && invoiceResidual(invoice) !== 0);
+  return waiting.length > 0
+    ? `e ${waiting.length} da registrare: ${formatEuro(sumMoney(waiting, invoiceResidual))}`
+    : undefined;
 }
 
 const openRegistered = remembered((invoices: Invoice[], _settled: SettledInvoice[]) =>

@@ -11,7 +11,7 @@ import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
-import { invoiceResidual } from "../records/receivables";
+import { invoiceResidual, stillToPost } from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -44,6 +44,7 @@ const accountText = remembered(({ name, documents }: CounterpartyAccount) =>
 
 function renderFigures({ clients, suppliers }: Accounts): Markup {
   const residual = (account: CounterpartyAccount) => account.residual;
+  const toPost = (accounts: CounterpartyAccount[]) => stillToPost(accounts.flatMap(({ documents }) => documents));
   const overdue = [...clients, ...suppliers].reduce((sum, account) => sum + account.overdue, 0);
   return figures("Riepilogo", [
     { label: "Clienti", value: clients.length, note: "Anagrafiche collegate alle fatture attive." },
@@ -51,11 +52,13 @@ function renderFigures({ clients, suppliers }: Accounts): Markup {
     {
       label: "Crediti aperti",
       value: formatEuro(sumMoney(clients, residual)),
+      beside: toPost(clients),
       note: "Residui da incassare al netto di incassi e note di credito.",
     },
     {
       label: "Debiti aperti",
       value: formatEuro(sumMoney(suppliers, residual)),
+      beside: toPost(suppliers),
       note: "Residui da pagare ai fornitori.",
     },
     {
@@ -140,7 +143,7 @@ function columns(client: boolean): Column<CounterpartyAccount>[] {
     {
       title: "Partite aperte",
       kind: "amount",
-      cell: ({ residual }) => formatEuro(residual),
+      cell: ({ residual, documents }) => html`<span title="${stillToPost(documents)}">${formatEuro(residual)}</span>`,
       order: ({ residual }) => residual,
     },
     {

@@ -6,6 +6,8 @@ export interface Figure {
   value: Content;
   /** What it means; shows when the pointer rests on it. */
   note?: string | false;
+  /** What belongs to the value and is read with it. */
+  beside?: string;
   /** Only red and amber are seen. */
   tone?: Tone;
   /** What a click does, as attributes. */
@@ -17,8 +19,8 @@ export function figures(label: string, entries: readonly Figure[]): Markup {
   return html`<ul class="figures" aria-label="${label}">${entries.map(renderFigure)}</ul>`;
 }
 
-function renderFigure({ label, value, note, tone, opens }: Figure): Markup {
-  const content = html`<span>${label}</span> <strong>${value}</strong>${note && html`<small class="sr-only">${note}</small>`}`;
+function renderFigure({ label, value, beside, note, tone, opens }: Figure): Markup {
+  const content = html`<span>${label}</span> <strong>${value}${beside && html` <small>${beside}</small>`}</strong>${note && html`<small class="sr-only">${note}</small>`}`;
   const look = html`class="figure ${tone}" ${note && html`title="${note}"`}`;
   return html`<li data-key="${label}">${opens ? html`<button type="button" ${look} ${opens}>${content}</button>` : html`<div ${look}>${content}</div>`}</li>`;
 }

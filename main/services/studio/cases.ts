@@ -1,4 +1,4 @@
-import { canPostInvoiceAccounting } from "../../../shared/amounts";
+import { canPostInvoiceAccounting, isOwed } from "../../../shared/amounts";
 import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
@@ -16,7 +16,7 @@ import type {
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { invoiceChecks } from "../../../shared/invoice-risk";
-import { invoiceTitle } from "../../../shared/invoices";
+import { invoiceTitle, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { assessRisk } from "../../../shared/risk";
 import { isPressing } from "../../../shared/studio";
@@ -101,7 +101,10 @@ function invoiceCases(data: Pick<Snapshot, (typeof caseCollections)[number]>): C
   const known = recordsById(customers);
   return invoices.flatMap((invoice) => {
     const { level, reasons } = assessRisk(invoiceChecks(invoice, known.get(invoice.customerId), invoices));
-    return level === "verde" ? [] : [invoiceCase(invoice, level, reasons[0]!, invoiceResidual(data, invoice) > 0)];
+    if (level === "verde") return [];
+    // What isn't sent yet is to be collected by its day as well.
+    const isOpen = invoiceResidual(data, invoice) > 0 || !(isOwed(invoice) || isRejected(invoice));
+    return [invoiceCase(invoice, level, reasons[0]!, isOpen)];
   });
 }
 

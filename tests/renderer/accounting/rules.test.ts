@@ -174,7 +174,7 @@ test("open items are overdue from the day after, and due soon for thirty days", 
   const due = ["2026-11-14", "2026-11-15", "2026-12-15", "2026-12-16"];
   resetAppState({ settledInvoices: [] });
   const open = due.map((dueDate) => invoice({ dueDate }));
-  const values = openItemFigures([...open, invoice({ cycle: "passiva", dueDate: "2027-01-01" })]);
+  const values = openItemFigures([...open, invoice({ cycle: "passiva", dueDate: "2027-01-01" })], []);
   expect(values.map(({ value }) => value)).toEqual([formatEuro(4880), formatEuro(1220), 1, 2]);
 });
 

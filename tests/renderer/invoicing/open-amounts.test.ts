@@ -30,5 +30,8 @@ test("who sees invoices but not the journal reads a collected invoice as collect
     .getByText("Incassato")
     .waitFor();
   await page.getByRole("button", { name: "Fattura 1/2026" }).first().click();
-  expect(await page.getByRole("dialog").innerText()).toMatch(/Ultimo movimento\s+8\/4\/2026/);
+  const read = await page.getByRole("dialog").innerText();
+  expect(read).toMatch(/Ultimo movimento\s+8\/4\/2026/);
+  expect(read).toContain("Registrata in contabilita.");
+  expect(read).not.toMatch(/da registrare|movimenti collegati/);
 });

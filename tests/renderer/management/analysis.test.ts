@@ -153,7 +153,7 @@ test.each<[string, Partial<AppState>, string, string[]]>([
     ["credit"],
   ],
   ["a product", { managementProductQuery: " a1 - CONS" }, "2026", ["f1"]],
-  ["no account", { managementAccountCode: "Da classificare", managementSettlement: "open" }, "2026", ["cost"]],
+  ["no account", { managementAccountCode: "Da classificare", managementSettlement: "open" }, "2026", ["draft", "cost"]],
 ])("rows are narrowed to %s", (_, filters, label, sources) => {
   open(filters);
   expect(resolveManagementPeriod().label).toBe(label);
@@ -188,8 +188,8 @@ test("months with rows or a budget make the series, and the figures add up to th
   expect(amounts).toEqual({
     ...{ revenues: 800.1, costs: 430.2, directCosts: 330.1, indirectCosts: 100.1 },
     ...{ margin: 369.9, budget: 400, budgetGap: -30.1 },
-    // With their VAT, and without what the credit note takes back.
-    ...{ collected: 0, receivable: 976.12, paid: 0, payable: 507.24, overdue: 1281.12 },
+    // With their VAT, without what the credit note takes back; a draft is a cost that nobody owes yet.
+    ...{ collected: 0, receivable: 976.12, paid: 0, payable: 446.24, overdue: 1220.12 },
   });
   expect([marginPercent.toFixed(2), costRatio.toFixed(2)]).toEqual(["46.23", "53.77"]);
 
