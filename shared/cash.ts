@@ -20,6 +20,11 @@ export function onlyMovesMoney({ type }: Pick<CashLedgerPayload, "type">): boole
   return type === "f24" || type === "estratto_conto";
 }
 
+/** Only an invoice gives VAT back. Whoever knows better of a receipt says so. */
+export function usualVatRecoverability({ type }: Pick<CashLedgerPayload, "type">): number {
+  return type === "scontrino" || type === "ricevuta" ? 0 : 100;
+}
+
 /** The amounts of a cash-ledger document, each in whole cents. */
 export function cashLedgerAmounts({ amount: typed, vatRate }: Pick<CashLedgerPayload, "amount" | "vatRate">) {
   const amount = roundMoney(typed);

@@ -1,5 +1,8 @@
+import { usualVatRecoverability } from "../../shared/cash";
 import type { CashLedgerDocument } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { settledByBookkeeper } from "../accounting/open-items";
+import { canUseAccounting } from "../records/access";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, scopeToBooks } from "../records/active-client";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
@@ -8,7 +11,7 @@ import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
 import { checkbox, field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { amountInput, numberInput } from "../ui/inputs";
+import { amountInput, computed, numberInput } from "../ui/inputs";
 import {
   activeRules,
   deductibilities,
@@ -92,11 +95,11 @@ export function renderCashDocumentForm(): Markup {
   const proposed = type === "f24" ? proposedF24() : receipt();
   return html`
     <form id="cash-document-${type}" class="form" data-form="cash-document">
-      ${type === "f24" ? f24Guidance() : documentGuidance}
+      ${type === "f24" ? f24Guidance() : documentGuidance()}
       ${renderDocumentFields(proposed)}
       ${renderPaymentFields(proposed)}
       ${renderAccountFields(proposed)}
-      ${renderTaxFields()}
+      ${renderTaxFields(proposed)}
       ${formFoot("Salva e sincronizza", html`<p><output name="consequences"></output></p>`)}
     </form>`;
 }
@@ -164,10 +167,10 @@ function f24Guidance(): Markup {
     </p>`;
 }
 
-const documentGuidance = html`
+const documentGuidance = () => html`
   <p class="muted">
     <strong>Stai caricando un documento, non regolando una fattura.</strong>
-    Le fatture registrate si incassano e si pagano dalle partite aperte o dal loro dettaglio.
+    ${canUseAccounting() ? "Le fatture registrate si incassano e si pagano dalle partite aperte o dal loro dettaglio." : settledByBookkeeper}
   </p>`;
 
 function renderDocumentFields(proposed: Proposed): Markup {
@@ -243,7 +246,7 @@ function renderPaymentFields(proposed: Proposed): Markup {
   return formSection({
     title: "Importo e pagamento",
     fields: html`
-      ${field({ label: "Imponibile/importo", hint: html`<output name="total"></output>` }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
+      ${field({ label: "Imponibile/importo", hint: computed(html`name="total"`) }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
       ${field({ label: "Di cui sanzioni e interessi" }, amountInput("surcharge", surcharge || undefined, html`min="0" placeholder="0,00"`))}
       ${field({ label: "Di cui con credito IVA" }, amountInput("vatCredit", vatCredit, html`min="0" placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", vatRateOptions())}
@@ -295,12 +298,13 @@ function renderAccountFields({ accountCode: account, costCenterCode, projectCode
   });
 }
 
-function renderTaxFields(): Markup {
+function renderTaxFields(proposed: Proposed): Markup {
   const rules = activeRules().map(({ id, category, sector }): [string, string] => [
     id,
     sector ? `${category} - ${sector}` : category,
   ]);
-  const percent = (label: string, name: string) => field({ label }, numberInput(name, 100, html`min="0" max="100"`));
+  const percent = (label: string, name: string, value: number) =>
+    field({ label }, numberInput(name, value, html`min="0" max="100"`));
   return html`
     <div data-cash-tax-data>
       ${formSection({
@@ -308,8 +312,8 @@ function renderTaxFields(): Markup {
         fields: html`
           ${select("Deducibilita", "deductible", options(deductibilities, "si"))}
           ${select("Regola fiscale", "deductibilityRuleId", options([["", "Impostazione manuale"], ...rules], ""))}
-          ${percent("Deducibilita costo %", "costDeductibilityPercent")}
-          ${percent("Detraibilita IVA %", "vatRecoverabilityPercent")}
+          ${percent("Deducibilita costo %", "costDeductibilityPercent", 100)}
+          ${percent("Detraibilita IVA %", "vatRecoverabilityPercent", usualVatRecoverability(proposed))}
           ${text("Attivita / settore", "businessSector", "Es. trasporti, servizi")}
           ${field(
             { label: "Motivo / regola", width: "wide" },

@@ -1,4 +1,4 @@
-import { cashLedgerAmounts, onlyMovesMoney } from "../../shared/cash";
+import { cashLedgerAmounts, onlyMovesMoney, usualVatRecoverability } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
@@ -20,6 +20,7 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   const type = control("type").value as DocumentType;
   if (changed === "type" || changed === "direction") proposeUsual(control, type, changed);
   if (changed === "deductibilityRuleId") applyRule(control);
+  if (changed === "type" || changed === "deductibilityRuleId") proposeRecovery(control, type);
   if (changed === "attachmentFile")
     control("attachmentName").value ||= control("attachmentFile").files?.[0]?.name ?? "";
   alignSubject(control, changed);
@@ -110,10 +111,16 @@ function applyRule(control: Controls): void {
   const rule = recordById(activeRules(), control("deductibilityRuleId").value);
   if (!rule) return;
   control("costDeductibilityPercent").value = formatNumber(rule.costDeductibilityPercent);
-  control("vatRecoverabilityPercent").value = formatNumber(rule.vatRecoverabilityPercent);
   control("deductibilityReason").value = rule.note ?? "";
   control("businessSector").value = rule.sector ?? "";
   propose(control("accountCode"), rule.suggestedAccountCode);
+}
+
+/** A rule says what may be recovered with an invoice. */
+function proposeRecovery(control: Controls, type: DocumentType): void {
+  const { vatRecoverabilityPercent = 100 } = recordById(activeRules(), control("deductibilityRuleId").value) ?? {};
+  const proposed = Math.min(vatRecoverabilityPercent, usualVatRecoverability({ type }));
+  control("vatRecoverabilityPercent").value = formatNumber(proposed);
 }
 
 /** A customer or supplier is chosen among those of his kind, anybody else is named. */

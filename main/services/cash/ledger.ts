@@ -1,5 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { cashLedgerAmounts, counterpartyOperationalKind, onlyMovesMoney } from "../../../shared/cash";
+import {
+  cashLedgerAmounts,
+  counterpartyOperationalKind,
+  onlyMovesMoney,
+  usualVatRecoverability,
+} from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
@@ -146,7 +151,7 @@ function newDocument(
     projectCode: payload.projectCode || undefined,
     deductible: payload.deductible,
     costDeductibilityPercent: payload.costDeductibilityPercent,
-    vatRecoverabilityPercent: payload.vatRecoverabilityPercent,
+    vatRecoverabilityPercent: payload.vatRecoverabilityPercent ?? usualVatRecoverability(payload),
     deductibilityRuleId: payload.deductibilityRuleId || undefined,
     deductibilityReason: filledText(payload.deductibilityReason),
     businessSector: filledText(payload.businessSector),

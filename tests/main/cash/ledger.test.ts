@@ -15,6 +15,7 @@ const receipt: CashLedgerPayload = {
   paymentStatus: "pagato",
   accountCode: "610.001",
   deductible: "si",
+  vatRecoverabilityPercent: 100,
 };
 const unpaid = { paymentStatus: "non_pagato", dueDate: "2099-12-31" } as const;
 
@@ -55,7 +56,9 @@ test("the movement of a document follows its direction, payment and special case
     ],
     // Contributions that are paid with VAT credit take it off the VAT accounts, and so much less off the bank.
     [{ type: "f24", vatRate: 0, accountCode: "270.001", vatCredit: 80 }, ["270.001 100", "260.001 -80", "100.001 -20"]],
-    // What is not recovered of the VAT is cost.
+    // What is not recovered of the VAT is cost: all of it on receipts, unless somebody says otherwise.
+    [{ vatRecoverabilityPercent: undefined }, ["610.001 122", "100.001 -122"]],
+    [{ type: "altro", vatRecoverabilityPercent: undefined }, ["610.001 100", "260.002 22", "100.001 -122"]],
     [{ vatRecoverabilityPercent: 40 }, ["610.001 113.2", "260.002 8.8", "100.001 -122"]],
     [{ reverseCharge: true, vatRecoverabilityPercent: 0 }, ["610.001 122", "260.001 -22", "100.001 -100"]],
   ];

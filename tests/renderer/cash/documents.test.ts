@@ -57,7 +57,14 @@ test("an expense is booked with its attachment, which can be had again", async (
   await press(page, "Salva e sincronizza");
   await saved(page);
   expect(app.data.cashLedgerDocuments).toMatchObject([
-    { subjectId: "verdi", subjectName: "Verdi Srl", total: 1525.61, paymentStatus: "pagato", accountCode: "610.001" },
+    {
+      subjectId: "verdi",
+      subjectName: "Verdi Srl",
+      total: 1525.61,
+      paymentStatus: "pagato",
+      accountCode: "610.001",
+      vatRecoverabilityPercent: 0,
+    },
   ]);
 
   await page.getByRole("row").filter({ hasText: "Verdi Srl" }).click();
@@ -66,7 +73,8 @@ test("an expense is booked with its attachment, which can be had again", async (
   expect((await download).suggestedFilename()).toBe("scontrino.pdf");
   expect(await readFile(await (await download).path(), "utf8")).toBe("%PDF prova");
   await press(page, "Registrazione 1");
-  await page.getByRole("cell", { name: "1.525,61 €", exact: true }).waitFor();
+  // The VAT of a receipt is part of its cost.
+  await expect.poll(() => page.getByRole("cell", { name: "1.525,61 €", exact: true }).count()).toBe(2);
 
   // The list held still for the row that was opened, and does so no more for a new choice of what to see.
   while ((await page.getByRole("dialog").count()) > 0) await page.keyboard.press("Escape");
