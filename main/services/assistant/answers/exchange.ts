@@ -123,7 +123,8 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
     said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${toReplace.length < rejected.length ? `, ancora da correggere ${toReplace.length}` : ""}.${rejected.length === 1 ? ` ${reasonOf(rejected[0]!, context)}` : ""}`,
     parts: {
       situation: lines || "nessuna fattura scartata nei dati visibili.",
-      missing: "Una fattura scartata si considera non emessa: va corretta e trasmessa di nuovo entro cinque giorni dallo scarto, senza nota di credito.",
+      missing:
+        "Una fattura scartata si considera non emessa: va corretta e trasmessa di nuovo entro cinque giorni dallo scarto, senza nota di credito.",
       action: toReplace[0]
         ? `Apri ${invoiceLabel(toReplace[0])}, correggi la causa dello scarto e ritrasmettila.`
         : "Non serve altro: controlla gli esiti dei prossimi invii.",
