@@ -15,7 +15,7 @@ export function invoiceXml(given: string): string {
   if (text.startsWith("<")) return given;
   let bytes = decodedBase64(text);
   for (let times = 0; bytes && times < signedAgainAtMost; times++) {
-    if (bytes[0] === sequence) bytes = contentOfEnvelope(bytes);
+    if (bytes[0] === sequence) bytes = new Envelope(bytes).content();
     const inner = decodeXml(bytes);
     if (inner.trimStart().startsWith("<")) return inner;
     if (bytes[0] !== sequence) bytes = decodedBase64(inner);
@@ -62,51 +62,65 @@ class BrokenEnvelope extends Error {
     "XML FatturaPA non leggibile: il file firmato (.p7m) e danneggiato o incompleto. Scaricalo di nuovo.";
 }
 
-function contentOfEnvelope(bytes: Uint8Array): Uint8Array {
-  const [type, wrapped] = partsOf(bytes, valueAt(bytes, 0, bytes.length));
-  if (!type || !wrapped || Buffer.from(bytes.subarray(type.start, type.end)).toString("hex") !== signedData) {
-    throw new BrokenEnvelope();
-  }
-  const [signed] = partsOf(bytes, wrapped);
-  const envelope = signed && partsOf(bytes, signed).find(({ tag }) => tag === sequence);
-  if (!envelope) throw new BrokenEnvelope();
-  const [, content] = partsOf(bytes, envelope);
-  if (!content) {
-    throw new Error(
-      "XML FatturaPA assente: il file .p7m contiene solo la firma. Importa quello che contiene anche la fattura.",
-    );
-  }
-  return Buffer.concat(partsOf(bytes, content).flatMap((part) => piecesOf(bytes, part)));
-}
-
-/** A long content may be cut into pieces. */
-function piecesOf(bytes: Uint8Array, value: Value, depth = 0): Uint8Array[] {
-  if (value.tag === octets) return [bytes.subarray(value.start, value.end)];
-  if (value.tag !== cutOctets || depth > deepest) throw new BrokenEnvelope();
-  return partsOf(bytes, value).flatMap((part) => piecesOf(bytes, part, depth + 1));
-}
-
-function partsOf(bytes: Uint8Array, { start, end }: Value): Value[] {
-  const parts: Value[] = [];
-  for (let place = start; place < end; place = parts.at(-1)!.next) parts.push(valueAt(bytes, place, end));
-  return parts;
-}
-
 const deepest = 20;
 
-function valueAt(bytes: Uint8Array, place: number, limit: number, depth = 0): Value {
-  const [tag, size] = [bytes[place], bytes[place + 1]];
-  if (tag === undefined || size === undefined || depth > deepest) throw new BrokenEnvelope();
-  const head = place + 2;
-  if (size === 0x80) {
-    // No length is given: two zeros end it.
-    let end = head;
-    while (bytes[end] !== 0 || bytes[end + 1] !== 0) end = valueAt(bytes, end, limit, depth + 1).next;
-    return { tag, start: head, end, next: end + 2 };
+/** A large invoice in small pieces has some hundred thousand; more would keep the application busy for long. */
+const mostValues = 1_000_000;
+
+class Envelope {
+  private valuesRead = 0;
+
+  constructor(private readonly bytes: Uint8Array) {}
+
+  content(): Uint8Array {
+    const { bytes } = this;
+    const [type, wrapped] = this.partsOf(this.valueAt(0, bytes.length));
+    if (!type || !wrapped || Buffer.from(bytes.subarray(type.start, type.end)).toString("hex") !== signedData) {
+      throw new BrokenEnvelope();
+    }
+    const [signed] = this.partsOf(wrapped);
+    const envelope = signed && this.partsOf(signed).find(({ tag }) => tag === sequence);
+    if (!envelope) throw new BrokenEnvelope();
+    const [, content] = this.partsOf(envelope);
+    if (!content) {
+      throw new Error(
+        "XML FatturaPA assente: il file .p7m contiene solo la firma. Importa quello che contiene anche la fattura.",
+      );
+    }
+    return Buffer.concat(this.partsOf(content).flatMap((part) => this.piecesOf(part)));
   }
-  const start = size < 0x80 ? head : head + (size & 0x7f);
-  const length = size < 0x80 ? size : bytes.subarray(head, start).reduce((sum, byte) => sum * 256 + byte, 0);
-  const end = start + length;
-  if (end > limit) throw new BrokenEnvelope();
-  return { tag, start, end, next: end };
+
+  /** A long content may be cut into pieces. */
+  private piecesOf(value: Value, depth = 0): Uint8Array[] {
+    if (value.tag === octets) return [this.bytes.subarray(value.start, value.end)];
+    if (value.tag !== cutOctets || depth > deepest) throw new BrokenEnvelope();
+    return this.partsOf(value).flatMap((part) => this.piecesOf(part, depth + 1));
+  }
+
+  private partsOf({ start, end }: Value): Value[] {
+    const parts: Value[] = [];
+    for (let place = start; place < end; place = parts.at(-1)!.next) parts.push(this.valueAt(place, end));
+    return parts;
+  }
+
+  private valueAt(place: number, limit: number, depth = 0): Value {
+    const { bytes } = this;
+    const [tag, size] = [bytes[place], bytes[place + 1]];
+    this.valuesRead += 1;
+    if (tag === undefined || size === undefined || depth > deepest || this.valuesRead > mostValues) {
+      throw new BrokenEnvelope();
+    }
+    const head = place + 2;
+    if (size === 0x80) {
+      // No length is given: two zeros end it.
+      let end = head;
+      while (bytes[end] !== 0 || bytes[end + 1] !== 0) end = this.valueAt(end, limit, depth + 1).next;
+      return { tag, start: head, end, next: end + 2 };
+    }
+    const start = size < 0x80 ? head : head + (size & 0x7f);
+    const length = size < 0x80 ? size : bytes.subarray(head, start).reduce((sum, byte) => sum * 256 + byte, 0);
+    const end = start + length;
+    if (end > limit) throw new BrokenEnvelope();
+    return { tag, start, end, next: end };
+  }
 }

@@ -24,6 +24,8 @@ test("what holds no invoice says so at once", () => {
   const onlySigned =
     "MIHKBgkqhkiG9w0BBwKggbwwgbkCAQExDTALBglghkgBZQMEAgEwCwYJKoZIhvcNAQcBMYGXMIGUAgEBMCwwFDESMBAGA1UEAwwJRm9ybml0b3JlAhQM3psStRRYZU2dGw/Y869dkeoEjTALBglghkgBZQMEAgEwCgYIKoZIzj0EAwIESDBGAiEA8t5NtDnY6ZFti3I+/ot6quA+ruiTisMP7fd9X+STytoCIQCc4NZJW0qa9FJUm7cp9+3V6HR6D+TpmabNdYN0LA0z0A==";
   const nested = Buffer.concat([signed.subarray(0, 56), Buffer.alloc(2_000_000, "3080", "hex")]);
+  const inPieces = file("sconti-ber.xml.p7m").subarray(0, 52);
+  const smallest = Buffer.concat([inPieces, Buffer.alloc(9_000_000, "0400", "hex"), Buffer.alloc(12)]);
   const cases: [string | Uint8Array, string][] = [
     ["Gentile cliente,", "non e un documento XML, ne un file firmato"],
     [Buffer.from("%PDF-1.7"), "non e un documento XML, ne un file firmato"],
@@ -31,6 +33,7 @@ test("what holds no invoice says so at once", () => {
     [file("sconti-ber.xml.p7m").subarray(0, 4000), "danneggiato o incompleto"],
     [Buffer.alloc(3_000_000, "3080", "hex"), "danneggiato o incompleto"],
     [nested, "danneggiato o incompleto"],
+    [smallest, "danneggiato o incompleto"],
     [Buffer.alloc(3_000_000, "0", "latin1"), "danneggiato o incompleto"],
     [onlySigned, "contiene solo la firma"],
     [Buffer.alloc(12_000_000), "File troppo grande"],
