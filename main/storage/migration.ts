@@ -24,7 +24,7 @@ import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
 import { updateAll, withDefaults, withFields, withMissing, withoutGaps } from "./migration/records";
-import { recordsById } from "./remember";
+import { recordsById, recordsOfCompany } from "./remember";
 import { createSeedData } from "./seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
 
@@ -168,7 +168,7 @@ function completeCompany(company: Company): Company {
 /** No later document may change since when a client is known, and with that what he owes. */
 function withBeginning(company: Company, { invoices }: Snapshot): Company {
   if (company.createdAt || company.clientSince) return company;
-  const entered = invoices.flatMap(({ companyId, createdAt }) => (companyId === company.id && createdAt) || []);
+  const entered = recordsOfCompany(invoices, company.id).flatMap(({ createdAt }) => createdAt || []);
   return { ...company, clientSince: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
 }
 
