@@ -25,6 +25,18 @@ export function usualVatRecoverability({ type }: Pick<CashLedgerPayload, "type">
   return type === "scontrino" || type === "ricevuta" ? 0 : 100;
 }
 
+/** What the journal holds of an F24 form once it is paid. */
+export const bookedF24Fields = [
+  "date",
+  "direction",
+  "amount",
+  "surcharge",
+  "vatCredit",
+  "accountCode",
+  "paymentStatus",
+  "paidAt",
+] as const satisfies (keyof CashLedgerPayload)[];
+
 /** The amounts of a cash-ledger document, each in whole cents. */
 export function cashLedgerAmounts({ amount: typed, vatRate }: Pick<CashLedgerPayload, "amount" | "vatRate">) {
   const amount = roundMoney(typed);

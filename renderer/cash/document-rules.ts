@@ -1,4 +1,4 @@
-import { cashLedgerAmounts, onlyMovesMoney, usualVatRecoverability } from "../../shared/cash";
+import { bookedF24Fields, cashLedgerAmounts, onlyMovesMoney, usualVatRecoverability } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
@@ -6,7 +6,7 @@ import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
-import { bookedFields, completedF24, creditKept, deductedCredit, paidTax, surchargeIn } from "./taxes";
+import { completedF24, creditKept, deductedCredit, paidTax, surchargeIn } from "./taxes";
 
 // What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
@@ -104,7 +104,7 @@ function offerFirst(choice: Control, amount: number): void {
 function lockBooked(control: Controls): void {
   const isBooked = Boolean(completedF24()?.movementId);
   show(control("type"), !completedF24());
-  for (const name of bookedFields) control(name).disabled = isBooked;
+  for (const name of bookedF24Fields) control(name).disabled = isBooked;
 }
 
 function applyRule(control: Controls): void {

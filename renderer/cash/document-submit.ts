@@ -1,4 +1,4 @@
-import { onlyMovesMoney } from "../../shared/cash";
+import { bookedF24Fields, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerDocument, CashLedgerPayload, CompanySelection } from "../../shared/contracts";
 import { companyOfBooks } from "../records/active-client";
 import { openTax } from "../records/open-taxes";
@@ -21,7 +21,7 @@ import {
   types,
 } from "./document-choices";
 import { showSavedDocument } from "./navigation";
-import { bookedFields, completedF24, deductedCredit, paidTax } from "./taxes";
+import { completedF24, deductedCredit, paidTax } from "./taxes";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   if (!(await mayChangeYears([typedTexts(form)("date")]))) return;
@@ -38,7 +38,7 @@ export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
 
 /** The form shows it, and can't change it. */
 function bookedIn(prepared: CashLedgerDocument): Partial<CashLedgerPayload> {
-  const booked = prepared.movementId ? bookedFields.map((name) => [name, prepared[name]]) : [];
+  const booked = prepared.movementId ? bookedF24Fields.map((name) => [name, prepared[name]]) : [];
   return { type: "f24", ...Object.fromEntries(booked) };
 }
 

@@ -5,7 +5,8 @@ import { differs, roundMoney } from "../../shared/money";
 import { openTax, openTaxes, taxKey, taxLabel } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { html, type Markup } from "../ui/html";
+import { options } from "../ui/components";
+import type { Markup } from "../ui/html";
 
 // What an F24 form can pay: one of the taxes that the company has open, or something else.
 
@@ -21,18 +22,6 @@ export function paidTax(key: string): PaidTax | undefined {
 export function completedF24(): CashLedgerDocument | undefined {
   return recordById(appState.cashDocuments, appState.cashDocumentId);
 }
-
-/** What of a form the journal holds once it is paid. */
-export const bookedFields = [
-  "date",
-  "direction",
-  "amount",
-  "surcharge",
-  "vatCredit",
-  "accountCode",
-  "paymentStatus",
-  "paidAt",
-] as const;
 
 /** The tax that the form is opened for. */
 export function proposedTax(): string {
@@ -50,7 +39,7 @@ export function taxOptions(chosen: string, amount = 0): Markup {
     ...taxes.map((tax): [string, string] => [taxKey(tax.pays), taxLabel(tax)]),
     [other.tax, "Altro tributo, non tra quelli aperti"],
   ];
-  return html`${choices.map(([key, label]) => html`<option value="${key}" ${key === chosen && "selected"}>${label}</option>`)}`;
+  return options(choices, chosen);
 }
 
 function isOf(amount: number, { amount: open }: OpenTax): boolean {

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import {
+  bookedF24Fields,
   cashLedgerAmounts,
   counterpartyOperationalKind,
   onlyMovesMoney,
@@ -99,16 +100,7 @@ export function completeF24(
 
 /** What the journal says of a payment is corrected there. A form that names no tax yet may still be given one. */
 function assertJournalStays(before: CashLedgerDocument, after: CashLedgerDocument): void {
-  const booked = [
-    "date",
-    "direction",
-    "total",
-    "surcharge",
-    "vatCredit",
-    "accountCode",
-    "paymentStatus",
-    "paidAt",
-  ] as const;
+  const booked = [...bookedF24Fields, "total"] as const;
   const known = before.pays && before.pays.tax !== "altro";
   if (
     booked.every((field) => (before[field] || "") === (after[field] || "")) &&
