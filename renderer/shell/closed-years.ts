@@ -19,12 +19,15 @@ export function changedClosing(date: string, companyId?: string): string {
   return closing ? ` Il bilancio ${closing.year}, gia chiuso, cambia e va salvato di nuovo.` : "";
 }
 
-/** The year that is still going on changes every day: there one answer holds until the window is closed. */
-const agreedYears = new Set<number>();
+/**
+ * The year that is still going on changes every day: there one answer holds until the company closes it again. Each
+ * closing is known by its time.
+ */
+const agreedClosings = new Set<string>();
 
 /** Asks before an entry changes a closed year: `if (!(await mayChangeYears([date]))) return;` */
 export async function mayChangeYears(dates: (string | undefined)[], companyId?: string): Promise<boolean> {
-  const closing = closingsOf(companyId, dates).find(({ year }) => !agreedYears.has(year));
+  const closing = closingsOf(companyId, dates).find(({ savedAt }) => !agreedClosings.has(savedAt));
   if (!closing) return true;
   const { year, savedAt } = closing;
   const agreed = await confirmed({
@@ -32,6 +35,6 @@ export async function mayChangeYears(dates: (string | undefined)[], companyId?: 
     text: `La chiusura e stata salvata il ${formatDate(savedAt.slice(0, 10))}. Questa registrazione porta la data di quell'anno e ne cambia le cifre: poi la chiusura va controllata e salvata di nuovo.`,
     yes: "Registra comunque",
   });
-  if (agreed && year === today().year) agreedYears.add(year);
+  if (agreed && year === today().year) agreedClosings.add(savedAt);
   return agreed;
 }
