@@ -3,13 +3,14 @@ import type {
   Company,
   FiscalDeadline,
   ProfessionalCase,
+  ProfessionalNote,
   StudioDocumentRequest,
   StudioReviewDocument,
   TeamWorkloadRow,
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
-import { isDocumentSettled, isPressing, unfinishedWork } from "../../shared/studio";
+import { isDocumentSettled, isOpenDeadline, isPressing, unfinishedWork } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -36,9 +37,17 @@ export function inPerimeter<Item extends { companyId: string }>(records: Item[])
 
 const unfinished = remembered(unfinishedWork);
 
-/** The fiscal deadlines that no note has closed, whatever their status. */
+const withoutClosed = remembered((deadlines: FiscalDeadline[], notes: ProfessionalNote[]) => {
+  const unnamed = new Set(unfinishedWork(deadlines, notes, "studio-deadline"));
+  return deadlines.filter((deadline) => unnamed.has(deadline) || isOpenDeadline(deadline));
+});
+
+/**
+ * The fiscal deadlines without those that a note has closed. What is paid in part has such a note as well, and stays
+ * open.
+ */
 export function studioDeadlines(): FiscalDeadline[] {
-  return inPerimeter(unfinished(appState.studioDeadlines, appState.professionalNotes, "studio-deadline"));
+  return inPerimeter(withoutClosed(appState.studioDeadlines, appState.professionalNotes));
 }
 
 export function studioReviews(): StudioReviewDocument[] {

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { proposedShares } from "../../../renderer/studio/reconciliation-form";
-import type { BankReconciliationItem, CashLedgerDocument, Snapshot } from "../../../shared/contracts";
+import type { BankReconciliationItem, CashLedgerDocument, ProfessionalNote, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { firmOn, unpaid } from "../../support/firm";
 import { pageOpener, people, signInAs } from "../../support/page";
@@ -122,6 +122,20 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
   await page.getByRole("row").filter({ hasText: "F24 IVA di aprile" }).getByText("fatto").waitFor();
   expect(app.data.cashLedgerDocuments).toMatchObject([{ paidAt: "2026-05-18", notes: "Controllata" }]);
   expect(app.data.movements[0]).toMatchObject({ date: "2026-05-18" });
+});
+
+test("what is left of a VAT is in sight, though its F24 was confirmed", async () => {
+  const paid = document({ id: "f24", type: "f24", date: "2026-05-18", total: 100, paymentStatus: "pagato" });
+  const content =
+    "F24 confermato. [f24-confirmed:f24-deadline-f24-iva-alfa-2026-04] [studio-deadline:f24-iva-alfa-2026-04]";
+  const { page } = await openTaxTab(firmOn("2026-05-20"), {
+    cashLedgerDocuments: [{ ...paid, pays: { tax: "iva", period: "2026-04" } }],
+    professionalNotes: [{ id: "n1", companyId: "alfa", status: "chiusa", content } as ProfessionalNote],
+  });
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Alfa S.r.l.");
+  await row(page, "F24 IVA 2026-04")
+    .getByRole("cell", { name: formatEuro(32), exact: true })
+    .waitFor();
 });
 
 test("a deadline is entered for a client, completed and opened again", async () => {
