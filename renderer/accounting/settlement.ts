@@ -68,6 +68,7 @@ export function renderSettlementForm(): Markup {
   const amount = installment ? installmentResidual(invoice, installment) : Math.abs(invoiceResidual(invoice));
   const most = installment ? installmentBeforeNotes(invoice, installment) : amount;
   const label = settlementLabel(invoice);
+  const isRefund = invoiceResidual(invoice) < 0;
   return html`
     <form id="settlement-${invoice.id}-${installment?.id}" class="form" data-form="settlement">
       <fieldset class="fields">
@@ -110,8 +111,8 @@ export function renderSettlementForm(): Markup {
         ${renderInfoField("Controparte", invoicePartyName(invoice))}
         ${renderInfoField("Totale documento", formatEuro(invoice.totale))}
         ${renderInfoField("Netto da regolare", formatEuro(invoicePayableAmount(invoice)))}
-        ${renderInfoField("Gia regolato", formatEuro(settledAndCredited(invoice)))}
-        ${renderInfoField(installment ? "Residuo rata" : invoiceResidual(invoice) < 0 ? "Da rimborsare" : "Residuo", formatEuro(amount))}`)}
+        ${renderInfoField(isRefund ? "Pagamenti e note di credito" : "Gia regolato", formatEuro(settledAndCredited(invoice)))}
+        ${renderInfoField(installment ? "Residuo rata" : isRefund ? "Da rimborsare" : "Residuo", formatEuro(amount))}`)}
       <p class="muted">
         <strong>IVA e deducibilita non vengono richieste:</strong>
         sono gia determinate nella registrazione del documento. Questa operazione movimenta soltanto cliente/fornitore e banca o cassa, mantenendo il collegamento alla fattura.

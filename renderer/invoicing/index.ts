@@ -249,7 +249,7 @@ async function downloadXml({ id }: { id: string }): Promise<void> {
   await download("invoice.exportXml", id, "XML scaricato");
   const { notice } = appState;
   if (before || !isSent() || typeof notice !== "object") return;
-  appState.notice = { ...notice, text: "XML scaricato: caricalo sul portale, la fattura risulta inviata" };
+  appState.notice = { ...notice, text: "XML scaricato: ora caricalo sul portale" };
 }
 
 async function download(command: "invoice.exportXml" | "invoice.exportPdf", invoiceId: string, title: string) {

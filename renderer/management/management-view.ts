@@ -1,4 +1,5 @@
 import { formatEuro } from "../../shared/format";
+import { counted } from "../../shared/text";
 import { hasPermissionCode } from "../records/access";
 import { appState } from "../records/state";
 import {
@@ -59,7 +60,7 @@ export function renderManagementView(): Markup {
       id: "management-workspace",
       title: tabNames[current],
       tabs: tabs("Costi e ricavi", tabNames, current, (tab) => html`data-management-tab="${tab}"`),
-      description: `${resolveManagementPeriod().label} · ${rows.length} origini dati incluse. ${description}`,
+      description: `${resolveManagementPeriod().label} · ${counted(rows.length, "origine dati inclusa", "origini dati incluse")}. ${description}`,
       content: html`${renderManagementFilterPanel()}${content}`,
     })}`;
 }
