@@ -24,7 +24,7 @@ export async function doForClients(
     }
   });
   await loadAppData();
-  const done = counted(reached - failures.length, "cliente completato", "clienti completati");
+  const done = `fatto per ${counted(reached - failures.length, "cliente", "clienti")}`;
   if (failures.length > 0) {
     const others = failures.length > namedFailures ? ` Altri ${failures.length - namedFailures} clienti.` : "";
     throw new Error(`${title}: ${done}, ${failures.length} no. ${failures.slice(0, namedFailures).join(" ")}${others}`);

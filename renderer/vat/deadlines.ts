@@ -1,8 +1,9 @@
 import { isFlatRate } from "../../shared/companies";
-import type { CashLedgerDocument, Company } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import type { CashLedgerDocument, Company, VatSettlement } from "../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
+import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
@@ -31,6 +32,14 @@ function periodFigures(company: Company, period: string) {
   const settlement = settlementOf(company, period) ?? nothingDue;
   const isLate = settlement.toPay > 0 && dueDate < todayUtc();
   return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
+}
+
+/** What is overdue of any period, whichever is looked at. After a year the annual return has taken it up. */
+function overdueVat({ clientSince = "" }: Company): VatSettlement[] {
+  const [today, aYearAgo] = [todayUtc(), addDaysIso(todayUtc(), -365)];
+  return scopeToBooks(appState.vatSettlements).filter(
+    ({ toPay, dueDate }) => toPay > 0 && dueDate < today && dueDate >= aYearAgo && dueDate >= clientSince,
+  );
 }
 
 function verdict({ toPay, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
@@ -68,14 +77,20 @@ export function renderVatDeadlines(company: Company): Markup {
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
-  const payment = toPay > 0 && html`data-tax="iva" data-period="${vatPeriodMonths(company, period).at(-1)}"`;
+  const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
+  const payment = toPay > 0 && paymentOf(vatPeriodMonths(company, period).at(-1)!);
+  const overdue = overdueVat(company);
+  const [longest] = overdue;
+  const latePayment = isLate ? payment : longest && paymentOf(longest.period);
+  const mustSettle = isLate || longest !== undefined;
+  const late = overdue.map((one) => `IVA ${settledPeriodLabel(company, one.period)} ${formatEuro(one.toPay)}`);
   const ofVat = [
     toPay > 0 ? "preparare F24 IVA" : isPaid ? "F24 IVA versato" : "verificare credito IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
   ];
   const reminders = [
     ...(flatRate && toPay === 0 ? ["verificare solo operazioni fuori regime"] : ofVat),
-    open > 0 ? `${open} F24 da chiudere` : "F24 senza arretrati aperti",
+    open > 0 ? `${open} F24 da chiudere` : longest ? "versare l'IVA scaduta" : "F24 senza arretrati aperti",
     "confermare eventuale ravvedimento prima del pagamento tardivo",
   ];
   return html`
@@ -85,7 +100,7 @@ export function renderVatDeadlines(company: Company): Markup {
       actions: html`
         ${pill(tone, text)}
         <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
-        <button type="button" class="button small" data-modal="ravvedimento" ${isLate && payment}>Calcola ravvedimento</button>`,
+        <button type="button" class="button small" data-modal="ravvedimento" ${latePayment}>Calcola ravvedimento</button>`,
     })}
     ${figures("Scadenze fiscali operative", [
       {
@@ -115,9 +130,13 @@ export function renderVatDeadlines(company: Company): Markup {
       },
       {
         label: "Ravvedimento",
-        value: isLate ? "da calcolare" : "pronto",
-        note: isLate ? "Valuta ravvedimento prima del pagamento" : "Disponibile per ritardi o correzioni",
-        tone: isLate ? "red" : "green",
+        value: mustSettle
+          ? ["da calcolare", longest && formatEuro(sumMoney(overdue, (one) => one.toPay))].filter(Boolean).join(" - ")
+          : "pronto",
+        note: mustSettle
+          ? ["Valuta ravvedimento prima del pagamento", late.join(", ")].filter(Boolean).join(": ")
+          : "Disponibile per ritardi o correzioni",
+        tone: mustSettle ? "red" : "green",
         opens: html`data-view="cash" data-tab="latePayments"`,
       },
     ])}`;

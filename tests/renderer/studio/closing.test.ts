@@ -26,7 +26,7 @@ test("the month of all clients is begun at once, and one of them is closed, chan
   const { app, page } = await openMay("IVA e chiusure");
   expect(await figure(page, "Non avviate")).toBe("5");
   await press(page, "Genera o aggiorna le checklist di 5 clienti");
-  await page.getByText("Checklist di maggio 2026: 5 clienti completati.").waitFor();
+  await page.getByText("Checklist di maggio 2026: fatto per 5 clienti.").waitFor();
   expect(await figure(page, "Non avviate")).toBe("0");
 
   await press(page, "Alfa S.r.l.");
@@ -96,7 +96,7 @@ test("the clients without a report on the chosen month get theirs, one by one or
   expect(await figure(page, "Senza report")).toBe("4");
 
   await press(page, "Genera i 4 report mancanti");
-  await page.getByText("Report di maggio 2026: 4 clienti completati.").waitFor();
+  await page.getByText("Report di maggio 2026: fatto per 4 clienti.").waitFor();
   expect(await figure(page, "Senza report")).toBe("0");
   expect(new Set(app.data.studioClientReports.map(({ companyId }) => companyId)).size).toBe(5);
   // Another month is another matter.

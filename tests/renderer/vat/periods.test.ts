@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { renderVatDeadlines } from "../../../renderer/vat/deadlines";
 import { resolveVatPeriod, settledPeriodLabel } from "../../../renderer/vat/periods";
@@ -64,4 +64,27 @@ test("a period says whether its VAT is paid, still due or covered by a credit", 
   ]);
   expect(shown({ toPay: 0, remainingCredit: 50 })).toEqual(["credito/ok", `Credito da riportare ${formatEuro(50)}`]);
   expect(shown({}, { ...company, accountingRegime: "forfettario" })).toEqual(["regime forfettario"]);
+});
+
+test("whichever period is looked at, VAT that is overdue is in sight", () => {
+  vi.useFakeTimers({ now: new Date("2026-11-20T09:00:00Z"), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const company = { id: "alfa", ivaPeriodicity: "mensile", accountingRegime: "ordinaria" } as Company;
+  const settlement = (period: string, toPay: number) =>
+    ({ companyId: "alfa", period, dueDate: vatDueDate(company, period), toPay }) as VatSettlement;
+  const settlements = [
+    settlement("2025-09", 10), // The annual return has taken it up.
+    settlement("2026-08", 20),
+    settlement("2026-10", 400),
+    settlement("2026-11", 600),
+  ];
+  const shown = (clientSince?: string) => {
+    const client = { ...company, clientSince };
+    resetAppState({ companies: [client], vatSettlements: settlements });
+    Object.assign(appState, { vatPeriodMode: "month", vatYear: 2026, vatMonth: 11 });
+    return renderVatDeadlines(client).text.match(/da calcolare[^<]*|pronto|senza arretrati/g);
+  };
+  expect(shown()).toEqual([`da calcolare - ${formatEuro(420)}`]);
+  expect(shown("2026-10-01")).toEqual([`da calcolare - ${formatEuro(400)}`]);
+  expect(shown("2026-11-18")).toEqual(["senza arretrati", "pronto"]);
 });
