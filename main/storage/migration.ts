@@ -165,11 +165,14 @@ function completeCompany(company: Company): Company {
   });
 }
 
-/** No later document may change since when a client is known, and with that what he owes. */
+/**
+ * No later document may change since when a client is known, and with that what he owes. Earlier versions have kept no
+ * more of it than the year.
+ */
 function withBeginning(company: Company, { invoices }: Snapshot): Company {
   if (company.createdAt || company.clientSince) return company;
   const entered = recordsOfCompany(invoices, company.id).flatMap(({ createdAt }) => createdAt || []);
-  return { ...company, clientSince: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
+  return { ...company, createdAt: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
 }
 
 /**

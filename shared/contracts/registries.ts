@@ -55,7 +55,7 @@ export interface Company {
   fiscalProfileReviewedBy?: string;
   deductibilityRules?: DeductibilityRule[];
   demoEnvironment?: boolean;
-  /** Unknown of companies that earlier versions have entered. */
+  /** Of companies that earlier versions have entered the first day of the year. */
   createdAt?: string;
   /** The day since which the firm sees to its taxes, where that isn't the one on which the company was entered. */
   clientSince?: string;

@@ -149,11 +149,12 @@ function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
 
 /**
  * The periods with documents whose VAT is the firm's business. Unless it has said since when, that begins with the year in
- * which the client was entered: who brings the documents of May in June may have paid nothing for them yet. A quarter
- * goes by its last month.
+ * which the client was entered, and three months before at the latest: who brings the documents of May in June, or those
+ * of November in January, may have paid nothing for them yet. A quarter goes by its last month.
  */
 function vatPeriods(data: Books, company: Company): string[] {
-  const since = company.clientSince || yearStart(takenOn(company));
+  const entered = takenOn(company);
+  const since = company.clientSince || [yearStart(entered), addDaysIso(entered, -92)].sort()[0]!;
   const periods = activeMonths(data).map((month) => vatPeriodMonths(company, month).at(-1)!);
   return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= since);
 }
@@ -169,15 +170,12 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
   return periods.filter((period) => period === latest || vatDueDate(company, period) >= todayUtc());
 }
 
-/** Of what is overdue the payment is asked for until it is made. */
+/** Of what is overdue the payment is asked for until it is made, however long ago it was due. */
 function vatDeadlines(data: Sources, company: Company): ComputedDeadline[] {
   const current = currentVatPeriods(data, company);
-  // After a year the annual return has taken up what was not paid.
-  const aYearAgo = addDaysIso(todayUtc(), -365);
   return vatPeriods(data, company).flatMap((period) => {
     if (current.includes(period)) return deadlinesOfVatPeriod(data, company, period);
-    const { dueDate, toPay } = vatSettlementOf(data, company, period);
-    if (dueDate < aYearAgo || toPay === 0) return [];
+    if (vatSettlementOf(data, company, period).toPay === 0) return [];
     return deadlinesOfVatPeriod(data, company, period).filter(
       (deadline) => isVatPayment(deadline) && !isResolved(data, deadline),
     );

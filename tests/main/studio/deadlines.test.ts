@@ -81,9 +81,8 @@ test("overdue VAT is asked for until it is paid", () => {
   const general = vatForm("alfa", "2026-06-15", { category: "F24 tributi", total: 500 });
   expect(overdue(...inTime, prepared, withheld, general, late)).toEqual(["2026-04", "2026-05", "2026-07"]);
 
-  // After a year the annual return has taken it up. June was due on 16 July 2026.
-  const yearsLater = (day: string) => vatPayments(firmOn(day), "alfa")[0]?.slice(0, 7);
-  expect([yearsLater("2027-07-16"), yearsLater("2027-07-17")]).toEqual(["2026-06", "2026-07"]);
+  // No return takes it up, however late it is.
+  expect(vatPayments(firmOn("2029-07-20"), "alfa")[0]).toBe("2026-01: 132 by 2026-02-16");
 });
 
 test("what a client owes depends on when he came to the firm, and on no document", async () => {
@@ -100,8 +99,8 @@ test("what a client owes depends on when he came to the firm, and on no document
   expect(calendarOf(inJune)[0]?.dueDate).toBe("2026-06-30");
   const may = { ...inJune, invoices: inJune.invoices.filter(({ issueDate }) => issueDate.startsWith("2026-05")) };
   expect(vatOf(may)).toEqual(["2026-05"]);
-  // Nobody asks the client of January for the VAT of last spring.
-  expect(vatOf(entered("2027-01-25", "2027-01-20T09:00:00.000Z"))).toEqual(["2026-12"]);
+  // Nobody asks the client of January for the VAT of last spring, but for that of the last months.
+  expect(vatOf(entered("2027-01-25", "2027-01-20T09:00:00.000Z"))).toEqual(["2026-10", "2026-11", "2026-12"]);
 
   // Whoever knows better says it.
   const told = (clientSince: string) => ({
