@@ -23,7 +23,7 @@ import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
 import { computeVatRegisters } from "../vat/registers";
-import { vatSettlementOf } from "../vat/settlements";
+import { companyVatSettlements } from "../vat/settlements";
 import { type AccountBalances, netDebit } from "./account-balances";
 
 /** What is still to be done or looked at before a year's balance can be trusted. */
@@ -90,12 +90,16 @@ function vatStep(
   const vatAccounts = new Set([outputVat, ownVat, inputVat, vatToSettle, splitPaymentVat]);
   const amount = roundMoney(-sumMoney([...vatAccounts], (account) => netDebit(balances, account)));
   const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
+  const settlements = companyVatSettlements(data, companyId).filter(({ period }) => period <= `${year}-12`);
+  const open = settlements.filter(({ toPay }) => toPay > 0);
+  const toPay = sumMoney(open, (settlement) => settlement.toPay);
   if (isFlatRate(company, `${year}-12-31`)) {
-    const isOwed = cents(amount) > 0;
+    // What was paid in excess for one month pays for no other.
+    const isOwed = toPay > 0;
     return {
       ...step,
       status: isOwed ? "warning" : "ok",
-      detail: `Regime forfettario: liquidazione IVA ordinaria non prevista, salvo casi particolari.${isOwed ? ` IVA ancora da versare ${formatEuro(amount)}.` : ""}`,
+      detail: `Regime forfettario: liquidazione IVA ordinaria non prevista, salvo casi particolari.${isOwed ? ` IVA ancora da versare ${formatEuro(toPay)}.` : ""}`,
       action: isOwed ? "Versa con F24 l'IVA degli acquisti integrati." : "Verifica solo operazioni fuori regime.",
     };
   }
@@ -108,11 +112,13 @@ function vatStep(
         liquidation.period.startsWith(`${year}-`) &&
         settlesSamePeriod(company, liquidation, latestMonth),
     );
-  const left = company && latestMonth ? vatLeft(vatSettlementOf(data, company, latestMonth)) : amount;
-  const asSettled = differs(left, amount) ? ` Saldo della liquidazione ${formatEuro(left)}.` : "";
+  const left = latestMonth ? vatLeft({ toPay, remainingCredit: settlements.at(-1)?.remainingCredit ?? 0 }) : amount;
+  const asSettled = differs(left, amount) ? ` Saldo delle liquidazioni ${formatEuro(left)}.` : "";
+  // The last period may wait for its day once its liquidation is closed; those before it don't.
+  const isLate = latestMonth !== undefined && open.some(({ period }) => period < latestMonth);
   return {
     ...step,
-    status: cents(amount) !== 0 && !settled ? "warning" : "ok",
+    status: isLate || (cents(amount) !== 0 && !settled) ? "warning" : "ok",
     detail: `Saldo IVA contabile stimato ${formatEuro(amount)}${latestMonth ? ` sul periodo ${latestMonth}` : ""}.${asSettled}`,
     action: "Chiudi liquidazioni e collega F24 prima del bilancio.",
   };

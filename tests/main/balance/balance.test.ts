@@ -126,9 +126,14 @@ test("a closed year says that the journal has changed it since", () => {
 
 test("VAT is owed on whatever account the company books it", () => {
   const company = { id: "alfa", defaultVatAccount: "260.005" } as Company;
-  const vatStep = (amounts: Record<string, number>, invoices: Invoice[] = []) =>
+  const vatStep = (amounts: Record<string, number>, invoices: Invoice[] = [], settled: string[] = []) =>
     computeBalanceFromMovements(
-      books({ companies: [company], invoices, movements: [movement("2026-03-10", amounts)] }),
+      books({
+        companies: [company],
+        invoices,
+        movements: [movement("2026-03-10", amounts)],
+        vatLiquidations: settled.map((period) => ({ companyId: "alfa", period, status: "chiusa" })),
+      }),
       accountant,
       2026,
     ).closingSteps.find(({ id }) => id === "closing-vat");
@@ -138,8 +143,18 @@ test("VAT is owed on whatever account the company books it", () => {
   expect(vatStep({ "100.001": 0, "260.005": -220, "260.001": 220 })).toMatchObject({ amount: 0, status: "ok" });
   // Where the registers say otherwise, both are named.
   expect(vatStep({ "120.001": 132, "260.005": -132 }, [invoice()])?.detail).toBe(
-    `Saldo IVA contabile stimato ${formatEuro(132)} sul periodo 2026-03. Saldo della liquidazione ${formatEuro(220)}.`,
+    `Saldo IVA contabile stimato ${formatEuro(132)} sul periodo 2026-03. Saldo delle liquidazioni ${formatEuro(220)}.`,
   );
+  // Once its liquidation is closed, the last month may wait to be paid, but none before it.
+  const february = invoice({ id: "f0", issueDate: "2026-02-10" });
+  expect(vatStep({ "120.001": 220, "260.005": -220 }, [invoice()], ["2026-03"])?.status).toBe("ok");
+  expect(vatStep({ "120.001": 440, "260.005": -440 }, [february, invoice()], ["2026-03"])).toMatchObject({
+    ...{
+      amount: 440,
+      status: "warning",
+      detail: `Saldo IVA contabile stimato ${formatEuro(440)} sul periodo 2026-03.`,
+    },
+  });
 });
 
 test("a purchase that is an asset is named until it has left the costs", () => {

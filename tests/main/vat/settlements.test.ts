@@ -310,17 +310,27 @@ test("the flat rate owes the VAT of purchases that bear none, each month by the 
     ];
   };
   expect(await due()).toEqual([132, [132, "2026-06-16", "260.003"], 132, ["vendite 132"]]);
-  await app.command("partner", "cash.createDocument", {
-    ...{ companyId, date: "2026-06-10", type: "f24", direction: "uscita", subjectName: "Agenzia delle Entrate" },
-    ...{ category: "F24 IVA", description: "IVA", amount: 132, vatRate: 0, deductible: "da_verificare" },
-    ...{
-      accountCode: "260.003",
-      paymentStatus: "pagato",
-      paidAt: "2026-06-10",
-      pays: { tax: "iva", period: "2026-05" },
-    },
-  });
+  const pay = () =>
+    app.command("partner", "cash.createDocument", {
+      ...{ companyId, date: "2026-06-10", type: "f24", direction: "uscita", subjectName: "Agenzia delle Entrate" },
+      ...{ category: "F24 IVA", description: "IVA", amount: 132, vatRate: 0, deductible: "da_verificare" },
+      ...{
+        accountCode: "260.003",
+        paymentStatus: "pagato",
+        paidAt: "2026-06-10",
+        pays: { tax: "iva", period: "2026-05" },
+      },
+    });
+  await pay();
   expect(await due()).toEqual([undefined, undefined, 0, ["vendite 132"]]);
+  // Without a return what was paid twice pays for no other month, though the journal is even.
+  await pay();
+  await app.store.mutate(({ invoices }) => void invoices.push({ ...integrated, id: "june", issueDate: "2026-06-05" }));
+  await app.command("partner", "invoice.postAccounting", { invoiceId: "june" });
+  const { closingSteps } = await app.ask("partner", "balance.calculated", { companyId, year: 2026 });
+  expect(closingSteps.find(({ id }) => id === "closing-vat")).toMatchObject({
+    ...{ amount: 0, status: "warning", detail: expect.stringContaining(`da versare ${formatEuro(132)}.`) },
+  });
   await expect(app.command("partner", "vat.generateLiquidation", { companyId, period: "2026-05" })).rejects.toThrow(
     "Regime forfettario",
   );
