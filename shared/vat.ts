@@ -87,7 +87,7 @@ export function vatPeriodDueOn(date: string, company: VatRhythm): string | undef
 }
 
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */
-export function vatPeriodNamedIn(text: string): string | undefined {
+function vatPeriodNamedIn(text: string): string | undefined {
   const [, year, month, quarter] = /^(\d{4})(?:-(0[1-9]|1[0-2])(?![\d-])|[ -]Q([1-4])\b)/.exec(text.trim()) ?? [];
   return year && `${year}-${month ?? String(Number(quarter) * 3).padStart(2, "0")}`;
 }

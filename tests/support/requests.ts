@@ -16,6 +16,7 @@ import {
   type CommandName,
   type Commands,
   type Company,
+  type Counterparty,
   ipcChannels,
   type Queries,
   type QueryName,
@@ -38,6 +39,22 @@ export function realCompany(): Company {
   const numbers = { partitaIva: "01234567897", codiceFiscale: "01234567897" };
   return { ...startingCompany(), ...numbers, ragioneSociale: "Officina Bellini S.r.l." };
 }
+
+/** A customer of the company to whom it can issue invoices; `invoice` of the books names it. */
+export const rossi: Counterparty = {
+  id: "rossi",
+  companyId: "company-initial",
+  denominazione: "Rossi Spa",
+  partitaIva: "01234567890",
+  codiceFiscale: "01234567890",
+  codiceSdi: "ABC1234",
+  pec: "",
+  indirizzo: "Via Roma 1",
+  comune: "Roma",
+  provincia: "RM",
+  cap: "00100",
+  paese: "IT",
+};
 
 /** A new archive with a second company and a user of each role, whose id is the role's short name. */
 export function office(): Snapshot {

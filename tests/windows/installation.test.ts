@@ -9,12 +9,12 @@ import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import type { Counterparty, DesktopBridge } from "../../shared/contracts";
+import type { DesktopBridge } from "../../shared/contracts";
 import { invoice } from "../support/books";
 import { CentralServer, centralPassword } from "../support/central-server";
 import { people } from "../support/page";
 import { startProxy } from "../support/proxy";
-import { office, realCompany } from "../support/requests";
+import { office, realCompany, rossi } from "../support/requests";
 import { enter } from "../window/launch";
 import { hasWindows, startWindows } from "./computer";
 
@@ -25,19 +25,12 @@ const nextVersion = version.replace(/\d+$/, (last: string) => Number(last) + 1);
 const schema = `<schema xmlns="http://www.w3.org/2001/XMLSchema"><element name="Altro"/></schema>`;
 
 const companyId = "company-initial";
-const customer: Counterparty = {
+const customer = {
+  ...rossi,
   id: "nardi",
-  companyId,
   denominazione: "Tessitura Nardi S.n.c.",
   partitaIva: "07643520567",
   codiceFiscale: "07643520567",
-  codiceSdi: "ABC1234",
-  pec: "",
-  indirizzo: "Via Roma 1",
-  comune: "Roma",
-  provincia: "RM",
-  cap: "00100",
-  paese: "IT",
 };
 const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState: "non_inviata" });
 

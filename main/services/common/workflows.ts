@@ -19,7 +19,7 @@ function nextStudioWorkflowVersion(data: Evidence, kind: Kind, entityId: string)
 }
 
 /** The confirmations that are not annulled, the latest first. Older archives may hold several of one piece of work. */
-export function activeStudioWorkflows(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord[] {
+function activeStudioWorkflows(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord[] {
   return recordsAbout(data, kind, entityId)
     .filter(({ status }) => status === "attivo")
     .sort(

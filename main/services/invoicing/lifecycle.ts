@@ -99,7 +99,7 @@ function assertValid({ issues }: FatturaPaValidation, check = "Validazione Fattu
 // XML
 
 /** The document of an invoice as its records stand now; refused when they break the business rules. */
-export function buildXml(data: Snapshot, invoice: Invoice): string {
+function buildXml(data: Snapshot, invoice: Invoice): string {
   const { company, counterparty } = partiesOf(data, invoice);
   if (!company || !counterparty) throw new Error("Dati anagrafici incompleti per generare XML.");
   const document = reading(invoice);

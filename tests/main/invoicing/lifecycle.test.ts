@@ -9,32 +9,18 @@ import { getSdiProvider } from "../../../main/services/invoicing/sdi-queue";
 import { calculateXmlHash } from "../../../main/services/invoicing/xml-hash";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { startingCompany } from "../../../shared/companies";
-import type { Company, Counterparty, Invoice, SdiProviderSettings, Snapshot } from "../../../shared/contracts";
+import type { Company, Invoice, SdiProviderSettings, Snapshot } from "../../../shared/contracts";
 import { accountant, invoice } from "../../support/books";
 import { CentralServer, centralPassword } from "../../support/central-server";
 import { installationWithSchema } from "../../support/official-schema";
-import { application, desktop, MemoryStore, office, realCompany } from "../../support/requests";
+import { application, desktop, MemoryStore, office, realCompany, rossi } from "../../support/requests";
 
 const companyId = "company-initial";
-const customer: Counterparty = {
-  id: "rossi",
-  companyId,
-  denominazione: "Rossi Spa",
-  partitaIva: "01234567890",
-  codiceFiscale: "01234567890",
-  codiceSdi: "ABC1234",
-  pec: "",
-  indirizzo: "Via Roma 1",
-  comune: "Roma",
-  provincia: "RM",
-  cap: "00100",
-  paese: "IT",
-};
 const draft = { id: "f1", companyId, state: "bozza", sdiState: "non_inviata" } as const;
 
 const archive = (...invoices: Partial<Invoice>[]) => ({
   companies: [realCompany()],
-  customers: [customer],
+  customers: [rossi],
   invoices: invoices.map((parts) => invoice({ ...draft, ...parts })),
 });
 
@@ -154,7 +140,7 @@ test("an invoice goes out under the name of its sender's file, which it keeps", 
 });
 
 test("two workstations that send at the same moment never give the same name", async (context) => {
-  const start: Snapshot = { ...office(), customers: [customer] };
+  const start: Snapshot = { ...office(), customers: [rossi] };
   // Companies may share a sender.
   const [companies, known] = [["company-initial", "company-other"], new Map<string | undefined, Invoice>()];
   const twins: Invoice[] = [];
@@ -189,7 +175,7 @@ test("two workstations that send at the same moment never give the same name", a
 
 test("a document that breaks the schema is not generated", async (context) => {
   const installation = installationWithSchema(context);
-  const customers = [{ ...customer, codiceSdi: "ABC" }];
+  const customers = [{ ...rossi, codiceSdi: "ABC" }];
   const store = new MemoryStore({ ...office(), ...archive({ state: "emessa" }), customers });
   const services = new AppServices(store, { ...desktop(), ...installation });
   const scope = { ...accountant, companyIds: [companyId] };

@@ -1,23 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { Company, Invoice, InvoiceDraftPayload, VatLiquidation } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
-import { application, realCompany } from "../../support/requests";
+import { application, realCompany, rossi } from "../../support/requests";
 
 const companyId = "company-initial";
-const customer = {
-  id: "rossi",
-  companyId,
-  denominazione: "Rossi Spa",
-  partitaIva: "01234567890",
-  codiceFiscale: "01234567890",
-  codiceSdi: "ABC1234",
-  pec: "",
-  indirizzo: "Via Roma 1",
-  comune: "Roma",
-  provincia: "RM",
-  cap: "00100",
-  paese: "IT",
-};
 const flatRate = { accountingRegime: "forfettario", regimeFiscale: "RF19" } as const;
 const ordinary = { accountingRegime: "ordinaria", regimeFiscale: "RF01" } as const;
 
@@ -30,7 +16,7 @@ afterEach(() => void vi.useRealTimers());
 function office(...invoices: Partial<Invoice>[]) {
   const app = application({
     companies: [realCompany()],
-    customers: [customer],
+    customers: [rossi],
     invoices: invoices.map((parts) => invoice({ companyId, ...parts })),
   });
   return {

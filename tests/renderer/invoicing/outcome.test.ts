@@ -1,27 +1,12 @@
 import { expect, test } from "vitest";
-import type { ConservationSettings, Counterparty, Invoice } from "../../../shared/contracts";
+import type { ConservationSettings, Invoice } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
-import { application, realCompany } from "../../support/requests";
+import { application, realCompany, rossi } from "../../support/requests";
 import { press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
-
-const customer: Counterparty = {
-  id: "rossi",
-  companyId,
-  denominazione: "Rossi Spa",
-  partitaIva: "01234567890",
-  codiceFiscale: "01234567890",
-  codiceSdi: "ABC1234",
-  pec: "",
-  indirizzo: "Via Roma 1",
-  comune: "Roma",
-  provincia: "RM",
-  cap: "00100",
-  paese: "IT",
-};
 
 const sent: Partial<Invoice> = {
   companyId,
@@ -48,7 +33,7 @@ test("whoever uploads to the portal enters the answer and writes the replacement
   ];
   const invoices = [invoice(sent)];
   const companies = [realCompany()];
-  const app = application({ users: await people(), companies, customers: [customer], invoices, conservationSettings });
+  const app = application({ users: await people(), companies, customers: [rossi], invoices, conservationSettings });
   const page = await openPage(app);
   await page.setViewportSize({ width: 1180, height: 760 });
   await signInAs(page, "platform");
