@@ -4,6 +4,8 @@ import { excerpt, localDomain, MailConnection, refusedLogin } from "./connection
 
 const replyTimeoutMs = 16_000;
 
+const unavailable = "Il server di posta non accetta collegamenti. ";
+
 interface MailMessage {
   /** Whom its recipient sees as the sender of the mailbox. */
   senderName: string;
@@ -82,12 +84,19 @@ async function runSmtpSession<Result>(
   try {
     const greeting = await nextReply(connection);
     if (!greeting.startsWith("220")) {
-      throw new Error(`Il server di posta non accetta collegamenti. PEC SMTP: ${greeting.slice(0, 240)}`);
+      throw new Error(`${unavailable}PEC SMTP: ${greeting.slice(0, 240)}`);
     }
-    await take(`EHLO ${localDomain}`, ["250"], "Il server di posta non accetta collegamenti. ");
-    await take("AUTH LOGIN", ["334"], refusedLogin);
-    await take(base64(username), ["334"], refusedLogin);
-    await take(base64(password), ["235"], refusedLogin);
+    await take(`EHLO ${localDomain}`, ["250"], unavailable);
+    const login = [
+      ["AUTH LOGIN", "334"],
+      [base64(username), "334"],
+      [base64(password), "235"],
+    ] as const;
+    for (const [line, accepted] of login) {
+      const reply = await ask(line);
+      // A server that is short of something says nothing of the password.
+      check(reply, [accepted], reply.startsWith("4") ? unavailable : refusedLogin);
+    }
     const result = await useSession({ ask, check, take });
     connection.close("QUIT");
     return result;

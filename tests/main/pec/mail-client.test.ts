@@ -66,6 +66,11 @@ describe("sending", () => {
       "PEC SMTP 550: 550-5.1.1 casella 550 inesistente",
     ],
     ["a refused message", { ".": "554 5.7.1 rifiutato\r\n" }, "PEC SMTP 554: 554 5.7.1 rifiutato"],
+    [
+      "a server that knows nobody just now",
+      { AUTH: "454 4.7.0 riprova\r\n" },
+      /^Il server di posta non accetta collegamenti\. PEC SMTP 454: 454 4\.7\.0 riprova/,
+    ],
     ["no password", { MAIL: `503 ${credentials.password} UMOgInNzXHc=\r\n` }, "PEC SMTP 503: 503 *** ***"],
   ])("reports %s", async (_, refusals, message) => {
     const server = await startSmtpServer({ ...credentials, refusals });
