@@ -24,7 +24,7 @@ import { noteMarker } from "../../../shared/studio";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
-import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
+import { activeStudioWorkflow, annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { refreshManagementSeries } from "../management/management";
 import { removeAsset, withdrawDepreciation } from "./fixed-assets";
 import { automaticMovement, enterMovement } from "./movements";
@@ -246,7 +246,9 @@ function withdrawConfirmation(draft: Snapshot, scope: Scope, { id }: CashLedgerD
       kind === "f24_confirmation" && status === "attivo" && relatedEntityIds.includes(id),
   );
   for (const { entityId, relatedEntityIds } of confirmations) {
-    annulStudioWorkflows(draft, scope, "f24_confirmation", entityId);
+    annulStudioWorkflows(draft, scope, "f24_confirmation", entityId, id);
+    // Another form has paid a part of the same tax.
+    if (activeStudioWorkflow(draft, "f24_confirmation", entityId)) continue;
     const deadlines = relatedEntityIds.filter((one) => one !== id);
     unmarkWork(draft, [
       noteMarker("f24-confirmed", entityId),

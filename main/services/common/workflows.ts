@@ -35,19 +35,22 @@ export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: strin
   return activeStudioWorkflows(data, kind, entityId)[0];
 }
 
-/** Takes back all that confirms this piece of work. */
+/** Takes back all that confirms this piece of work, or only what confirms it with one document. */
 export function annulStudioWorkflows(
   draft: Snapshot,
   scope: Scope,
   kind: Kind,
   entityId: string,
+  documentId?: string,
 ): StudioWorkflowRecord[] {
   const annulled = {
     status: "annullato",
     annulledAt: new Date().toISOString(),
     annulledByName: userName(draft, scope.id),
   } satisfies Partial<StudioWorkflowRecord>;
-  const confirmations = activeStudioWorkflows(draft, kind, entityId);
+  const confirmations = activeStudioWorkflows(draft, kind, entityId).filter(
+    ({ relatedEntityIds }) => !documentId || relatedEntityIds.includes(documentId),
+  );
   for (const { id } of confirmations) Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
   return confirmations;
 }

@@ -191,6 +191,7 @@ const classify = (accountCode: string) => (draft: Snapshot) => {
 };
 const postPurchase = (archive: Archive) => archive.change(postAccounting, { invoiceId: "alfa-passiva-6" });
 const itemId = "f24-deadline-ritenute-alfa-2026-07";
+const vatItemId = "f24-deadline-f24-iva-alfa-2026-06";
 
 interface Mistake {
   before?: (archive: Archive) => void;
@@ -265,6 +266,19 @@ const mistakes: Record<string, Mistake> = {
       return archive.read().movements[0]!;
     },
     right: (archive) => archive.change(confirmStudioF24Payment, { itemId, paidAt: "2026-07-12" }),
+  },
+  "the confirmed rest of a VAT that was paid in part": {
+    before: (archive) => {
+      const june = { ...form, pays: { tax: "iva", period: "2026-06" }, paymentStatus: "non_pagato" } as const;
+      archive.change(createCashLedgerDocument, { ...june, amount: 100, dueDate: "2026-07-16" });
+      archive.change(confirmStudioF24Payment, { itemId: vatItemId, paidAt: "2026-07-11" });
+      archive.change(createCashLedgerDocument, { ...june, amount: 32, dueDate: "2026-07-16" });
+    },
+    wrong: (archive) => {
+      archive.change(confirmStudioF24Payment, { itemId: vatItemId, paidAt: "2026-07-11" });
+      return archive.read().movements[0]!;
+    },
+    right: (archive) => archive.change(confirmStudioF24Payment, { itemId: vatItemId, paidAt: "2026-07-12" }),
   },
   "a share of depreciation": {
     before: (archive) => {
