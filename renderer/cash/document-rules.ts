@@ -83,10 +83,15 @@ function alignTax(control: Controls, changed?: string): void {
   }
 }
 
-/** Other taxes may be paid with VAT credit. From the VAT itself it is taken off already. */
+/**
+ * Taxes may be paid with VAT credit. From the VAT itself it is taken off already, but for a credit that is older than the
+ * documents which are kept here.
+ */
 function alignCredit(control: Controls, isF24: boolean): void {
   const credit = control("vatCredit");
-  const isOffered = isF24 && Boolean(control("pays")?.value) && paidTax(control("pays").value)?.tax !== "iva";
+  const tax = control("pays")?.value ?? "";
+  const isUnknown = openTax(tax)?.earlierCredit === 0 || Boolean(completedF24()?.vatCredit);
+  const isOffered = isF24 && tax !== "" && (paidTax(tax)?.tax !== "iva" || isUnknown);
   show(credit, isOffered);
   if (!isOffered) credit.value = "";
 }

@@ -82,7 +82,10 @@ export interface CashLedgerPayload extends FileAttachment {
   pays?: PaidTax;
   /** Of an F24 form: what of its amount is no tax but a cost, such as penalty and interest of a late payment. */
   surcharge?: number;
-  /** Of an F24 form for another tax: what of its amount was paid with VAT credit in place of money. */
+  /**
+   * Of an F24 form: what of its amount was paid with VAT credit in place of money. On one for VAT only a credit that no
+   * document tells of: the others are taken off already.
+   */
   vatCredit?: number;
   f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
   f24Protocol?: string;

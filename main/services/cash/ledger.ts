@@ -222,9 +222,6 @@ function validateF24({ pays, surcharge = 0, vatCredit = 0, amount }: CashLedgerP
   if (!isAmount(vatCredit) || vatCredit > amount) {
     throw new Error("Il credito IVA compensato non puo superare l'importo dell'F24.");
   }
-  if (vatCredit > 0 && pays?.tax === "iva") {
-    throw new Error("Il credito dei periodi precedenti e gia detratto dall'IVA da versare: non indicarlo di nuovo.");
-  }
 }
 
 function assertPercentage(label: string, percentage: number | undefined): void {

@@ -1,4 +1,6 @@
-import type { OpenTax } from "../../../shared/contracts";
+import { isFlatRate } from "../../../shared/companies";
+import type { Company, OpenTax, VatSettlement } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
 import { vatPeriodLabel } from "../../../shared/vat";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -14,14 +16,14 @@ const companyOpenTaxes = companyFigures(deadlineCollections, (data, companyId): 
   const [company] = data.companies;
   if (!company) return [];
   const vat = companyVatSettlements(data, companyId)
-    .filter(({ toPay }) => toPay > 0)
+    .filter((settlement) => settlement.toPay > 0 || takesAdvance(company, settlement))
     .map(({ period, dueDate, toPay, interestToPay, earlierCredit }) => ({
       companyId,
       pays: { tax: "iva", period },
       taxType: "iva_periodica" as const,
-      title: `F24 IVA ${vatPeriodLabel(company, period)}`,
+      title: `${toPay > 0 ? "F24" : "Acconto"} IVA ${vatPeriodLabel(company, period)}`,
       dueDate,
-      amount: toPay,
+      amount: toPay > 0 ? toPay : undefined,
       surcharge: interestToPay,
       earlierCredit,
       accountCode: debtAccount(company, "iva_periodica", `${period}-01`),
@@ -36,5 +38,11 @@ const companyOpenTaxes = companyFigures(deadlineCollections, (data, companyId): 
     });
   return [...vat, ...others].sort(inDueOrder);
 });
+
+/** The advance of December is paid before the documents of the period are known. */
+function takesAdvance(company: Company, { period, dueDate }: VatSettlement): boolean {
+  const today = todayUtc();
+  return period.endsWith("-12") && `${period}-01` <= today && today <= dueDate && !isFlatRate(company, `${period}-01`);
+}
 
 export const listOpenTaxes = listOverCompanies(companyOpenTaxes, inDueOrder);

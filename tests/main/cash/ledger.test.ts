@@ -217,7 +217,7 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
     [unpaid, "gia in prima nota"],
     [{ ...paid, surcharge: 600 }, "non possono superare l'importo"],
     [{ ...paid, pays: { tax: "iva", period: "marzo" } }, "Periodo IVA non valido"],
-    [{ ...paid, vatCredit: 100 }, "gia detratto dall'IVA da versare"],
+    [{ ...paid, vatCredit: 600 }, "non puo superare l'importo"],
     [{ ...paid, type: "altro", vatNature: "N2.2" }, "Solo un F24 gia preparato"],
   ];
   const before = ledger.data;

@@ -90,6 +90,16 @@ test("a credit with which another tax was paid is taken off no VAT", () => {
   expect(settlements(monthly, year, [prepared])).toEqual(settlements(monthly, year));
 });
 
+test("a credit from before the first document pays VAT as money does, and is taken off nowhere else", () => {
+  const spring = trading({ "2026-03": [880, 0], "2026-04": [440, 0] });
+  const march = vatForm("2026-03", 880, "2026-04-16", { vatCredit: 330 });
+  expect(settlements(monthly, spring, [march])).toEqual([
+    "2026-03: 0 0 0 pagata",
+    "2026-04: 0 440 0",
+    "2026-05: 0 0 0",
+  ]);
+});
+
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
 function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocument[]) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments: forms });
@@ -438,4 +448,19 @@ test("through a year with a credit and payments in parts, whoever names the VAT 
     await pay(app, "2026-12", 50, "2026-12-31");
     await expectEverywhere(app, day, label, -50);
   }
+});
+
+test("the advance of December can be paid before its first invoice is written", async () => {
+  const offered = async (day: string, companyId: string) => {
+    const firm = firmOn(day);
+    const invoices = firm.invoices.filter(({ issueDate }) => issueDate < "2026-10");
+    const taxes = await application({ ...firm, invoices }).ask("partner", "studio.openTaxes", { companyId });
+    return taxes
+      .filter(({ pays }) => pays.tax === "iva" && pays.period === "2026-12")
+      .map(({ title, amount }) => [title, amount]);
+  };
+  expect(await offered("2026-11-30", "beta")).toEqual([]);
+  expect(await offered("2026-12-27", "alfa")).toEqual([["Acconto IVA 2026-12", undefined]]);
+  expect(await offered("2026-12-27", "beta")).toEqual([["Acconto IVA 2026 Q4", undefined]]);
+  expect(await offered("2026-12-27", "delta")).toEqual([]);
 });

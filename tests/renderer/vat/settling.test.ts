@@ -104,6 +104,12 @@ test("an F24 form takes the credit of earlier periods off, and less of it where 
       .waitFor();
   const amount = field(page, "Imponibile/importo");
   expect(await amount.inputValue()).toBe("132,00");
+  // Only a credit that no document tells of is named by hand.
+  const credit = page.getByRole("dialog").getByLabel("Di cui con credito IVA");
+  expect(await credit.isVisible()).toBe(false);
+  await choice(page, "Tributo pagato").selectOption("iva 2026-04");
+  await credit.waitFor();
+  await choice(page, "Tributo pagato").selectOption("iva 2026-03");
   await deducted(88);
   await amount.fill("220");
   await page.getByRole("dialog").getByText("Credito periodi precedenti").waitFor({ state: "detached" });
