@@ -67,11 +67,35 @@ function judged(data: Sources, deadline: FiscalDeadline): FiscalDeadline {
   return isDone ? { ...deadline, status: "ok" } : deadline;
 }
 
-/** Once forms are known that pay the VAT of a period, they alone tell what is left of it. */
+/**
+ * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Earlier versions took a word for
+ * it, which speaks of no sale that came later.
+ */
 function isResolved(data: Sources, deadline: ComputedDeadline): boolean {
   const [company] = data.companies;
-  const isPaidInPart = isVatPayment(deadline) && company && vatSettlementOf(data, company, deadline.period).paid > 0;
-  return !isPaidInPart && isStudioDeadlineResolved(data, deadline.id);
+  if (!isStudioDeadlineResolved(data, deadline.id)) return false;
+  if (!company || !isVatPayment(deadline)) return true;
+  const months = vatPeriodMonths(company, deadline.period);
+  const said = lastWordOn(data, deadline.id);
+  const hasGrown = data.invoices.some(
+    ({ cycle, issueDate, createdAt }) =>
+      cycle === "attiva" && createdAt > said && months.includes(issueDate.slice(0, 7)),
+  );
+  return !hasGrown && vatSettlementOf(data, company, deadline.period).paid === 0;
+}
+
+/** When a deadline was last said to be done. */
+function lastWordOn({ professionalNotes, studioWorkflowRecords }: Sources, deadlineId: string): string {
+  const words = [
+    ...professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(`:${deadlineId}]`)),
+    ...studioWorkflowRecords.filter(({ entityId }) => entityId === deadlineId),
+  ];
+  return (
+    words
+      .map(({ createdAt }) => createdAt ?? "")
+      .sort()
+      .at(-1) ?? ""
+  );
 }
 
 export function isVatPayment({ type, source }: Pick<FiscalDeadline, "type" | "source">): boolean {

@@ -6,6 +6,7 @@ import type {
   CashLedgerDocument,
   Company,
   FiscalDeadline,
+  Invoice,
   ManagementItem,
   ManualFiscalDeadline,
   ProfessionalNote,
@@ -83,6 +84,21 @@ test("overdue VAT is asked for until it is paid", () => {
 
   // No return takes it up, however late it is.
   expect(vatPayments(firmOn("2029-07-20"), "alfa")[0]).toBe("2026-01: 132 by 2026-02-16");
+});
+
+test("VAT that was said to be paid is asked for again once a sale of its period comes to light", () => {
+  const data = firmOn("2026-04-20");
+  const content = "Versata [studio-deadline:f24-iva-alfa-2026-03]";
+  const note = { companyId: "alfa", status: "chiusa", content, createdAt: "2026-04-16T09:00:00.000Z" };
+  const march = (...late: Partial<Invoice>[]) => {
+    const found = late.map((parts) => ({ ...data.invoices.find(({ id }) => id === "alfa-attiva-3")!, ...parts }));
+    const archive = { ...data, professionalNotes: [note as ProfessionalNote], invoices: [...found, ...data.invoices] };
+    return vatPayments(archive, "alfa").filter((payment) => payment.startsWith("2026-03"));
+  };
+  const later = { id: "late", createdAt: "2026-04-20T09:00:00.000Z" };
+  expect(march()).toEqual([]);
+  expect(march({ ...later, cycle: "passiva" }, { ...later, issueDate: "2026-04-01" })).toEqual([]);
+  expect(march(later)).toEqual(["2026-03: 352 by 2026-04-16"]);
 });
 
 test("what a client owes depends on when he came to the firm, and on no document", async () => {
