@@ -1,6 +1,6 @@
 import { isFlatRate } from "../../shared/companies";
 import type { CashLedgerDocument, Company, VatSettlement } from "../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../shared/dates";
+import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
@@ -34,11 +34,10 @@ function periodFigures(company: Company, period: string) {
   return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
 }
 
-/** What is overdue of any period, whichever is looked at. After a year the annual return has taken it up. */
+/** What is overdue of any period, whichever is looked at and however long ago it was due. */
 function overdueVat({ clientSince = "" }: Company): VatSettlement[] {
-  const [today, aYearAgo] = [todayUtc(), addDaysIso(todayUtc(), -365)];
   return scopeToBooks(appState.vatSettlements).filter(
-    ({ toPay, dueDate }) => toPay > 0 && dueDate < today && dueDate >= aYearAgo && dueDate >= clientSince,
+    ({ toPay, dueDate }) => toPay > 0 && dueDate < todayUtc() && dueDate >= clientSince,
   );
 }
 

@@ -73,7 +73,7 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
   const settlement = (period: string, toPay: number) =>
     ({ companyId: "alfa", period, dueDate: vatDueDate(company, period), toPay }) as VatSettlement;
   const settlements = [
-    settlement("2025-09", 10), // The annual return has taken it up.
+    settlement("2025-09", 10),
     settlement("2026-08", 20),
     settlement("2026-10", 400),
     settlement("2026-11", 600),
@@ -84,7 +84,7 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2026, vatMonth: 11 });
     return renderVatDeadlines(client).text.match(/da calcolare[^<]*|pronto|senza arretrati/g);
   };
-  expect(shown()).toEqual([`da calcolare - ${formatEuro(420)}`]);
+  expect(shown()).toEqual([`da calcolare - ${formatEuro(430)}`]);
   expect(shown("2026-10-01")).toEqual([`da calcolare - ${formatEuro(400)}`]);
   expect(shown("2026-11-18")).toEqual(["senza arretrati", "pronto"]);
 });
