@@ -2,6 +2,7 @@
 
 import { accounts } from "./accounts";
 import type { Company } from "./contracts";
+import { monthsOfQuarter } from "./dates";
 import { filledText } from "./text";
 
 export function isVatNumber(text: string): boolean {
@@ -110,6 +111,18 @@ export function isFlatRate(company: Partial<RegimeHistory> | undefined, date: st
   return accountingRegimeOn(company, date) === "forfettario";
 }
 
+/**
+ * The regime under which some months, given in their order, are settled at once: who begins or leaves the flat rate among
+ * them has VAT to settle.
+ */
+export function accountingRegimeWithin(
+  company: Partial<RegimeHistory> | undefined,
+  months: string[],
+): Company["accountingRegime"] | undefined {
+  const firstDay = `${months[0]}-01`;
+  return accountingRegimeOn(company, isFlatRate(company, firstDay) ? `${months.at(-1)}-31` : firstDay);
+}
+
 /** The tax regime that the invoices of a day name, for example "RF01". */
 export function taxRegimeOn(company: RegimeHistory, date: string): string {
   const earlier = company.earlierRegimes?.find(({ until }) => date < until);
@@ -122,16 +135,17 @@ export function taxRegimeOn(company: RegimeHistory, date: string): string {
 /** What tells in which rhythm a company settled, settles or will settle its VAT. */
 export type VatRhythm = Pick<Company, "ivaPeriodicity" | "earlierRegimes"> & Partial<Pick<Company, "accountingRegime">>;
 
-/**
- * Whether the VAT of a year, or of the year of a period or day, is settled by quarters. It is one rhythm for the whole
- * year: the one that holds at its end. What is owed under the flat rate is paid month by month.
- */
-export function settlesByQuarter(company: VatRhythm, time: string): boolean {
-  if (isFlatRate(company, `${time}-01-01`.slice(0, 10))) return false;
-  const { ivaPeriodicity, earlierRegimes = [] } = company;
+/** How VAT is settled in the year of a day or period: one rhythm for the whole year, the one that holds at its end. */
+export function vatPeriodicityOf({ ivaPeriodicity, earlierRegimes = [] }: VatRhythm, time: string) {
   const lastDay = `${time.slice(0, 4)}-12-31`;
   const earlier = earlierRegimes.find((one) => lastDay < one.until && one.ivaPeriodicity);
-  return (earlier?.ivaPeriodicity ?? ivaPeriodicity) === "trimestrale";
+  return earlier?.ivaPeriodicity ?? ivaPeriodicity;
+}
+
+/** Whether the VAT of a day or month is settled by quarter. What is owed under the flat rate is paid month by month. */
+export function settlesByQuarter(company: VatRhythm, time: string): boolean {
+  const isQuarterly = vatPeriodicityOf(company, time) === "trimestrale";
+  return isQuarterly && accountingRegimeWithin(company, monthsOfQuarter(time)) !== "forfettario";
 }
 
 /** The defaults in place of what is missing or blank. */

@@ -61,6 +61,12 @@ export function monthsRange(year: number, firstMonth: number, lastMonth = firstM
   return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };
 }
 
+/** The three months of the calendar quarter that a day or month lies in. */
+export function monthsOfQuarter(time: string): string[] {
+  const last = Math.ceil(Number(time.slice(5, 7)) / 3) * 3;
+  return [last - 2, last - 1, last].map((month) => `${time.slice(0, 4)}-${String(month).padStart(2, "0")}`);
+}
+
 /** The first day of the year of a day, a period or a time. */
 export function yearStart(time: string): string {
   return `${time.slice(0, 4)}-01-01`;

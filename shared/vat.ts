@@ -1,4 +1,4 @@
-import { settlesByQuarter, type VatRhythm } from "./companies";
+import { accountingRegimeWithin, settlesByQuarter, type VatRhythm } from "./companies";
 import type {
   CashLedgerDocument,
   Company,
@@ -8,7 +8,7 @@ import type {
   VatRegisterEntry,
   VatSettlement,
 } from "./contracts";
-import { dateIso, taxDueDate } from "./dates";
+import { dateIso, monthsOfQuarter, taxDueDate } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
 
@@ -50,10 +50,12 @@ export function vatLeft({ toPay, remainingCredit }: Pick<VatSettlement, "toPay" 
 
 /** The months that a company settles together with the given one: itself, or its calendar quarter. */
 export function vatPeriodMonths(company: VatRhythm, period: string): string[] {
-  if (!settlesByQuarter(company, period)) return [period];
-  const [year, month] = [period.slice(0, 4), Number(period.slice(5, 7))];
-  const first = Math.floor((month - 1) / 3) * 3 + 1;
-  return [first, first + 1, first + 2].map((number) => `${year}-${String(number).padStart(2, "0")}`);
+  return settlesByQuarter(company, period) ? monthsOfQuarter(period) : [period];
+}
+
+/** Whether a period is settled under the flat rate: it owes the VAT of some purchases alone. */
+export function isFlatRatePeriod(company: VatRhythm, period: string): boolean {
+  return accountingRegimeWithin(company, vatPeriodMonths(company, period)) === "forfettario";
 }
 
 /** The day by which the VAT of a period is to be paid. */

@@ -1,4 +1,4 @@
-import { settlesByQuarter } from "../../shared/companies";
+import { vatPeriodicityOf } from "../../shared/companies";
 import type { Company } from "../../shared/contracts";
 import { counted } from "../../shared/text";
 import { canEditCompanyData, isCompanySideUser, visibleCompanies } from "../records/access";
@@ -115,7 +115,7 @@ function renderIdentity(company: Company): Markup {
 /** A change may wait for the next year. */
 function vatRhythm(company: Company): string {
   const { year } = today();
-  const current = settlesByQuarter(company, String(year)) ? "trimestrale" : "mensile";
+  const current = vatPeriodicityOf(company, String(year));
   const { ivaPeriodicity = current } = company;
   return current === ivaPeriodicity ? current : `${current}, dal ${year + 1} ${ivaPeriodicity}`;
 }

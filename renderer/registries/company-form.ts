@@ -1,4 +1,4 @@
-import { companyDefaults, settlesByQuarter, withCompanyDefaults } from "../../shared/companies";
+import { companyDefaults, vatPeriodicityOf, withCompanyDefaults } from "../../shared/companies";
 import type { CompanyTexts } from "../../shared/company-rules";
 import type { Company, CompanyPayload } from "../../shared/contracts";
 import { formatDateTime } from "../../shared/format";
@@ -360,7 +360,7 @@ function changedRhythm({ ivaPeriodicity: before }: Company, company: Company): s
   const { ivaPeriodicity } = company;
   if (before === ivaPeriodicity) return undefined;
   const { year } = today();
-  return settlesByQuarter(company, String(year)) === (ivaPeriodicity === "trimestrale")
+  return vatPeriodicityOf(company, String(year)) === ivaPeriodicity
     ? `La liquidazione IVA e ${ivaPeriodicity} per tutto il ${year}.`
     : `La liquidazione IVA diventa ${ivaPeriodicity} dal 1/1/${year + 1}: il ${year} ha gia periodi chiusi o versati.`;
 }

@@ -1,4 +1,3 @@
-import { isFlatRate } from "../../shared/companies";
 import type { CashLedgerDocument, Company, VatSettlement } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -6,7 +5,7 @@ import { descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
-import { lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import { isFlatRatePeriod, lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
@@ -31,7 +30,7 @@ function periodFigures(company: Company, period: string) {
   const dueDate = vatDueDate(company, period);
   const settlement = settlementOf(company, period) ?? nothingDue;
   const isLate = settlement.toPay > 0 && dueDate < todayUtc();
-  return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRate(company, `${months[0]}-01`) };
+  return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
 }
 
 /** What is overdue of any period, whichever is looked at and however long ago it was due. */

@@ -60,13 +60,12 @@ function renderLiquidationForm(company: Company): Markup {
     </form>`;
 }
 
-/** Where years are settled by quarter, one chooses among periods, which go by their first month. */
+/** Where some are settled by quarter, one chooses among periods, which go by their first month. */
 function renderPeriodField(company: Company, proposed: string): Markup {
-  const years = offeredYears();
-  if (!years.some((year) => settlesByQuarter(company, year))) {
+  const firstDays = offeredYears().flatMap((year) => monthNames.map((_, month) => dateIso(Number(year), month + 1, 1)));
+  if (!firstDays.some((day) => settlesByQuarter(company, day))) {
     return html`<input name="period" type="month" value="${proposed}" data-vat-settled-period>`;
   }
-  const firstDays = years.flatMap((year) => monthNames.map((_, month) => dateIso(Number(year), month + 1, 1)));
   const periods = [...new Set(firstDays.map((day) => settledPeriodOf(company, day)))].sort().reverse();
   const choices = periods.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
   return html`<select name="period" data-vat-settled-period>${options(choices, proposed)}</select>`;

@@ -1,19 +1,18 @@
 import { totalsOfParts } from "../../../shared/amounts";
-import { isFlatRate } from "../../../shared/companies";
 import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { documentName, isFlatRateInvoice } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
-import { isUsualVatRate, vatHasChanged, vatPeriodMonths } from "../../../shared/vat";
+import { isFlatRatePeriod, isUsualVatRate, vatHasChanged, vatPeriodMonths } from "../../../shared/vat";
 import { isForVatOf, isPaidForm } from "../vat/f24-forms";
 import { vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
 /** Whether the VAT of documents and liquidations is right and paid. */
 export const checkVat: Check = (data, company) => {
-  const needless = data.vatLiquidations.filter(({ period }) => isFlatRate(company, `${period}-01`));
+  const needless = data.vatLiquidations.filter(({ period }) => isFlatRatePeriod(company, period));
   return [
     ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRateInvoice(company, invoice))),
     ...ifAny(needless, needlessLiquidations),

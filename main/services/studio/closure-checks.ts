@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
-import { isFlatRate, isVatNumber, noVatNumber } from "../../../shared/companies";
+import { isVatNumber, noVatNumber } from "../../../shared/companies";
 import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { hasOpenExchange } from "../../../shared/invoices";
@@ -7,7 +7,7 @@ import { roundMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { isDocumentSettled } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { settlesSamePeriod, vatDueDate } from "../../../shared/vat";
+import { isFlatRatePeriod, settlesSamePeriod, vatDueDate } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
@@ -168,7 +168,7 @@ function checkVat(closing: Closing): Outcome {
 /** A month without operations is settled by its liquidation of nothing. */
 function vatOutcome(closing: Closing): Outcome {
   const { data, company, period } = closing;
-  if (isFlatRate(company, `${period}-01`)) {
+  if (isFlatRatePeriod(company, period)) {
     return inOrder("Regime forfettario: la liquidazione IVA ordinaria non e prevista.");
   }
   const liquidation = liquidationOf(closing);
@@ -184,7 +184,7 @@ function checkF24(closing: Closing): Outcome {
   const { data, company, period } = closing;
   const liquidation = liquidationOf(closing);
   const status = liquidation?.status === "chiusa" ? "in_corso" : "da_fare";
-  const isSettled = liquidation || isFlatRate(company, `${period}-01`);
+  const isSettled = liquidation || isFlatRatePeriod(company, period);
   const settlement = isSettled && vatSettlementOf(data, company, period);
   const outcome =
     settlement && settlement.toPay > 0

@@ -1,8 +1,8 @@
-import { accountingRegimeOn } from "../../../shared/companies";
+import { accountingRegimeWithin } from "../../../shared/companies";
 import type { Company, FiscalDeadline, FiscalDeadlineType, ViewId } from "../../../shared/contracts";
-import { dateIso, monthLabel, taxDueDate } from "../../../shared/dates";
+import { dateIso, monthLabel, monthsOfQuarter, taxDueDate } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
-import { lipeDueDate } from "../../../shared/vat";
+import { lipeDueDate, vatPeriodMonths } from "../../../shared/vat";
 
 // The deadlines that every year brings, and which companies they concern.
 
@@ -296,7 +296,9 @@ const profileQuestions: Record<FiscalDeadlineType, Partial<ProfileQuestion>> = {
 export function applyFiscalDeadlineApplicability(company: Company, deadline: ComputedDeadline): FiscalDeadline {
   const { field, datum, criterion, excludes = [], leavesOpen = [] } = profileQuestions[deadline.type];
   const answer =
-    field === "accountingRegime" ? accountingRegimeOn(company, settledDay(deadline)) : field && company[field];
+    field === "accountingRegime"
+      ? accountingRegimeWithin(company, settledMonths(company, deadline))
+      : field && company[field];
   const missingData = datum && (answer ?? "") === "" ? [datum] : [];
   const isOpen = missingData.length > 0 || leavesOpen.includes(answer);
   const applicability = excludes.includes(answer) ? "non_applicabile" : isOpen ? "da_verificare" : "applicabile";
@@ -314,13 +316,14 @@ export function applyFiscalDeadlineApplicability(company: Company, deadline: Com
 }
 
 /**
- * A day of the time whose VAT a deadline is about. A client who passes to the flat rate in January has still to settle
+ * The months whose VAT a deadline is about. A client who passes to the flat rate in January has still to settle
  * and declare the year before.
  */
-function settledDay({ type, period }: ComputedDeadline): string {
+function settledMonths(company: Company, { type, period }: ComputedDeadline): string[] {
   const [year, part = "01"] = period.split("-");
-  if (type === "iva_annuale") return `${Number(year) - 1}-12-31`;
-  return dateIso(Number(year), part.startsWith("Q") ? Number(part.slice(1)) * 3 : Number(part), 1);
+  if (type === "iva_annuale") return [`${Number(year) - 1}-01`, `${Number(year) - 1}-12`];
+  if (part.startsWith("Q")) return monthsOfQuarter(dateIso(Number(year), Number(part.slice(1)) * 3, 1));
+  return vatPeriodMonths(company, `${year}-${part}`);
 }
 
 function professionalNote(applicability: FiscalDeadline["applicability"], missingData: string[]): string {

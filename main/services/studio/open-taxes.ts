@@ -1,8 +1,7 @@
-import { isFlatRate } from "../../../shared/companies";
 import type { Company, OpenTax, VatSettlement } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { ascending } from "../../../shared/lists";
-import { vatPeriodLabel } from "../../../shared/vat";
+import { isFlatRatePeriod, vatPeriodLabel } from "../../../shared/vat";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { debtAccount } from "../vat/f24-forms";
 import { companyVatSettlements } from "../vat/settlements";
@@ -42,7 +41,7 @@ const companyOpenTaxes = companyFigures(deadlineCollections, (data, companyId): 
 /** The advance of December is paid before the documents of the period are known. */
 function takesAdvance(company: Company, { period, dueDate }: VatSettlement): boolean {
   const today = todayUtc();
-  return period.endsWith("-12") && `${period}-01` <= today && today <= dueDate && !isFlatRate(company, `${period}-01`);
+  return period.endsWith("-12") && `${period}-01` <= today && today <= dueDate && !isFlatRatePeriod(company, period);
 }
 
 export const listOpenTaxes = listOverCompanies(companyOpenTaxes, inDueOrder);

@@ -1,5 +1,4 @@
 import { canPostInvoiceAccounting, sidesOf } from "../../../shared/amounts";
-import { isFlatRate } from "../../../shared/companies";
 import type {
   Company,
   Snapshot,
@@ -14,7 +13,7 @@ import { ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { settlesSamePeriod, vatLeft, vatPeriodLabel } from "../../../shared/vat";
+import { isFlatRatePeriod, settlesSamePeriod, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
@@ -250,7 +249,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
 function vatPeriods(data: Sources, company: Company): Work[] {
   const isSettled = (period: string) => data.vatLiquidations.some((one) => settlesSamePeriod(company, one, period));
   return currentVatPeriods(data, company)
-    .filter((period) => !isSettled(period) && !isFlatRate(company, `${period}-01`))
+    .filter((period) => !isSettled(period) && !isFlatRatePeriod(company, period))
     .flatMap((period) => vatPeriod(data, company, period));
 }
 

@@ -1,8 +1,14 @@
-import { isFlatRate } from "../../../shared/companies";
 import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { counted } from "../../../shared/text";
-import { settlesSamePeriod, vatHasChanged, vatPeriodLabel, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import {
+  isFlatRatePeriod,
+  settlesSamePeriod,
+  vatHasChanged,
+  vatPeriodLabel,
+  vatPeriodMonths,
+  vatTotals,
+} from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -21,7 +27,7 @@ export function generateVatLiquidation(
 ): VatLiquidation {
   const company = primaryCompany(draft, scope, companyId);
   if (!isValidPeriod(period)) throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
-  if (isFlatRate(company, `${vatPeriodMonths(company, period)[0]}-01`)) {
+  if (isFlatRatePeriod(company, period)) {
     throw new Error(
       "Regime forfettario: la liquidazione IVA ordinaria non e prevista. Usa il controllo regime in Bilancio/IVA e verifica eventuali casi particolari con il professionista.",
     );

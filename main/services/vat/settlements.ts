@@ -1,11 +1,11 @@
-import { isFlatRate, settlesByQuarter } from "../../../shared/companies";
+import { settlesByQuarter } from "../../../shared/companies";
 import type { Company, VatSettlement } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, roundMoney, sumMoney } from "../../../shared/money";
-import { taxNamedBy, vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { isFlatRatePeriod, taxNamedBy, vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { isCentralStore } from "../../storage/data-store";
 import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
@@ -117,7 +117,7 @@ function vatAccount(
   return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
     credit = roundMoney(Math.max(0, credit - (used.get(period) ?? 0)));
-    if (isFlatRate(company, `${period}-01`)) {
+    if (isFlatRatePeriod(company, period)) {
       // The last return before the flat rate asks for the credit back.
       credit = 0;
       if (!ofPeriod) return [];

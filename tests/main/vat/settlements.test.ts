@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import { companyVatSettlements, nameOldPayments } from "../../../main/services/vat/settlements";
 import type { CashLedgerDocument, Company, Invoice } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { books, invoice } from "../../support/books";
+import { books, invoice, keeping } from "../../support/books";
 import { firmOn } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -284,6 +285,26 @@ test("the flat rate settles nothing, and the credit of before doesn't outlive it
     ],
   };
   expect(settlements(inBetween, year)).toEqual(["2025-12: 0 0 2200", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
+});
+
+test("who leaves or begins the flat rate within a period settles it whole", () => {
+  const spring = trading({ "2026-04": [0, 0], "2026-05": [220, 0], "2026-06": [100, 0] });
+  const changed = (before: Company["accountingRegime"], now: Company["accountingRegime"]) => ({
+    accountingRegime: now,
+    earlierRegimes: [{ accountingRegime: before, until: "2026-05-10" }],
+  });
+  vi.setSystemTime("2026-07-01");
+  for (const [company, regimes, invoices, expected] of [
+    [quarterly, changed("forfettario", "ordinaria"), spring, ["2026-06 320", "2026-09 0"]],
+    [quarterly, changed("ordinaria", "forfettario"), trading({ "2026-04": [220, 0] }), ["2026-06 220"]],
+    [monthly, changed("forfettario", "ordinaria"), spring, ["2026-05 220", "2026-06 100", "2026-07 0"]],
+  ] as const) {
+    const data = books({ companies: [{ ...company, ...regimes }], invoices: [...invoices] });
+    expect(companyVatSettlements(data, "alfa").map(({ period, balance }) => `${period} ${balance}`)).toEqual(expected);
+    const archive = keeping(data);
+    const [period, balance] = expected[0]!.split(" ");
+    expect(archive.change(generateVatLiquidation, { period: period! }).balance).toBe(Number(balance));
+  }
 });
 
 test("the flat rate owes the VAT of purchases that bear none, each month by the 16th of the next", async () => {
