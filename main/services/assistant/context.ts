@@ -1,4 +1,5 @@
 import { sessionHasPermission, workProfile } from "../../../shared/authorization";
+import { accountingRegimeOn } from "../../../shared/companies";
 import type {
   AccountingMovement,
   AiOperationalRole,
@@ -40,6 +41,7 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { isRejected } from "../../../shared/invoices";
 import { ascending, groupBy } from "../../../shared/lists";
 import { standing } from "../../../shared/reversal";
@@ -84,7 +86,7 @@ export interface AiContext {
   accounts: LedgerAccount[];
   /** The number that the next invoice of a single company gets. */
   nextInvoiceNumber?: number;
-  /** Of a single company. */
+  /** Of a single company, today. */
   accountingRegime?: Company["accountingRegime"];
   profile: WorkProfile;
   operationalRole: AiOperationalRole;
@@ -186,7 +188,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     accounts: () => snapshot.accounts,
     nextInvoiceNumber: () =>
       isOne && canUse("fatture") ? nextInvoiceNumber(snapshot, main.id, new Date().getFullYear()) : undefined,
-    accountingRegime: () => (isOne ? main.accountingRegime : undefined),
+    accountingRegime: () => (isOne ? accountingRegimeOn(main, todayUtc()) : undefined),
     profile: () => workProfile(session),
     operationalRole: () => role,
     enabledModules: () => areas,

@@ -34,7 +34,7 @@ export function unclassifiedLines(invoices: readonly Invoice[]): InvoiceLine[] {
 
 /** What a journal adds up to on each side. One question asks several times. */
 export const journalSides = remembered((movements: readonly AccountingMovement[]) =>
-  sidesOf(movements.flatMap(({ lines }) => lines)),
+  sidesOf(movements.map(({ lines }) => sidesOf(lines))),
 );
 
 /** The movements whose sides don't add up to the same. */

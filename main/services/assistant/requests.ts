@@ -1,5 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { askAi, clearAiMessages, listAiMessages } from "./conversation";
+import { learnAhead } from "./reading/reader";
 import { normalizeAiSettings } from "./settings";
 
 export const assistantRequests = {
@@ -11,4 +12,6 @@ export const assistantRequests = {
     "ai.ask": askAi,
     "ai.clear": clearAiMessages,
   },
+  // The window comes first.
+  start: () => setTimeout(learnAhead, 3_000).unref(),
 } satisfies AreaRequests;

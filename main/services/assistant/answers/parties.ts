@@ -1,4 +1,4 @@
-import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
+import { accountingRegimeOn, settlesByQuarter } from "../../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceCycle } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -52,13 +52,14 @@ export function partyDataAnswer({ parties, plain }: Reading, context: AiContext)
 }
 
 const regimes: [name: string, isOf: (company: Company) => boolean, form: RegExp][] = [
-  ["regime forfettario", ({ accountingRegime }) => accountingRegime === "forfettario", /\bforfe?ttar|\bforfait/],
-  ["contabilita semplificata", ({ accountingRegime }) => accountingRegime === "semplificata", /\bsemplificat/],
-  ["contabilita ordinaria", ({ accountingRegime }) => accountingRegime === "ordinaria", /\bordinari/],
+  ["regime forfettario", (company) => isFlat(company), /\bforfe?ttar|\bforfait/],
+  ["contabilita semplificata", (company) => regimeOf(company) === "semplificata", /\bsemplificat/],
+  ["contabilita ordinaria", (company) => regimeOf(company) === "ordinaria", /\bordinari/],
   ["IVA trimestrale", (company) => !isFlat(company) && settlesByQuarter(company, todayUtc()), /\btrimestral/],
   ["IVA mensile", (company) => !isFlat(company) && !settlesByQuarter(company, todayUtc()), /\bmensil/],
 ];
-const isFlat = (company: Company) => isFlatRate(company, todayUtc());
+const regimeOf = (company: Company) => accountingRegimeOn(company, todayUtc());
+const isFlat = (company: Company) => regimeOf(company) === "forfettario";
 
 /** All that matters of somebody: how much he buys or sells, what is open, how he pays. */
 export function partyAnswer(reading: Reading, context: AiContext): Answer {
@@ -171,11 +172,11 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
 /** What a company is to the tax office. */
 export function profileAnswer(_reading: Reading, context: AiContext): Answer {
   const lines = [...context.companies.values()].map((company) => {
-    const { ragioneSociale, partitaIva, accountingRegime, codiceSdi, pec } = company;
+    const { ragioneSociale, partitaIva, codiceSdi, pec } = company;
     const rhythm = isFlat(company)
       ? "nessuna IVA da liquidare"
       : `IVA ${settlesByQuarter(company, todayUtc()) ? "trimestrale" : "mensile"}`;
-    const regime = accountingRegime === "forfettario" ? "regime forfettario" : `contabilita ${accountingRegime}`;
+    const regime = isFlat(company) ? "regime forfettario" : `contabilita ${regimeOf(company)}`;
     return `${ragioneSociale}: ${regime}, ${rhythm}, partita IVA ${partitaIva || "non indicata"}, codice SDI ${codiceSdi || "non indicato"}, PEC ${pec || "non indicata"}.`;
   });
   return {

@@ -23,6 +23,8 @@ type Features = Map<string, number>;
 
 const rounds = 6;
 const step = 5;
+/** How many examples are learnt from in one go: some milliseconds. */
+const atOnce = 100;
 
 /** What is looked at: meanings, each two of them together, the words themselves and their order, and who pays whom. */
 function featuresOf(text: string): Features {
@@ -46,13 +48,16 @@ interface Vector {
   weights: Float64Array;
 }
 
-/** Learns from the examples, once. */
-export function learn(examples: readonly Example[]): Classifier {
+/** Learns from the examples in short steps, between which others may have their turn. */
+export function* learning(examples: readonly Example[]): Generator<void, Classifier> {
   const topics = [...new Set(examples.map(({ topic }) => topic))];
-  const texts = examples.map(({ topic, text }) => ({ topic: topics.indexOf(topic), features: featuresOf(text) }));
+  const texts: { topic: number; features: Features }[] = [];
   const places = new Map<string, number>();
   const holders: number[] = [];
-  for (const { features } of texts) {
+  for (const { topic, text } of examples) {
+    if (texts.length % atOnce === 0) yield;
+    const features = featuresOf(text);
+    texts.push({ topic: topics.indexOf(topic), features });
     for (const name of features.keys()) {
       const place = places.get(name) ?? places.size;
       places.set(name, place);
@@ -72,16 +77,18 @@ export function learn(examples: readonly Example[]): Classifier {
   };
 
   const count = topics.length;
-  const learnt = new Float64Array(places.size * count);
+  const learnt = new Float32Array(places.size * count);
   const shares = new Float64Array(count);
   /** How much speaks for each topic; all of it together makes up 1. */
   const weigh = ({ places: rows, weights }: Vector): void => {
     shares.fill(0);
     for (let one = 0; one < rows.length; one++) {
-      const [weight, row] = [weights[one]!, rows[one]! * count];
+      const weight = weights[one]!;
+      const row = rows[one]! * count;
       for (let topic = 0; topic < count; topic++) shares[topic]! += learnt[row + topic]! * weight;
     }
-    const highest = shares.reduce((one, other) => Math.max(one, other));
+    let highest = Number.NEGATIVE_INFINITY;
+    for (let topic = 0; topic < count; topic++) highest = Math.max(highest, shares[topic]!);
     let sum = 0;
     for (let topic = 0; topic < count; topic++) sum += shares[topic] = Math.exp(shares[topic]! - highest);
     for (let topic = 0; topic < count; topic++) shares[topic]! /= sum;
@@ -100,6 +107,7 @@ export function learn(examples: readonly Example[]): Classifier {
     const pace = step * (1 - round / (rounds + 1));
     // In strides, so that the topics take turns. What is known well is asked again only now and then.
     for (let turn = 0; turn < vectors.length; turn++) {
+      if (turn % atOnce === 0) yield;
       const one = vectors[(turn * stride) % vectors.length]!;
       if (one.knownSince > round) continue;
       weigh(one.vector);

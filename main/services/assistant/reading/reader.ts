@@ -5,7 +5,7 @@ import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
 import { smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
-import { type Classifier, learn } from "./classifier";
+import { type Classifier, learning } from "./classifier";
 import { pickOf, readConditions } from "./conditions";
 import { type Dealing, dealingOf, saysDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
@@ -65,20 +65,17 @@ interface Language {
   classify: Classifier;
 }
 
-let language: Language | undefined;
-
-/** Learnt with the first question, and kept. */
-function learntLanguage(): Language {
-  if (language) return language;
-  const examples = catalogue.flatMap((topic) =>
-    examplesOf(topic).map((text) => ({ topic: dealings.has(topic.id) ? dealing : topic.id, text: asExample(text) })),
-  );
+/** What the examples teach, in short steps. */
+function* lessons(): Generator<void, Language> {
+  const examples: { topic: string; text: string }[] = [];
   const vocabulary = new Map<string, number>();
-  // Times have their mark in what is learnt, but they are words like any other.
-  for (const word of catalogue.flatMap((topic) =>
-    examplesOf(topic).flatMap((text) => plainText(withoutNames(text)).split(" ")),
-  )) {
-    vocabulary.set(word, 1);
+  for (const topic of catalogue) {
+    yield;
+    for (const text of examplesOf(topic)) {
+      examples.push({ topic: dealings.has(topic.id) ? dealing : topic.id, text: asExample(text) });
+      // Times have their mark in what is learnt, but they are words like any other.
+      for (const word of plainText(withoutNames(text)).split(" ")) vocabulary.set(word, 1);
+    }
   }
   const wordsOf = new Map<string, Set<string>>();
   for (const { topic, text } of examples) {
@@ -89,8 +86,28 @@ function learntLanguage(): Language {
       own.add(word).add(meaningOf(word) ?? "");
     }
   }
-  language = { vocabulary, wordsOf, classify: learn(examples) };
+  return { vocabulary, wordsOf, classify: yield* learning(examples) };
+}
+
+const course = lessons();
+let language: Language | undefined;
+
+function learnOn(): void {
+  const lesson = course.next();
+  if (lesson.done) language = lesson.value;
+}
+
+/** Learnt once: what is still missing when the first question comes is learnt with it. */
+function learntLanguage(): Language {
+  while (!language) learnOn();
   return language;
+}
+
+/** Learns while nobody asks yet, and leaves the application free between two steps. */
+export function learnAhead(): void {
+  if (language) return;
+  learnOn();
+  setTimeout(learnAhead).unref();
 }
 
 /** Below that Kelvo says that he isn't sure. */
