@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from "vitest";
-import { invoiceStepActive, invoiceStepDone, stepOrder } from "../../../renderer/invoicing/detail";
 import {
   renderIssueButton,
   renderSendSdiButton,
@@ -7,6 +6,7 @@ import {
   renderXmlButton,
   sdiSendBlocker,
 } from "../../../renderer/invoicing/guards";
+import { invoiceStepActive, invoiceStepDone, stepOrder } from "../../../renderer/invoicing/progress";
 import { assessInvoiceRisk } from "../../../renderer/records/invoice-risk";
 import { invoicePaymentStatus } from "../../../renderer/records/payment-status";
 import { appState, resetAppState } from "../../../renderer/records/state";
