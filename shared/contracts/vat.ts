@@ -52,6 +52,8 @@ export interface VatSettlement {
   balance: number;
   /** As much of the credit of earlier periods as is taken off. */
   earlierCredit: number;
+  /** As much of it as has paid other taxes in this period without being there, as far as documents tell. */
+  overdrawnCredit?: number;
   /** What those who settle by quarter pay more. */
   interest: number;
   /** All that is to be paid for the period: its balance less the credit, with the interest. */

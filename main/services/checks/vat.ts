@@ -1,5 +1,5 @@
 import { totalsOfParts } from "../../../shared/amounts";
-import type { Company, Invoice, InvoiceLine, VatLiquidation } from "../../../shared/contracts";
+import type { Company, Invoice, InvoiceLine, VatLiquidation, VatSettlement } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { documentName, isFlatRateInvoice } from "../../../shared/invoices";
@@ -7,7 +7,7 @@ import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { isFlatRatePeriod, isUsualVatRate, vatHasChanged, vatPeriodMonths } from "../../../shared/vat";
 import { isForVatOf, isPaidForm } from "../vat/f24-forms";
-import { vatSettlementOf } from "../vat/settlements";
+import { companyVatSettlements, vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
 /** Whether the VAT of documents and liquidations is right and paid. */
@@ -19,6 +19,7 @@ export const checkVat: Check = (data, company) => {
     ...data.vatLiquidations
       .filter(({ period }) => isValidPeriod(period))
       .flatMap((liquidation) => checkLiquidation(data, company, liquidation)),
+    ...companyVatSettlements(data, company.id).flatMap(checkCredit),
   ];
 };
 
@@ -95,6 +96,22 @@ function needlessLiquidations(count: number, { id }: VatLiquidation): Finding {
     entityType: "vat",
     entityId: id,
   };
+}
+
+/** A sale that came later may have taken it away; or it is older than the documents that are kept here. */
+function checkCredit({ period, overdrawnCredit = 0 }: VatSettlement): Finding[] {
+  if (overdrawnCredit === 0) return [];
+  return [
+    {
+      severity: "warning",
+      title: "Credito IVA compensato oltre il disponibile",
+      detail: `Periodo ${period}: compensati ${formatEuro(overdrawnCredit)} in piu del credito che risulta dai documenti.`,
+      impact: "Un credito usato senza esserci va riversato, con sanzione e interessi.",
+      action: "Verifica se il credito nasce prima dei documenti in archivio; altrimenti riversalo con ravvedimento.",
+      entityType: "vat",
+      entityId: period,
+    },
+  ];
 }
 
 function checkLiquidation(data: Checked, company: Company, liquidation: VatLiquidation): Finding[] {

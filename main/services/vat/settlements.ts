@@ -116,7 +116,8 @@ function vatAccount(
   let credit = 0;
   return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
-    credit = roundMoney(Math.max(0, credit - (used.get(period) ?? 0)));
+    const left = roundMoney(credit - (used.get(period) ?? 0));
+    credit = Math.max(0, left);
     if (isFlatRatePeriod(company, period)) {
       // The last return before the flat rate asks for the credit back.
       credit = 0;
@@ -124,7 +125,7 @@ function vatAccount(
     }
     const settlement = settle(company, period, ofPeriod, paid.get(period) ?? [], credit);
     credit = settlement.remainingCredit;
-    return [settlement];
+    return [left < 0 ? { ...settlement, overdrawnCredit: -left } : settlement];
   });
 }
 
@@ -176,9 +177,14 @@ function interestOn(tax: number, period: string, payments: VatPayment[]): number
   return roundMoney(Math.max(0, left) * 0.01);
 }
 
-/** The credit with which other taxes were paid, by the period in which that was. */
+/**
+ * The credit with which other taxes were paid, by the period in which that was. What a form for VAT names is older than
+ * this account.
+ */
 function compensations({ cashLedgerDocuments }: Books, company: Company): Map<string, number> {
-  const forms = cashLedgerDocuments.filter((form) => isPaidForm(form) && form.vatCredit);
+  const forms = cashLedgerDocuments.filter(
+    (form) => isPaidForm(form) && form.vatCredit && taxNamedBy(form)?.tax !== "iva",
+  );
   const byPeriod = groupBy(forms, ({ paidAt, date }) => settledPeriod(company, (paidAt || date).slice(0, 7)));
   return new Map(
     [...byPeriod].map(([period, ofPeriod]) => [period, sumMoney(ofPeriod, ({ vatCredit = 0 }) => vatCredit)]),

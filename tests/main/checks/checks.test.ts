@@ -182,6 +182,16 @@ const mistakes: [what: string, change: Change, findings: string[]][] = [
     ],
   ],
   [
+    "contributions paid with a VAT credit that isn't there",
+    added("cashLedgerDocuments", { ...harmless, type: "f24", paymentStatus: "pagato", vatCredit: 50 }),
+    [
+      "critical F24 senza quietanza/allegato",
+      "warning Allegati prima nota incompleti",
+      "warning Credito IVA compensato oltre il disponibile",
+      "warning Pagamenti non riconciliati in prima nota",
+    ],
+  ],
+  [
     "a receipt as data alone",
     added("cashLedgerDocuments", { ...harmless, type: "f24", attachmentDataUrl: "data:application/pdf;base64," }),
     [],

@@ -99,6 +99,8 @@ test("a credit from before the first document pays VAT as money does, and is tak
     "2026-04: 0 440 0",
     "2026-05: 0 0 0",
   ]);
+  const found = withVat(100, "2026-02-20", "passiva");
+  expect(settlements(monthly, [found, ...spring], [march])[2]).toBe("2026-04: 100 340 0");
 });
 
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
