@@ -8,7 +8,7 @@ import type {
   VatRegisterEntry,
   VatSettlement,
 } from "./contracts";
-import { dateIso, monthsOfQuarter, taxDueDate } from "./dates";
+import { addDaysIso, dateIso, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
 
@@ -86,6 +86,24 @@ export function vatPeriodDueOn(date: string, company: VatRhythm): string | undef
   const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
   const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));
   return due && vatPeriodLabel(company, due);
+}
+
+/**
+ * The day on which the firm took the client on. What was due before it is history, which somebody else saw to. Documents
+ * don't tell: a new one would take deadlines away.
+ */
+export function takenOn({ createdAt, clientSince }: Company): string {
+  return clientSince || createdAt?.slice(0, 10) || yearStart(todayUtc());
+}
+
+/**
+ * From which day on the VAT that falls due is the firm's business. Unless it has said so, that begins with the year in
+ * which the client was entered, and three months before at the latest: who brings the documents of May in June, or those
+ * of November in January, may have paid nothing for them yet.
+ */
+export function vatFollowedSince(company: Company): string {
+  const entered = takenOn(company);
+  return company.clientSince || [yearStart(entered), addDaysIso(entered, -92)].sort()[0]!;
 }
 
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */

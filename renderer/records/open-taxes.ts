@@ -1,5 +1,7 @@
-import type { OpenTax, PaidTax } from "../../shared/contracts";
+import type { Company, OpenTax, PaidTax, VatSettlement } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
+import { vatFollowedSince } from "../../shared/vat";
 import { scopeToBooks } from "./active-client";
 import { appState } from "./state";
 
@@ -22,4 +24,12 @@ export function taxLabel({ title, amount, dueDate }: OpenTax): string {
   return [title, amount !== undefined && formatEuro(amount), `scad. ${formatDate(dueDate)}`]
     .filter(Boolean)
     .join(" - ");
+}
+
+/** The VAT that is overdue, of whatever period and however long ago it was due. */
+export function overdueVat(company: Company): VatSettlement[] {
+  const [today, since] = [todayUtc(), vatFollowedSince(company)];
+  return scopeToBooks(appState.vatSettlements).filter(
+    ({ toPay, dueDate }) => toPay > 0 && dueDate < today && dueDate >= since,
+  );
 }

@@ -1,4 +1,4 @@
-import type { CashLedgerDocument, Company, VatSettlement } from "../../shared/contracts";
+import type { CashLedgerDocument, Company } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
@@ -7,6 +7,7 @@ import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { isFlatRatePeriod, lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
+import { overdueVat } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -31,13 +32,6 @@ function periodFigures(company: Company, period: string) {
   const settlement = settlementOf(company, period) ?? nothingDue;
   const isLate = settlement.toPay > 0 && dueDate < todayUtc();
   return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
-}
-
-/** What is overdue of any period, whichever is looked at and however long ago it was due. */
-function overdueVat({ clientSince = "" }: Company): VatSettlement[] {
-  return scopeToBooks(appState.vatSettlements).filter(
-    ({ toPay, dueDate }) => toPay > 0 && dueDate < todayUtc() && dueDate >= clientSince,
-  );
 }
 
 function verdict({ toPay, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {

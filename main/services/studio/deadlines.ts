@@ -8,14 +8,22 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { addDaysIso, isValidIsoDate, isValidPeriod, todayUtc, yearStart } from "../../../shared/dates";
+import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import {
+  settlesSamePeriod,
+  takenOn,
+  vatDueDate,
+  vatFollowedSince,
+  vatLeft,
+  vatPeriodLabel,
+  vatPeriodMonths,
+} from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
@@ -146,14 +154,6 @@ function activeMonths({ invoices, costRevenueItems }: Books): string[] {
   return months.length > 0 ? months : [todayUtc().slice(0, 7)];
 }
 
-/**
- * The day on which the firm took the client on. What was due before it is history, which somebody else saw to. Documents
- * don't tell: a new one would take deadlines away.
- */
-function takenOn({ createdAt, clientSince }: Company): string {
-  return clientSince || createdAt?.slice(0, 10) || yearStart(todayUtc());
-}
-
 // The calendar
 
 /** What this year brings, and what was due in the last one and is still open. */
@@ -171,14 +171,9 @@ function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
 
 // VAT
 
-/**
- * The periods with documents whose VAT is the firm's business. Unless it has said since when, that begins with the year in
- * which the client was entered, and three months before at the latest: who brings the documents of May in June, or those
- * of November in January, may have paid nothing for them yet. A quarter goes by its last month.
- */
+/** The periods with documents whose VAT is the firm's business. A quarter goes by its last month. */
 function vatPeriods(data: Books, company: Company): string[] {
-  const entered = takenOn(company);
-  const since = company.clientSince || [yearStart(entered), addDaysIso(entered, -92)].sort()[0]!;
+  const since = vatFollowedSince(company);
   const periods = activeMonths(data).map((month) => vatPeriodMonths(company, month).at(-1)!);
   return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= since);
 }
