@@ -1,8 +1,9 @@
-import type { FileAttachment, Invoice, StudioDocumentRequest } from "../../../shared/contracts";
+import type { Company, FileAttachment, Invoice, StudioDocumentRequest } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { ifAny } from "../../../shared/lists";
 import { isDocumentSettled } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
+import { currentPeriod } from "../common/activity";
 import { hasAttachment } from "../common/attachments";
 import type { Check, Checked, Finding } from "./check";
 
@@ -131,7 +132,7 @@ export const checkStudioQueue: Check = (data, company) => {
         ...onCompany,
       }),
     ),
-    ...checkReport(data).map((finding) => ({ ...finding, ...onCompany })),
+    ...checkReport(data, company).map((finding) => ({ ...finding, ...onCompany })),
   ];
 };
 
@@ -148,11 +149,11 @@ export function lacksAttachment(record: FileAttachment): boolean {
 }
 
 /** A company at work has a report for the last month in which something happened. */
-function checkReport(data: Checked): Omit<Finding, "entityType" | "entityId">[] {
+function checkReport(data: Checked, company: Company): Omit<Finding, "entityType" | "entityId">[] {
   const { invoices, cashLedgerDocuments, studioClosureTasks, studioClientReports } = data;
-  const dates = [...invoices.map(({ issueDate }) => issueDate), ...cashLedgerDocuments.map(({ date }) => date)];
-  const period = dates.filter(Boolean).sort().at(-1)?.slice(0, 7);
-  const hasWork = dates.length > 0 || studioClosureTasks.some(({ status }) => status !== "completata");
+  const hasDocuments = invoices.length + cashLedgerDocuments.length > 0;
+  const period = hasDocuments ? currentPeriod(data, company.id) : undefined;
+  const hasWork = hasDocuments || studioClosureTasks.some(({ status }) => status !== "completata");
   if (!hasWork || studioClientReports.some((report) => !period || report.period === period)) return [];
   return [
     {

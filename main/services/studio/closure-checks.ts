@@ -212,7 +212,8 @@ function checkBank({ data, company }: Closing): Outcome {
 
 function checkOverdue({ data, company }: Closing): Outcome {
   const { overdueReceivables, overduePayables } = companyAging(data, company.id);
-  const overdue = roundMoney(overdueReceivables + overduePayables);
+  // A credit note that is overdue on one side settles nothing on the other.
+  const overdue = roundMoney(Math.max(0, overdueReceivables) + Math.max(0, overduePayables));
   return overdue > 0
     ? toDo(`Scaduto aperto clienti/fornitori per ${formatEuro(overdue)}.`)
     : inOrder("Nessuno scaduto rilevante nello scadenzario clienti/fornitori.");

@@ -230,6 +230,18 @@ test("each mistake is found, and nothing else", () => {
   }
 });
 
+test("a report on the present month is enough, whatever is entered ahead", () => {
+  const asksForReport = (...changes: Change[]) =>
+    titlesOf(
+      applyChange(firmOn("2026-07-16"), (draft) => {
+        for (const change of changes) change(draft);
+      }).next,
+    ).includes("warning Report cliente non generato");
+  const rent = added("cashLedgerDocuments", { ...harmless, date: "2026-09-01" });
+  expect(asksForReport(rent, added("studioClientReports", { period: "2026-06" }))).toBe(true);
+  expect(asksForReport(rent, added("studioClientReports", { period: "2026-07" }))).toBe(false);
+});
+
 test("books that the application keeps are in order, whatever is in them", () => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-30T09:00:00.000Z") });
   const { customers, invoices, cashDocuments } = business(7);

@@ -11,7 +11,7 @@ import type {
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
-import { firmOn } from "../../support/firm";
+import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
 const period = "2026-05";
@@ -102,6 +102,15 @@ test("what is blocked keeps a month open", async () => {
   ).rejects.toThrow("Controllo ancora bloccato: 1 fattura attiva");
   await expect(finalize()).rejects.toThrow(
     "Chiusura bloccata: Setup fiscale e contabile, Ciclo fatture e SDI. Risolvi",
+  );
+});
+
+test("what a client owes his suppliers stays overdue, whatever he owes a customer", async () => {
+  const data = unpaid(firmOn("2026-06-12"), "alfa-passiva-4");
+  const note = invoice({ id: "note", companyId: "alfa", type: "TD04", dueDate: "2026-05-01", amountDue: 5000 });
+  const tasks = await closing("alfa", { ...data, invoices: [note, ...data.invoices] }).generate();
+  expect(tasks.map(({ detail }) => detail)).toContainEqual(
+    expect.stringContaining("Scaduto aperto clienti/fornitori per"),
   );
 });
 
