@@ -1,11 +1,10 @@
 import { accounts } from "../../shared/accounts";
 import { invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
-import { isFlatRate } from "../../shared/companies";
 import type { Counterparty, FixedAsset, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isAssetAccount } from "../../shared/fixed-assets";
 import { formatEuro } from "../../shared/format";
-import { documentName } from "../../shared/invoices";
+import { documentName, isFlatRateInvoice } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -67,7 +66,7 @@ const purchaseChoices = remembered(
 /** What an invoice says of the asset that it bought: of several lines the dearest is taken to be it. */
 function purchaseOf(invoice: Invoice) {
   const [line] = invoice.lines.toSorted(descending(invoiceLineTaxable));
-  const flatRate = isFlatRate(recordById(appState.companies, invoice.companyId), invoice.issueDate);
+  const flatRate = isFlatRateInvoice(recordById(appState.companies, invoice.companyId), invoice);
   return {
     description: line?.description ?? "",
     cost: line && roundMoney(invoiceLineTaxable(line) + (flatRate ? invoiceLineVat(line) : 0)),

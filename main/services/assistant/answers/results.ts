@@ -1,8 +1,8 @@
 import { invoiceAccountingSign, isVatRelevantInvoice } from "../../../../shared/amounts";
-import { isFlatRate } from "../../../../shared/companies";
 import type { InvoiceCycle, LedgerAccount, ManagementSeriesPoint } from "../../../../shared/contracts";
 import { monthNames, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { isFlatRateInvoice } from "../../../../shared/invoices";
 import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../../../shared/management";
 import { roundMoney, sumMoney } from "../../../../shared/money";
@@ -145,7 +145,7 @@ function entriesOf(reading: Reading, context: AiContext): Entry[] {
   const ofInvoices = fitting(context.invoices, { ...reading, accounts: [] }, context)
     .filter(isVatRelevantInvoice)
     .flatMap((invoice) => {
-      const flatRate = isFlatRate(context.companies.get(invoice.companyId), invoice.issueDate);
+      const flatRate = isFlatRateInvoice(context.companies.get(invoice.companyId), invoice);
       if (!changesResult(invoice, flatRate)) return [];
       return chargedLines(invoice).map((line) => ({
         date: invoice.issueDate,

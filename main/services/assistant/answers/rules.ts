@@ -1,5 +1,6 @@
 import { missingStampDuty } from "../../../../shared/amounts";
-import type { Invoice, RavvedimentoTaxType } from "../../../../shared/contracts";
+import { settlesByQuarter } from "../../../../shared/companies";
+import type { Company, Invoice, RavvedimentoTaxType } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
@@ -28,7 +29,7 @@ const taxesByName: [RegExp, RavvedimentoTaxType, string][] = [
 ];
 
 /** That of VAT tells its period. */
-function taxCodeOf(plain: string, byQuarter: boolean, period: AskedPeriod | undefined): string {
+function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string {
   const [, tax, name] = taxesByName.find(([words]) => words.test(plain)) ?? [];
   if (/\b(ravvediment|sanzion)/.test(plain)) {
     return "nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).";
@@ -41,14 +42,13 @@ function taxCodeOf(plain: string, byQuarter: boolean, period: AskedPeriod | unde
   }
   const quarter = Math.ceil(month / 3);
   const ofQuarter = quarter === 4 ? "6099, con il saldo annuale" : `603${quarter}`;
-  const isQuarter = byQuarter || months.length === 3;
+  const isQuarter = months.length === 3 || companies.every((company) => settlesByQuarter(company, months.at(-1)!));
   return `per l'IVA di ${period.label} ${isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`}.`;
 }
 
 export const taxCode: Rule = ({ plain, time }, { companies }) => {
-  const byQuarter = [...companies.values()].every(({ ivaPeriodicity }) => ivaPeriodicity === "trimestrale");
   return [
-    `Risposta: ${taxCodeOf(plain, byQuarter, time?.period)}`,
+    `Risposta: ${taxCodeOf(plain, [...companies.values()], time?.period)}`,
     "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
     'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
   ];
