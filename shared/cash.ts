@@ -37,6 +37,11 @@ export const bookedF24Fields = [
   "paidAt",
 ] as const satisfies (keyof CashLedgerPayload)[];
 
+/** An F24 form whose tax is paid. */
+export function isPaidForm({ type, paymentStatus }: Pick<CashLedgerPayload, "type" | "paymentStatus">): boolean {
+  return type === "f24" && paymentStatus === "pagato";
+}
+
 /** The amounts of a cash-ledger document, each in whole cents. */
 export function cashLedgerAmounts({ amount: typed, vatRate }: Pick<CashLedgerPayload, "amount" | "vatRate">) {
   const amount = roundMoney(typed);

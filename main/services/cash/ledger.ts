@@ -3,6 +3,7 @@ import {
   bookedF24Fields,
   cashLedgerAmounts,
   counterpartyOperationalKind,
+  isPaidForm,
   onlyMovesMoney,
   usualVatRecoverability,
 } from "../../../shared/cash";
@@ -55,15 +56,11 @@ export function createCashLedgerDocument(
   }
   // Before the journal changes: figures are quicker to compute from collections that are still whole.
   refreshManagementSeries(draft, companyId);
-  if (!onlyMovesMoney(document) || isPaidF24(document)) {
+  if (!onlyMovesMoney(document) || isPaidForm(document)) {
     document.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, document, createdAt)).id;
   }
   draft.cashLedgerDocuments.unshift(document);
   return document;
-}
-
-function isPaidF24({ type, paymentStatus }: CashLedgerDocument): boolean {
-  return type === "f24" && paymentStatus === "pagato";
 }
 
 /** Completes a prepared F24 form. A file that was attached stays until another one takes its place. */
@@ -91,7 +88,7 @@ export function completeF24(
       };
   const completed = { ...newDocument(draft, companyId, payload, createdAt), ...file, id, risk, movementId };
   if (movementId) assertJournalStays(document, completed);
-  else if (isPaidF24(completed)) {
+  else if (isPaidForm(completed)) {
     const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
     completed.movementId = storeMovement(draft, scope, movement).id;
   }

@@ -1,4 +1,5 @@
 import { totalsOfParts } from "../../../shared/amounts";
+import { isPaidForm } from "../../../shared/cash";
 import type { Company, Invoice, InvoiceLine, VatLiquidation, VatSettlement } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -6,7 +7,7 @@ import { documentName, isFlatRateInvoice } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
 import { isFlatRatePeriod, isUsualVatRate, vatHasChanged, vatPeriodMonths } from "../../../shared/vat";
-import { isForVatOf, isPaidForm } from "../vat/f24-forms";
+import { isForVatOf } from "../vat/f24-forms";
 import { companyVatSettlements, vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 

@@ -1,3 +1,4 @@
+import { isPaidForm } from "../../../shared/cash";
 import type { Company, EarlierRegime, Snapshot } from "../../../shared/contracts";
 import { addDaysIso, todayUtc, yearStart } from "../../../shared/dates";
 import { standing } from "../../../shared/reversal";
@@ -59,7 +60,7 @@ function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, company
     ({ status, period }) => status === "chiusa" && period.startsWith(year),
   );
   const isPaid = standing(recordsOfCompany(cashLedgerDocuments, companyId)).some((form) => {
-    const pays = form.type === "f24" && form.paymentStatus === "pagato" ? taxNamedBy(form) : undefined;
+    const pays = isPaidForm(form) ? taxNamedBy(form) : undefined;
     return pays?.tax === "iva" && pays.period.startsWith(year);
   });
   return `${Number(year) + (isClosed || isPaid ? 1 : 0)}-01-01`;

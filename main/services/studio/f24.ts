@@ -1,3 +1,4 @@
+import { isPaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
@@ -19,7 +20,7 @@ import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { activeStudioWorkflow } from "../common/workflows";
-import { debtAccount, isPaidForm } from "../vat/f24-forms";
+import { debtAccount } from "../vat/f24-forms";
 import { companyDeadlines, deadlineCollections, f24ItemId, isVatPayment, taxOf } from "./deadlines";
 
 const urgency: Record<F24WorkflowStatus, number> = {

@@ -1,4 +1,5 @@
 import { accounts } from "../../../shared/accounts";
+import { isPaidForm } from "../../../shared/cash";
 import { isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, RavvedimentoTaxType } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
@@ -17,10 +18,6 @@ export interface VatPayment {
   /** Without the surcharge. */
   amount: number;
   surcharge: number;
-}
-
-export function isPaidForm({ type, paymentStatus }: CashLedgerDocument): boolean {
-  return type === "f24" && paymentStatus === "pagato";
 }
 
 /** Whether a form, paid or only prepared, is for the VAT of the period that these months make up. */

@@ -1,3 +1,4 @@
+import { isPaidForm } from "../../../shared/cash";
 import { settlesByQuarter } from "../../../shared/companies";
 import type { Company, VatSettlement } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
@@ -11,7 +12,7 @@ import { recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { formsWithoutTax, isPaidForm, type VatPayment, vatPayment } from "./f24-forms";
+import { formsWithoutTax, type VatPayment, vatPayment } from "./f24-forms";
 import { computeVatRegisters } from "./registers";
 
 // The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and
