@@ -79,10 +79,26 @@ test.each<[string | string[], ...said: string[]]>([
   ["quando fare l'autofattura", "TD17"],
   ["interessi legali", "1,60%"],
   ["che codice tributo uso per l'iva di aprile", "6004"],
+  ["che codice tributo uso per l'iva da pagare a maggio", "6004; anno di riferimento 2026"],
+  ["quando mando la lipe", "LIPE 1 trimestre 01/06/2026"],
+  ["quanto costa pagare l'f24 con un mese di ritardo", "1,39% fino al 90°"],
   ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());
   for (const text of said) expect(heard).toContain(text);
+});
+
+test("whoever is under the flat rate hears about how much tax his year takes", async () => {
+  const data = workshop();
+  const companies = data.companies.map((company) => ({
+    ...company,
+    accountingRegime: "forfettario" as const,
+    ateco: "43.22.01",
+  }));
+  const app = application({ ...data, companies });
+  const { content } = await app.command("manager", "ai.ask", { question: "quante tasse pago piu o meno quest'anno" });
+  // 2,220.00 collected, of which 86 % count as income.
+  for (const amount of ["1.909,20", "286,38", "95,46"]) expect(content).toContain(amount);
 });
 
 test("whoever works for several companies hears of which one a figure is", async () => {

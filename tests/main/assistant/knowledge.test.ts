@@ -121,8 +121,8 @@ describe("the guidance that comes with the application", () => {
   });
 
   test("names no number but those of the law, since a model may take any for one of the data", () => {
-    const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60"];
-    const taxCodes = ["8904", "1991", "8947", "8948", "8949"];
+    const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60", "5.000"];
+    const taxCodes = ["6099", "8904", "1991", "8947", "8948", "8949"];
     expect(new Set(text.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
   });
 

@@ -7,11 +7,12 @@ import { formatEuro } from "../../../../shared/format";
 import { isRejected } from "../../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
+import { lipeDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
-import { inTime, invoiceLines, readLine, sumsOf } from "./invoices";
+import { inTime, invoiceLines, readLine } from "./invoices";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
 // case is for the professional.
@@ -19,7 +20,7 @@ import { inTime, invoiceLines, readLine, sumsOf } from "./invoices";
 /** The lines of an answer. */
 export type Rule = (reading: Reading, context: AiContext) => string[];
 
-const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
+export const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
 
 const taxesByName: [RegExp, RavvedimentoTaxType, string][] = [
   [/\britenut/, "ritenute", "le ritenute"],
@@ -27,6 +28,20 @@ const taxesByName: [RegExp, RavvedimentoTaxType, string][] = [
   [/\birap\b/, "irap", "l'IRAP"],
   [/\binps\b/, "inps", "l'INPS"],
 ];
+
+/** Whether the VAT of a month is settled with its quarter. */
+function isOfQuarter(month: string, companies: Company[]): boolean {
+  return companies.every((company) => settlesByQuarter(company, month));
+}
+
+/** The period whose VAT is paid in a month: the last one before it. */
+function settledIn(month: string, companies: Company[]): AskedPeriod {
+  const [year, number] = [Number(month.slice(0, 4)), Number(month.slice(5))];
+  const before = ofMonths(year, number - 1);
+  if (!isOfQuarter(monthsOf(before)[0]!, companies)) return before;
+  const last = Math.floor((number - 1) / 3) * 3;
+  return ofMonths(year, last - 2, last);
+}
 
 /** That of VAT tells its period. */
 function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string {
@@ -42,13 +57,19 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
   }
   const quarter = Math.ceil(month / 3);
   const ofQuarter = quarter === 4 ? "6099, con il saldo annuale" : `603${quarter}`;
-  const isQuarter = months.length === 3 || companies.every((company) => settlesByQuarter(company, months.at(-1)!));
-  return `per l'IVA di ${period.label} ${isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`}.`;
+  const isQuarter = months.length === 3 || isOfQuarter(months.at(-1)!, companies);
+  const code = isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`;
+  return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} ${code}; anno di riferimento ${months[0]!.slice(0, 4)}.`;
 }
 
-export const taxCode: Rule = ({ plain, time }, { companies }) => {
+export const taxCode: Rule = ({ plain, time }, context) => {
+  const companies = [...context.companies.values()];
+  const months = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
+  // "L'IVA da versare a gennaio" is that of the period before.
+  const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(time!.preposition);
+  const period = isOfPayment ? settledIn(months[0]!, companies) : time?.period;
   return [
-    `Risposta: ${taxCodeOf(plain, [...companies.values()], time?.period)}`,
+    `Risposta: ${taxCodeOf(plain, companies, period)}`,
     "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
     'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
   ];
@@ -66,7 +87,8 @@ export const stampDuty: Rule = ({ plain, time }, context) => {
   const charged = inTime(context.invoices, period, "issue").filter(
     (invoice) => !["bozza", "archiviata"].includes(invoice.state) && stampDutyOf(invoice) > 0,
   );
-  const asksForFigures = /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b/.test(plain);
+  const asksForFigures =
+    /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b|\bsopra\b/.test(plain);
   return [
     ...(asksForFigures
       ? [
@@ -76,7 +98,7 @@ export const stampDuty: Rule = ({ plain, time }, context) => {
       : []),
     "Risposta: il bollo di 2,00 euro serve sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro. Sulle operazioni con IVA non si applica.",
     "Controllo: esportazioni, cessioni intracomunitarie e reverse charge hanno regole proprie: in dubbio chiedi al commercialista.",
-    "Scadenze: si versa ogni trimestre, di regola entro il 31 maggio, il 30 settembre, il 30 novembre e la fine di febbraio.",
+    "Scadenze: si versa ogni trimestre, di regola entro il 31 maggio, il 30 settembre, il 30 novembre e la fine di febbraio. Fino a 5.000 euro il primo trimestre si puo versare con il secondo, e i primi due con il terzo.",
     "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
   ];
 };
@@ -84,17 +106,39 @@ export const stampDuty: Rule = ({ plain, time }, context) => {
 export const vatRate: Rule = () => [
   "Risposta: l'aliquota ordinaria e il 22%. Quelle ridotte, 10%, 5% e 4%, valgono di regola per i beni e i servizi elencati nella Tabella A allegata al D.P.R. 633/1972.",
   "Lavori in casa: manutenzioni e riparazioni su abitazioni private (idraulico, elettricista, caldaia, anche nelle parti comuni di un condominio) sono al 10%. Per i beni significativi, come caldaie, sanitari e rubinetteria, il 10% vale solo fino al valore del resto dell'intervento: sull'eccedenza si applica il 22%.",
-  "Altri casi: ristrutturazioni 10%, costruzione della prima casa 4%, pasti al ristorante 10%. In negozi, uffici e capannoni vale il 22%; tra imprese l'installazione di impianti negli edifici e in reverse charge (natura N6.7).",
+  "Altri casi: ristrutturazioni 10%, costruzione della prima casa 4%, pasti al ristorante 10%. La manutenzione di negozi, uffici e capannoni e al 22%; tra imprese l'installazione di impianti negli edifici e in reverse charge (natura N6.7).",
   "Azione: imposta l'aliquota nella riga della fattura e, in caso di dubbio, falla confermare al commercialista prima dell'invio.",
 ];
 
-export const lipe: Rule = (_reading, { kpis, invoices, accountingRegime }) =>
+/** Of the quarter that is asked for, else the next ones. */
+function lipeTerms({ time }: Reading): string {
+  const today = todayUtc();
+  const year = Number(today.slice(0, 4));
+  const asked = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
+  // The one that a named month belongs to; without one, those that come next.
+  const meant =
+    asked.length > 0 && asked.length <= 3
+      ? [asked.at(-1)!]
+      : [year - 1, year]
+          .flatMap((one) => [3, 6, 9, 12].map((month) => dateIso(one, month, 1).slice(0, 7)))
+          .filter((period) => lipeDueDate(period) >= today)
+          .slice(0, 2);
+  return meant
+    .map((period) => {
+      const quarter = Math.ceil(Number(period.slice(5)) / 3);
+      return `${quarter}° trimestre ${period.slice(0, 4)} entro il ${formatIsoDate(lipeDueDate(period))}`;
+    })
+    .join("; ");
+}
+
+export const lipe: Rule = (reading, { kpis, invoices, accountingRegime }) =>
   accountingRegime === "forfettario"
     ? [
         "Risposta: chi e in regime forfettario non presenta la LIPE, perche non liquida l'IVA sulle vendite.",
         "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
       ]
     : [
+        `Scadenza della LIPE: ${lipeTerms(reading)}.`,
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
         "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
         "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
@@ -107,6 +151,7 @@ export const inps: Rule = () => [
   "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
   "Aliquote 2026: artigiani 24%, commercianti 24,48%, un punto in piu oltre 56.224 euro di reddito.",
   "Saldo 2025 e primo acconto 2026 collegati al Quadro RR: termine ordinario 30/06/2026; secondo acconto 30/11/2026, ferme le opzioni previste dalla circolare INPS.",
+  "Gestione Separata: i professionisti senza un'altra previdenza versano una percentuale del reddito, il 26,07% nel 2025; quella dell'anno in corso va confermata con l'INPS.",
   "Limite: Gestione Separata, soci, collaboratori, regimi agevolati e redditi oltre il minimale richiedono la posizione previdenziale e i dati della dichiarazione.",
   "Azione: controlla il Cassetto previdenziale e collega ogni F24 alla sua scadenza e alla quietanza.",
 ];
@@ -133,7 +178,7 @@ function integrationOf(plain: string): string {
 }
 
 /** The types of documents, and those that integrate a purchase. */
-export const documentTypes: Rule = (reading) => {
+export const documentTypes: Rule = (reading, { accountingRegime }) => {
   const { plain } = reading;
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
   const integrates =
@@ -152,6 +197,11 @@ export const documentTypes: Rule = (reading) => {
   }
   return [
     `Risposta: ${integrationOf(plain)}`,
+    ...(accountingRegime === "forfettario"
+      ? [
+          "In regime forfettario: l'IVA dell'integrazione si versa con F24 entro il 16 del mese dopo e non si detrae. Per i beni da altri Paesi UE, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista.",
+        ]
+      : []),
     "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
     "Non duplicare l'IVA: il documento di integrazione va collegato alla fattura integrata e a scritture IVA e contabili coerenti.",
     "Azione: importa la fattura ricevuta, scegli il tipo documento corretto, valida l'XML e fai approvare il caso al commercialista prima dell'invio definitivo.",
@@ -161,6 +211,7 @@ export const documentTypes: Rule = (reading) => {
 export const splitPayment: Rule = () => [
   "Risposta: con lo split payment l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
   "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
+  "Validita: l'autorizzazione europea allo split payment arrivava al 30 giugno 2026. Per le fatture successive conferma con il commercialista che sia stata prorogata.",
   "Contabilita: tieni distinto il credito verso il cliente dall'IVA gestita dal meccanismo; il totale documento non e mai un incasso ordinario.",
   "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
 ];
@@ -170,11 +221,17 @@ export const variationNotes: Rule = ({ plain }) => [
   /\bnot[ae] di debito|\btd05/.test(plain)
     ? "TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica."
     : "TD04 riduce o storna il documento originario, totalmente o parzialmente.",
+  "Termine: per un accordo successivo o un errore di fatturazione l'IVA si recupera con una nota entro un anno dall'operazione; negli altri casi (art. 26 del D.P.R. 633/1972) conferma il termine con il commercialista.",
   "Contabilita e IVA: registra solo la differenza, con il segno corretto, ed evita di duplicare la fattura di origine.",
   "Azione: apri la fattura di origine e genera da li la nota, conservando riferimento, motivo e traccia della variazione.",
 ];
 
-export const withholding: Rule = ({ plain }) => [
+export const withholding: Rule = ({ plain }, { accountingRegime }) => [
+  ...(accountingRegime === "forfettario"
+    ? [
+        "In regime forfettario: non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti.",
+      ]
+    : []),
   ...(/\bcondomin/.test(plain)
     ? [
         "Condomini: sui lavori in appalto trattengono il 4% e lo versano loro, con i codici 1019 o 1020: in fattura incassi l'importo al netto.",
@@ -187,7 +244,12 @@ export const withholding: Rule = ({ plain }) => [
   "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
 ];
 
-export const accruals: Rule = () => [
+export const accruals: Rule = ({ plain }) => [
+  ...(/\b(ammort|cespit|computer|furgon|macchinar)/.test(plain)
+    ? [
+        "Ammortamento fiscale: di regola 20% l'anno per furgoni e computer e 25% per le auto, con la meta nel primo anno; parte da quando il bene entra in funzione. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR). Le altre aliquote dipendono dal settore.",
+      ]
+    : []),
   "Risposta: la scrittura segue la competenza economica e il principio contabile OIC applicabile, non la sola data di pagamento.",
   "Dati necessari: contratto o documento, periodo di competenza, importo, vita utile o scadenza, recuperabilita e criterio adottato.",
   "Controllo: scrittura gestionale, assestamento civilistico e trattamento fiscale vanno distinti e possono non coincidere.",
@@ -200,48 +262,6 @@ export const cashFlow: Rule = () => [
   "Cash flow: parti dai movimenti effettivi e separa gestione operativa, investimenti e finanziamenti; segnala i dati stimati e quelli mancanti.",
   "Azione: riconcilia banca e partite aperte, poi usa scaduti e previsioni per solleciti, fabbisogno finanziario e priorita di pagamento.",
 ];
-
-const flatRateLimit = 85_000;
-
-export const flatRate: Rule = ({ plain, time }, context) => {
-  const { accountingRegime, invoices, payments } = context;
-  const sales = invoices.filter(({ cycle }) => cycle === "attiva");
-  const standingIn = (period: AskedPeriod) => {
-    const collected = sumMoney(
-      sales.flatMap(({ id }) => payments.get(id) ?? []).filter(({ date }) => isWithin(period, date)),
-      ({ amount }) => amount,
-    );
-    const invoiced = sumsOf(inTime(sales, period, "issue"), context).total;
-    return `${period.label}, regime forfettario: incassati ${formatEuro(collected)} (fatturati ${formatEuro(invoiced)}), al limite di ${formatEuro(flatRateLimit)} mancano ${formatEuro(Math.max(0, flatRateLimit - collected))}.`;
-  };
-  const year = thisYear();
-  // What was collected last year decides on this one.
-  const lastYear = ofMonths(Number(year.label) - 1, 1, 12);
-  const asked =
-    time && isOfMonths(time.period) ? [time.period] : usualYear().label === year.label ? [year] : [year, lastYear];
-  const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
-  const limit =
-    "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
-  if (
-    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest)|rest[oa]|usci|vicin)/.test(
-      plain,
-    )
-  ) {
-    return [
-      ...own,
-      limit,
-      "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti.",
-      askTheProfessional,
-    ];
-  }
-  return [
-    "Risposta: chi e in regime forfettario non addebita IVA (natura N2.2), non la detrae, non subisce ritenute e paga un'imposta sostitutiva del 15%, o del 5% nei primi cinque anni se ne ha i requisiti, sul reddito calcolato con il coefficiente della sua attivita.",
-    "Fatture: sono elettroniche per tutti dal 2024; sopra 77,47 euro serve il bollo di 2,00 euro.",
-    "Dicitura: operazione in franchigia da IVA ai sensi dell'art. 1, commi da 54 a 89, della Legge 190/2014.",
-    limit.replace("Risposta: il", "Limite: il"),
-    askTheProfessional,
-  ];
-};
 
 export const invoiceDuty: Rule = () => [
   "Risposta: si, la fattura elettronica e obbligatoria per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario, verso imprese, privati e pubblica amministrazione.",
@@ -256,7 +276,7 @@ export const vatRhythm: Rule = () => [
 ];
 
 export const cashVat: Rule = () => [
-  "Risposta: con l'IVA per cassa l'IVA delle fatture emesse si versa quando il cliente paga, al piu tardi dopo un anno, e quella degli acquisti si detrae quando la paghi. Possono sceglierla le imprese e i professionisti con un volume d'affari fino a 2 milioni di euro.",
+  "Risposta: con l'IVA per cassa l'IVA delle fatture emesse si versa quando il cliente paga, al piu tardi dopo un anno, e quella degli acquisti si detrae quando la paghi. Possono sceglierla le imprese e i professionisti con un volume d'affari fino a 2 milioni di euro, per le fatture a imprese e professionisti, non a privati.",
   "Fattura: va indicato che l'operazione e con IVA per cassa, art. 32-bis del D.L. 83/2012.",
   "Verifica: l'opzione si conferma in dichiarazione e vale piu anni: decidila con il commercialista.",
 ];
@@ -281,6 +301,13 @@ export const buildingBonus: Rule = () => [
 
 export const cardTerminal: Rule = () => [
   "Risposta: si, dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
+  "Carta e bancomat: chi vende beni o servizi deve accettarli. Chi rifiuta rischia 30 euro piu il 4% dell'importo (regola in vigore dal 30 giugno 2022).",
+  askTheProfessional,
+];
+
+export const receiptDuty: Rule = () => [
+  "Risposta: si, lo scontrino (documento commerciale) va emesso per ogni vendita al dettaglio, anche se il cliente paga con carta, bancomat o bonifico. Non serve se per la stessa vendita fai una fattura.",
+  "Sanzione: il 70% dell'IVA non documentata, almeno 300 euro (violazioni dal 1 settembre 2024). Alcune attivita sono esonerate.",
   askTheProfessional,
 ];
 
@@ -293,7 +320,7 @@ export const deposit: Rule = () => [
 export const sendingTerm: Rule = () => [
   "Risposta: una fattura immediata si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. La data della fattura resta quella dell'operazione.",
   "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
-  "In ritardo: trasmettila subito. La sanzione si puo ridurre con il ravvedimento: fai calcolare l'importo al commercialista.",
+  "In ritardo: trasmettila subito. La sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Il ravvedimento la riduce: fai calcolare l'importo al commercialista.",
   'Azione: apri "Fatture e documenti" e invia prima le fatture emesse ma non ancora trasmesse.',
 ];
 
@@ -339,7 +366,7 @@ export const deductible: Rule = ({ plain }, { accountingRegime }) => {
     ],
     [
       /\b(pranz|cen[ae]\b|ristorant|hotel|alberg|trasfert)/,
-      "Ristoranti e alberghi: costo deducibile al 75%, IVA detraibile solo con fattura e se la spesa riguarda l'attivita; con i clienti puo essere spesa di rappresentanza.",
+      "Ristoranti e alberghi: costo deducibile al 75%, IVA detraibile solo con fattura e se la spesa riguarda l'attivita; con i clienti puo essere spesa di rappresentanza. Dal 2025 trasferte e rappresentanza si deducono solo se pagate con mezzi tracciabili.",
     ],
     [
       /\b(regal|omagg)/,
@@ -357,6 +384,7 @@ export const deductible: Rule = ({ plain }, { accountingRegime }) => {
 
 export const vatOfDecember: Rule = () => [
   "Risposta: l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre. Negli altri mesi si puo invece anticipare al mese dell'operazione, se la fattura arriva ed e registrata entro il 15 del mese dopo.",
+  "Fattura piu vecchia: l'IVA si detrae al piu tardi con la dichiarazione annuale dell'anno in cui l'hai ricevuta.",
   "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
   askTheProfessional,
 ];
@@ -386,6 +414,9 @@ export const vatAdvance: Rule = (_reading, { accountingRegime, vatSettlements, c
 
 export const legalInterest: Rule = () => [
   "Risposta: il tasso degli interessi legali e 1,60% annuo dal 1 gennaio 2026; nel 2025 era il 2%.",
+  ...(todayUtc() >= "2027"
+    ? ["Dal 1 gennaio 2027 vale il tasso del decreto pubblicato a fine 2026: controllalo in Gazzetta Ufficiale."]
+    : []),
   "Nel ravvedimento gli interessi si calcolano giorno per giorno, ogni anno con il proprio tasso.",
   'Azione: usa "Calcola ravvedimento" in "Spese, F24 e banca".',
 ];

@@ -12,6 +12,7 @@ import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
 import { isTaxDueBy } from "./due";
+import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 
@@ -84,6 +85,8 @@ const hasPaid =
   /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes)|\b(?:pagat[aeio]|versat[aeio])\b/;
 
 export function f24Answer(reading: Reading, context: AiContext): Answer {
+  const estimate = flatRateTaxes(reading, context);
+  if (estimate) return estimate;
   const isOfPayments = hasPaid.test(reading.plain) && !/\bnon\b|\bda pagare\b/.test(reading.plain);
   return isOfPayments ? f24Paid(reading, context) : f24ToPay(reading, context);
 }
@@ -202,13 +205,18 @@ export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer 
 }
 
 /** A late payment is worked out in its own form: here is what it takes. */
-export function ravvedimentoAnswer(_reading: Reading, context: AiContext): Answer {
+/** What a late payment costs, for whoever asks no more than that. */
+const penaltyRates =
+  "Sanzione ridotta del ravvedimento: 0,083% del tributo per ogni giorno fino al 14°, 1,25% dal 15° al 30°, 1,39% fino al 90°, 3,13% entro un anno, 3,57% dopo; piu gli interessi legali, giorno per giorno.";
+
+export function ravvedimentoAnswer({ plain }: Reading, context: AiContext): Answer {
   const overdue = openF24(context).filter(isOverdue);
   const found =
     overdue.length > 0
       ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
   return {
+    said: /\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(plain) ? penaltyRates : undefined,
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.`,
       missing:
@@ -286,7 +294,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
 function lawfulDates(named: string[], reading: Reading, { companies }: AiContext): Answer {
   const year = Number(todayUtc().slice(0, 4));
   const dates = [...companies.values()]
-    .flatMap((company) => [year, year + 1].flatMap((one) => fiscalCalendarDeadlinesForCompany(company, one)))
+    .flatMap((company) => [year - 1, year, year + 1].flatMap((one) => fiscalCalendarDeadlinesForCompany(company, one)))
     .filter(({ applicability }) => applicability !== "non_applicabile");
   const ahead = ofNamedTaxes(dates, reading)
     .items.filter((item) => !isOverdue(item))

@@ -126,7 +126,8 @@ export const guides: Topic[] = [
     `
       posso compensare il credito iva / un f24 a saldo zero con compensazione si può pagare in banca
       come compenso un credito / f24 a zero / usare il credito iva per pagare l'inps / compensazione orizzontale
-      posso compensare / compensazione credito iva f24
+      posso compensare / compensazione credito iva f24 / posso compensarlo subito in f24 / lo posso compensare
+      posso usare il credito in f24 / da quando posso compensare il credito iva
     `,
   ),
   guide(

@@ -1,3 +1,4 @@
+import { flatRate } from "../answers/flat-rate";
 import * as rules from "../answers/rules";
 import { conciseAnswer } from "../text";
 import type { Topic } from "./topic";
@@ -154,7 +155,7 @@ export const laws: Topic[] = [
   ),
   law(
     "flat-rate",
-    rules.flatRate,
+    flatRate,
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
       quanto manca al limite degli 85000 / sto per superare il limite del forfettario
@@ -190,6 +191,16 @@ export const laws: Topic[] = [
     `
       devo collegare il pos alla cassa / collegamento pos registratore di cassa / pos e registratore telematico
       è vero che devo collegare il pos alla cassa / obbligo pos cassa 2026 / come collego il pos
+      sono obbligato ad avere il pos / posso rifiutare la carta / devo accettare il bancomat / obbligo pos
+    `,
+  ),
+  law(
+    "receipt-duty",
+    rules.receiptDuty,
+    `
+      devo fare lo scontrino anche se pagano col bancomat / devo fare sempre lo scontrino / obbligo di scontrino
+      multa se non faccio lo scontrino / serve lo scontrino se pagano con la carta / quando si fa lo scontrino
+      devo battere lo scontrino se faccio la fattura
     `,
   ),
   law(
@@ -262,6 +273,7 @@ export const laws: Topic[] = [
       entro quanti giorni devo inviare la fattura / quanti giorni ho per mandare la fattura
       entro quando va emessa la fattura / termine di invio fattura elettronica / 12 giorni per la fattura
       quanto tempo ho per inviare una fattura / fattura in ritardo che succede
+      che sanzione ho se mando una fattura in ritardo / sanzione fattura inviata in ritardo / multa fattura tardiva
       posso datare la fattura indietro / entro quando devo fare la fattura / fattura differita entro quando
       posso mandare la fattura il mese dopo / quanti gg per inviare fattura
       quando devo mandare la fattura se il cliente mi paga oggi / il cliente ha pagato quando faccio la fattura
@@ -280,7 +292,7 @@ export const laws: Topic[] = [
       codice destinatario 0000000 / codice destinatario estero / codice sdi per un condominio
       come riceve la fattura elettronica un consumatore finale senza pec / il cliente non ha la pec
       codice univoco per cliente estero / cliente privato codice destinatario
-      cosa scrivo nel codice destinatario / codice univoco pubblica amministrazione / un cliente privato senza partita iva come lo fatturo
+      cosa scrivo nel codice destinatario / codice univoco pubblica amministrazione / fattura a un comune che codice metto / un cliente privato senza partita iva come lo fatturo
       fattura a una persona fisica / come fatturo a un privato
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
@@ -324,6 +336,8 @@ export const laws: Topic[] = [
       posso esercitare in gennaio la detrazione iva di una fattura ricevuta con data di dicembre
       fattura di dicembre arrivata a gennaio quando detraggo l'iva / fattura a cavallo d'anno
       iva fattura ricevuta a gennaio ma di dicembre / detrazione iva fatture di fine anno
+      posso detrarre l'iva di una fattura vecchia / fattura dell'anno scorso posso ancora detrarre l'iva
+      entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -331,7 +345,9 @@ export const laws: Topic[] = [
     "cash-limit",
     rules.cashLimit,
     `
-      limite contanti / quanto posso pagare in contanti / posso farmi pagare in contanti
+      limite contanti / limite pagamenti cash / tetto contante / massimo in contanti
+      un cliente mi vuole dare 6000 euro in contanti / un cliente vuole pagare 6000 euro in contanti si può
+      posso pagare un fornitore in contanti / quanto posso pagare in contanti / posso farmi pagare in contanti
       limite pagamento contante / posso accettare 3000 euro in contanti / incassare in contanti fino a quanto
     `,
   ),

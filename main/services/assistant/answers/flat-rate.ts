@@ -1,0 +1,109 @@
+import { isFlatRate } from "../../../../shared/companies";
+import type { Invoice } from "../../../../shared/contracts";
+import { formatEuro } from "../../../../shared/format";
+import { roundMoney, sumMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { conciseAnswer } from "../text";
+import type { Answer } from "./answer";
+import { inTime, readLine, sumsOf } from "./invoices";
+import { askTheProfessional, type Rule } from "./rules";
+
+// The flat rate: its limit, its rules, and about how much tax it takes.
+
+function salesOf({ invoices }: AiContext): Invoice[] {
+  return invoices.filter(({ cycle }) => cycle === "attiva");
+}
+
+function yearBefore({ label }: AskedPeriod): AskedPeriod {
+  return ofMonths(Number(label) - 1, 1, 12);
+}
+
+function collectedIn(period: AskedPeriod, context: AiContext): number {
+  const collected = salesOf(context).flatMap(({ id }) => context.payments.get(id) ?? []);
+  return sumMoney(
+    collected.filter(({ date }) => isWithin(period, date)),
+    ({ amount }) => amount,
+  );
+}
+
+const flatRateLimit = 85_000;
+
+export const flatRate: Rule = ({ plain, time }, context) => {
+  const { accountingRegime } = context;
+  const sales = salesOf(context);
+  const standingIn = (period: AskedPeriod) => {
+    const collected = collectedIn(period, context);
+    const invoiced = sumsOf(inTime(sales, period, "issue"), context).total;
+    return `${period.label}, regime forfettario: incassati ${formatEuro(collected)} (fatturati ${formatEuro(invoiced)}), al limite di ${formatEuro(flatRateLimit)} mancano ${formatEuro(Math.max(0, flatRateLimit - collected))}.`;
+  };
+  const year = thisYear();
+  // What was collected last year decides on this one.
+  const lastYear = yearBefore(year);
+  const asked =
+    time && isOfMonths(time.period) ? [time.period] : usualYear().label === year.label ? [year] : [year, lastYear];
+  const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
+  const limit =
+    "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
+  if (
+    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest)|rest[oa]|usci|vicin)/.test(
+      plain,
+    )
+  ) {
+    return [
+      ...own,
+      limit,
+      "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti.",
+      askTheProfessional,
+    ];
+  }
+  return [
+    "Risposta: chi e in regime forfettario non addebita IVA (natura N2.2), non la detrae, non subisce ritenute e paga un'imposta sostitutiva del 15%, o del 5% nei primi cinque anni se ne ha i requisiti, sul reddito calcolato con il coefficiente della sua attivita.",
+    "Fatture: sono elettroniche per tutti dal 2024; sopra 77,47 euro serve il bollo di 2,00 euro.",
+    "Dicitura: operazione in franchigia da IVA ai sensi dell'art. 1, commi da 54 a 89, della Legge 190/2014.",
+    limit.replace("Risposta: il", "Limite: il"),
+    askTheProfessional,
+  ];
+};
+
+/** How much of what a trade collects counts as its income, in percent, by its ATECO code (L. 190/2014, annex 4). */
+const incomeShares: [code: RegExp, share: number][] = [
+  [/^47\.8[29]/, 54],
+  [/^46\.1/, 62],
+  [/^(10|11|45|46|47|55|56)/, 40],
+  [/^(41|42|43|68)/, 86],
+  [/^(64|65|66|69|7[0-5]|8[5-8])/, 78],
+  [/^\d\d/, 67],
+];
+
+/** The rate of 2025 for who has no other pension fund. */
+const separateContributionRate = 0.2607;
+
+/** About how much tax a year takes, for whoever is under the flat rate and asks for no payment in particular. */
+export function flatRateTaxes({ plain, time }: Reading, context: AiContext): Answer | undefined {
+  const year = thisYear();
+  // At the beginning of a year one asks for what the last one will cost.
+  const period = time?.period ?? (usualYear().label === year.label ? year : yearBefore(year));
+  const [company, ...others] = context.companies.values();
+  const asksForYear = /\btass[ae]\b/.test(plain) && /\b(quant|previst|parte\b|via\b)/.test(plain);
+  const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
+  if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;
+  if (!isOfMonths(period) || monthsOf(period).length !== 12 || !isFlatRate(company, period.to)) return undefined;
+  const share = incomeShares.find(([code]) => code.test(company.ateco))?.[1];
+  if (!share) return undefined;
+
+  const collected = collectedIn(period, context);
+  const income = roundMoney((collected * share) / 100);
+  const rated = (rate: number) => formatEuro(roundMoney(income * rate));
+  const isSeparate = company.inpsManagement === "gestione_separata";
+  return {
+    said: `${readLine(period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
+    text: conciseAnswer([
+      `Calcolo: incassati ${formatEuro(collected)}, di cui reddito il ${share}% (coefficiente per il codice ATECO ${company.ateco}): ${formatEuro(income)}.`,
+      "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa.",
+      isSeparate ? "INPS: Gestione Separata con l'aliquota del 2025, 26,07%." : undefined,
+      "Verifica: e una stima su cio che risulta incassato; importi e scadenze li conferma il commercialista.",
+    ]),
+  };
+}
