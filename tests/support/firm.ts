@@ -1,6 +1,6 @@
 import { afterEach, vi } from "vitest";
+import { settleInvoice } from "../../main/services/accounting/payments";
 import { postAccounting } from "../../main/services/accounting/posting";
-import { settleInvoice } from "../../main/services/accounting/settlement";
 import { applyChange } from "../../main/storage/changes";
 import { createSeedData } from "../../main/storage/seed";
 import { calculateTotals, isInvoiceSettlementMovement } from "../../shared/amounts";

@@ -10,9 +10,10 @@ import {
   upsertCostCenter,
   upsertDeductibilityRule,
 } from "./master-data";
+import { settleInvoice } from "./payments";
 import { postAccounting } from "./posting";
 import { reverseMovement } from "./reversals";
-import { listSettledInvoices, settleInvoice } from "./settlement";
+import { listSettledInvoices } from "./settlement";
 
 export const accountingRequests = {
   queries: {

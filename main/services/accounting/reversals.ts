@@ -28,7 +28,8 @@ import { activeStudioWorkflow, annulStudioWorkflows, unmarkWork } from "../commo
 import { refreshManagementSeries } from "../management/management";
 import { removeAsset, withdrawDepreciation } from "./fixed-assets";
 import { automaticMovement, enterMovement } from "./movements";
-import { invoiceResidual, moveToNewCustomer } from "./settlement";
+import { moveToNewCustomer } from "./payments";
+import { invoiceResidual } from "./settlement";
 
 // The way back from what was entered by mistake.
 

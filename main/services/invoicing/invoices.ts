@@ -20,7 +20,7 @@ import {
 import { settledMessage } from "../../../shared/pec";
 import { putRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
-import { moveToNewCustomer } from "../accounting/settlement";
+import { moveToNewCustomer } from "../accounting/payments";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompany, requireInvoice, scopeForCompanySelection } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";

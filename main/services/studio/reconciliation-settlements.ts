@@ -18,16 +18,13 @@ import { counted, filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import {
-  allocateCashDocuments,
   assertNotesPosted,
   assertNotLinkedNote,
   assertWithinResidual,
   buildInvoiceSettlementMovement,
-  cashDocumentResidual,
-  invoiceResidual,
   isInBooks,
-  settleableOn,
-} from "../accounting/settlement";
+} from "../accounting/payments";
+import { allocateCashDocuments, cashDocumentResidual, invoiceResidual, settleableOn } from "../accounting/settlement";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
+import { settleInvoice } from "../../../main/services/accounting/payments";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { reverseMovement } from "../../../main/services/accounting/reversals";
-import { invoiceResidual, settleInvoice } from "../../../main/services/accounting/settlement";
+import { invoiceResidual } from "../../../main/services/accounting/settlement";
 import { companyIssues } from "../../../main/services/checks/report";
 import { createInvoice } from "../../../main/services/invoicing/invoices";
 import { recordOutcome } from "../../../main/services/pec/outcomes";

@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { postDepreciation, upsertFixedAsset } from "../../../main/services/accounting/fixed-assets";
 import { createAccountingMovement, updateAccountingMovement } from "../../../main/services/accounting/journal";
+import { moveToNewCustomer, settleInvoice } from "../../../main/services/accounting/payments";
 import { postAccounting, reversePosting } from "../../../main/services/accounting/posting";
 import { reverseCashDocument, reverseMovement } from "../../../main/services/accounting/reversals";
-import { listSettledInvoices, moveToNewCustomer, settleInvoice } from "../../../main/services/accounting/settlement";
+import { listSettledInvoices } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
 import { companyIssues } from "../../../main/services/checks/report";

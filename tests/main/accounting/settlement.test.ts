@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { settleInvoice } from "../../../main/services/accounting/payments";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import {
   allocateCashDocuments,
@@ -7,7 +8,6 @@ import {
   installmentResidual,
   invoiceResidual,
   listSettledInvoices,
-  settleInvoice,
 } from "../../../main/services/accounting/settlement";
 import type { AccountingMovement, CashLedgerDocument, Invoice, StudioSettlement } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { listSettledInvoices, settleInvoice } from "../../../main/services/accounting/settlement";
+import { settleInvoice } from "../../../main/services/accounting/payments";
+import { listSettledInvoices } from "../../../main/services/accounting/settlement";
 import { companyAging } from "../../../main/services/studio/aging";
 import { renderOpenItemsTab } from "../../../renderer/accounting/open-items";
 import { renderDashboardView } from "../../../renderer/dashboard/dashboard-view";

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { postDepreciation, upsertFixedAsset } from "../../../main/services/accounting/fixed-assets";
+import { settleInvoice } from "../../../main/services/accounting/payments";
 import { postAccounting } from "../../../main/services/accounting/posting";
-import { listSettledInvoices, settleInvoice } from "../../../main/services/accounting/settlement";
+import { listSettledInvoices } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { calculateDashboardFromData } from "../../../main/services/dashboard/dashboard";
 import { listAssetCosts } from "../../../main/services/management/asset-costs";
