@@ -20,8 +20,9 @@ import {
   ownProfile,
   visibleCompanies,
 } from "../records/access";
-import { visibleWorkQueueItems } from "../records/active-client";
+import { companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
+import { overdueVat } from "../records/open-taxes";
 import { invoiceResidual, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
@@ -131,6 +132,8 @@ function renderClientCockpit(): Markup {
     todayUtc(),
   );
   const checks = rejected + toSend + toPost + overdue;
+  const company = companyOfBooks();
+  const lateVat = company ? sumMoney(overdueVat(company), ({ toPay }) => toPay) : 0;
   const opens = (view: ViewId) => canOpenView(view) && html`data-view="${view}"`;
   return panel({
     title: "Quadro operativo cliente",
@@ -153,6 +156,8 @@ function renderClientCockpit(): Markup {
       {
         label: "IVA stimata",
         value: formatEuro(dashboard?.vatPayable ?? 0),
+        note: lateVat > 0 && `Scaduta e non versata: ${formatEuro(lateVat)}`,
+        tone: lateVat > 0 ? "red" : undefined,
         opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),
       },
       {

@@ -97,4 +97,6 @@ test("the VAT at a glance is what the last period leaves to pay, not that of all
   const page = await openPage(application({ users: await people(), companies, invoices }));
   await signInAs(page, "accountant");
   await expect.poll(() => figure(page, "IVA stimata")).toBe(formatEuro(132));
+  // The 220 of January are overdue as well.
+  await page.getByTitle(`Scaduta e non versata: ${formatEuro(352)}`).waitFor();
 });
