@@ -16,7 +16,7 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { vatLeft } from "../../../shared/vat";
+import { vatFollowedSince, vatLeft } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { assertStudioWorkflowAccess } from "../common/access";
@@ -25,7 +25,7 @@ import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
-import { partsOfVat, vatSettlementOf } from "../vat/settlements";
+import { companyVatSettlements, partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
@@ -93,6 +93,13 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const margin = roundMoney(revenues - costs);
   const settlement = vatSettlementOf(data, company, period);
   const vatBalance = vatLeft(settlement);
+  const earlierVat = sumMoney(
+    companyVatSettlements(data, companyId).filter(
+      (earlier) => earlier.period < settlement.period && earlier.dueDate >= vatFollowedSince(company),
+    ),
+    ({ toPay }) => toPay,
+  );
+  const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";
   const aging = companyAging(data, companyId);
   const deadlines = openDeadlines(data, companyId);
   const reviews = openReviews(companyReviews(data, companyId), data);
@@ -115,7 +122,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     {
       title: "IVA e fiscalita",
       status: vatBalance > 0 || deadlines.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(settlement)} Scadenze aperte: ${deadlines.length}.`,
+      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(settlement)}${asLate} Scadenze aperte: ${deadlines.length}.`,
     },
     {
       title: "Crediti e debiti",

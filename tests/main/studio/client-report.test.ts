@@ -30,7 +30,8 @@ test("a client is told how he stands, on paper and in his file", async () => {
   const { path, report } = await app.command("partner", "studio.exportClientReport", ask);
   expect(report.sections.map(({ status, detail }) => `${status}: ${detail.replaceAll("\u00a0", " ")}`)).toEqual([
     "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
-    "warning: Saldo IVA stimato -88,00 €. Scadenze aperte: 32.",
+    // Nobody has paid the four months before.
+    "warning: Saldo IVA stimato -88,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze aperte: 32.",
     "warning: Crediti 1.220,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
     "critical: 17 F24 da completare, 2 movimenti/documenti da riconciliare.",
     "critical: 15 documenti da revisionare. Documenti prima nota nel periodo: 0.",
