@@ -253,6 +253,16 @@ test("a client who passes to the flat rate has still to settle and declare the y
   ]);
 });
 
+test("who passes to the flat rate within a year still tells of the VAT until then", () => {
+  const data = firmOn("2026-08-20");
+  const earlierRegimes = [{ accountingRegime: "ordinaria" as const, until: "2026-05-10" }];
+  const companies = data.companies.map((one) => ({ ...one, accountingRegime: "forfettario" as const, earlierRegimes }));
+  const told = deadlinesOf({ ...data, companies }, "alfa").filter(
+    ({ type, applicability }) => type === "lipe" && applicability === "applicabile",
+  );
+  expect(told.map(({ period }) => period).filter((period) => period >= "2026")).toEqual(["2026-Q1", "2026-Q2"]);
+});
+
 const profiles: Record<string, Partial<Company>> = {
   delta: { inpsManagement: "commercianti" },
   epsilon: {
