@@ -8,7 +8,7 @@ import { professionalLine } from "./parts";
 import { variationNotes } from "./rules";
 
 const asksForList = /\b(quant[ei]|elenco|note|ultima|emess|ricevut|fatt[eo]|ho|abbiamo|mostra\w*|storni)\b/;
-const asksForRule = /\b(debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|posso)\b/;
+const asksForRule = /\b(debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|quanto tempo|giorni|posso)\b/;
 
 /** The credit notes of some time; whoever asks what one is hears that. */
 export const notesAnswer: Answering = (reading, context) => {

@@ -5,6 +5,7 @@ import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { isRejected } from "../../../../shared/invoices";
+import { groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import { lipeDueDate } from "../../../../shared/vat";
@@ -210,6 +211,7 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
 
 export const splitPayment: Rule = () => [
   "Risposta: con lo split payment l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
+  "In pratica incassi l'imponibile: l'IVA la versa l'ente o la societa che riceve la fattura.",
   "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
   "Validita: l'autorizzazione europea allo split payment arrivava al 30 giugno 2026. Per le fatture successive conferma con il commercialista che sia stata prorogata.",
   "Contabilita: tieni distinto il credito verso il cliente dall'IVA gestita dal meccanismo; il totale documento non e mai un incasso ordinario.",
@@ -256,7 +258,21 @@ export const accruals: Rule = ({ plain }) => [
   "Azione: prepara una proposta di scrittura con gli allegati e lascia la registrazione definitiva al contabile o al commercialista quando il criterio richiede una stima.",
 ];
 
-export const cashFlow: Rule = () => [
+/** What is open by how late it is, as the firm's own list shows it. */
+function agingLines({ aging }: AiContext): string[] {
+  const sides = { clienti: "receivables", fornitori: "payables" } as const;
+  return Object.entries(sides).flatMap(([who, side]) => {
+    const byAge = groupBy(
+      aging.flatMap((company) => company[side]),
+      ({ label }) => label,
+    );
+    const amounts = [...byAge].map(([age, those]) => `${age} ${formatEuro(sumMoney(those, ({ amount }) => amount))}`);
+    return amounts.length > 0 ? [`Partite aperte, ${who}: ${amounts.join("; ")}.`] : [];
+  });
+}
+
+export const cashFlow: Rule = ({ plain }, context) => [
+  ...(/\baging|\bscadut/.test(plain) ? agingLines(context) : []),
   "Risposta: vanno distinti saldo contabile, scadenzario e movimenti bancari riconciliati; il fatturato non e liquidita.",
   "Aging: raggruppa partite aperte per 0-30, 31-60, 61-90 e oltre 90 giorni, al netto di note di credito e incassi/pagamenti collegati.",
   "Cash flow: parti dai movimenti effettivi e separa gestione operativa, investimenti e finanziamenti; segnala i dati stimati e quelli mancanti.",
@@ -301,7 +317,11 @@ export const buildingBonus: Rule = () => [
 
 export const cardTerminal: Rule = () => [
   "Risposta: si, dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
-  "Carta e bancomat: chi vende beni o servizi deve accettarli. Chi rifiuta rischia 30 euro piu il 4% dell'importo (regola in vigore dal 30 giugno 2022).",
+  askTheProfessional,
+];
+
+export const cardPayments: Rule = () => [
+  "Risposta: chi vende beni o servizi, professionisti compresi, deve accettare i pagamenti con carta e bancomat. Chi li rifiuta rischia 30 euro piu il 4% dell'importo (regola in vigore dal 30 giugno 2022).",
   askTheProfessional,
 ];
 

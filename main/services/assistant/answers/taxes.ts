@@ -218,7 +218,7 @@ export function ravvedimentoAnswer({ plain }: Reading, context: AiContext): Answ
   return {
     said: /\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(plain) ? penaltyRates : undefined,
     parts: {
-      situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.`,
+      situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
       missing:
         "Per calcolare servono tributo, codice tributo, periodo, scadenza originaria, data prevista di pagamento, importo, versamenti gia eseguiti ed eventuali atti o controlli ricevuti.",
       action:

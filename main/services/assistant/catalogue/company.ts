@@ -123,6 +123,7 @@ export const company: Topic[] = [
       calcolatore ravvedimento / f24 scaduto cosa faccio / come pago un f24 scaduto / l'f24 è scaduto come lo pago
     `,
     answer: ravvedimentoAnswer,
+    sources: ["RIFORMA-SANZIONI-2024", "GU-INTERESSI-LEGALI-2026"],
     intent: "ravvedimento_operoso",
   },
   {

@@ -20,7 +20,7 @@ export const laws: Topic[] = [
       per il ravvedimento delle ritenute di lavoro autonomo uso il codice 8948 o il codice 8947
       codice tributo del ravvedimento / codice tributo per la ritenuta d'acconto
     `,
-    { sources: ["ADE-CODICI-RAVV-IVA"] },
+    { sources: ["ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "stamp-duty",
@@ -126,7 +126,7 @@ export const laws: Topic[] = [
       devo fare la cu al mio consulente / devo fare la certificazione unica al professionista
       devo mettere la ritenuta in fattura
     `,
-    { sources: ["F24-TRIBUTI-001"] },
+    { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "accruals",
@@ -191,7 +191,14 @@ export const laws: Topic[] = [
     `
       devo collegare il pos alla cassa / collegamento pos registratore di cassa / pos e registratore telematico
       è vero che devo collegare il pos alla cassa / obbligo pos cassa 2026 / come collego il pos
-      sono obbligato ad avere il pos / posso rifiutare la carta / devo accettare il bancomat / obbligo pos
+    `,
+  ),
+  law(
+    "card-payments",
+    rules.cardPayments,
+    `
+      devo accettare la carta / sono obbligato ad avere il pos / posso rifiutare la carta / obbligo pos
+      devo accettare il bancomat / posso rifiutare il pagamento con carta / multa se non ho il pos
     `,
   ),
   law(
@@ -274,7 +281,7 @@ export const laws: Topic[] = [
       entro quando va emessa la fattura / termine di invio fattura elettronica / 12 giorni per la fattura
       quanto tempo ho per inviare una fattura / fattura in ritardo che succede
       che sanzione ho se mando una fattura in ritardo / sanzione fattura inviata in ritardo / multa fattura tardiva
-      posso datare la fattura indietro / entro quando devo fare la fattura / fattura differita entro quando
+      posso datare la fattura indietro / posso mettere una fattura con la data di ieri / entro quando devo fare la fattura / fattura differita entro quando
       posso mandare la fattura il mese dopo / quanti gg per inviare fattura
       quando devo mandare la fattura se il cliente mi paga oggi / il cliente ha pagato quando faccio la fattura
       quando va fatta la fattura / devo fare la fattura subito / ho incassato quando devo fare la fattura
@@ -307,6 +314,7 @@ export const laws: Topic[] = [
       natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
       differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4
       natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
+      fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
       lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
       quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
       impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto

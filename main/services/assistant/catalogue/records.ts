@@ -30,7 +30,7 @@ export const records: Topic[] = [
       note di variazione emesse quest'anno / abbiamo fatto storni quest'anno / ultima nota di credito
       quante note credito / nota di credito / nota di debito td05 / nota di debito / nota di credito per un debito
       td05 quando si usa / quando serve una nota di debito td05 invece di una nuova fattura / td04
-      cos'è una nota di credito / entro quando posso fare una nota di credito / quando si fa una nota di credito
+      cos'è una nota di credito / entro quando posso fare una nota di credito / quanto tempo ho per fare una nota di credito / quando si fa una nota di credito
       differenza tra nota di credito e nota di debito / che differenza c'è tra td04 e td05
       come correggo una fattura / posso cancellare una fattura / annulla la fattura
       come annullo una fattura già inviata / come faccio una nota di credito
