@@ -68,8 +68,11 @@ export async function startWindows() {
       ],
       { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
     );
-    application.on("error", () => {}).pipe(browser.stdio[3] as Writable);
-    (browser.stdio[4] as Readable).pipe(application);
+    const [toBrowser, fromBrowser] = [browser.stdio[3] as Writable, browser.stdio[4] as Readable];
+    // Either side may end while the other still speaks.
+    for (const stream of [application, toBrowser]) stream.on("error", () => {});
+    application.pipe(toBrowser);
+    fromBrowser.pipe(application);
     application.on("close", () => browser.kill());
     const ended = once(browser, "exit").then(([code]) => code);
     const isRunning = () => browser.exitCode === null;
