@@ -60,7 +60,7 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
   const ofQuarter = quarter === 4 ? "6099, con il saldo annuale" : `603${quarter}`;
   const isQuarter = months.length === 3 || isOfQuarter(months.at(-1)!, companies);
   const code = isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`;
-  return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} ${code}; anno di riferimento ${months[0]!.slice(0, 4)}.`;
+  return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} il codice e ${code}; anno di riferimento ${months[0]!.slice(0, 4)}.`;
 }
 
 export const taxCode: Rule = ({ plain, time }, context) => {
@@ -414,17 +414,24 @@ export const cashLimit: Rule = () => [
   askTheProfessional,
 ];
 
-export const vatAdvance: Rule = (_reading, { accountingRegime, vatSettlements, companyCount }) => {
-  const year = Number(todayUtc().slice(0, 4));
-  const due = taxDueDate(dateIso(year, 12, 27));
-  const lastYear = vatSettlements.find(({ period }) => period === `${year - 1}-12`);
-  const amount = companyCount === 1 && lastYear ? roundMoney(lastYear.owed * 0.88) : 0;
+export const vatAdvance: Rule = ({ plain }, { accountingRegime, vatSettlements, companyCount }) => {
+  const today = todayUtc();
+  const hasPaid = /\b(versat|pagat)/.test(plain);
+  // Until the year is settled, whoever asks whether it was paid means that of the last December.
+  const isLast = hasPaid && today.slice(5) <= "03-16";
+  const year = Number(today.slice(0, 4)) - (isLast ? 1 : 0);
+  const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
+  const endOf = (one: number) =>
+    companyCount === 1 ? vatSettlements.find(({ period }) => period === `${one}-12`) : undefined;
+  const before = endOf(year - 1)?.owed ?? 0;
+  const paid = hasPaid ? endOf(year)?.paid : undefined;
   return [
     ...(accountingRegime === "forfettario" ? ["Risposta: in regime forfettario l'acconto IVA non e dovuto."] : []),
-    `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${formatIsoDate(due)}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
-    ...(amount > 0
+    ...(paid !== undefined ? [`Acconto IVA ${year}: versati ${formatEuro(paid)} nei dati visibili.`] : []),
+    `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
+    ...(before > 0
       ? [
-          `Con i dati visibili: ${formatEuro(amount)}, l'88% di ${formatEuro(lastYear!.owed)} dovuti per la fine del ${year - 1}.`,
+          `Con i dati visibili: ${formatEuro(roundMoney(before * 0.88))}, l'88% di ${formatEuro(before)} dovuti per la fine del ${year - 1}.`,
         ]
       : []),
     "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",

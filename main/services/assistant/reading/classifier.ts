@@ -102,7 +102,11 @@ export function* learning(examples: readonly Example[]): Generator<void, Classif
     }
   };
 
-  const vectors = texts.map(({ topic, features }) => ({ topic, vector: vectorOf(features), knownSince: 0 }));
+  const vectors: { topic: number; vector: Vector; knownSince: number }[] = [];
+  for (const { topic, features } of texts) {
+    if (vectors.length % atOnce === 0) yield;
+    vectors.push({ topic, vector: vectorOf(features), knownSince: 0 });
+  }
   for (let round = 0; round < rounds; round++) {
     const pace = step * (1 - round / (rounds + 1));
     // In strides, so that the topics take turns. What is known well is asked again only now and then.
