@@ -47,14 +47,14 @@ export const flatRate: Rule = ({ plain, time }, context) => {
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
   if (
-    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest)|rest[oa]|usci|vicin)/.test(
+    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest|guadagn|avere)|rest[oa]|usci|vicin)/.test(
       plain,
     )
   ) {
     return [
       ...own,
       limit,
-      "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti.",
+      "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti, come non spendere piu di 20.000 euro l'anno per dipendenti e collaboratori.",
       askTheProfessional,
     ];
   }

@@ -98,6 +98,7 @@ export const stampDuty: Rule = ({ plain, time }, context) => {
         ]
       : []),
     "Risposta: il bollo di 2,00 euro serve sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro. Sulle operazioni con IVA non si applica.",
+    "Chi lo paga: lo versa chi emette la fattura, che puo addebitarlo al cliente.",
     "Controllo: esportazioni, cessioni intracomunitarie e reverse charge hanno regole proprie: in dubbio chiedi al commercialista.",
     "Scadenze: si versa ogni trimestre, di regola entro il 31 maggio, il 30 settembre, il 30 novembre e la fine di febbraio. Fino a 5.000 euro il primo trimestre si puo versare con il secondo, e i primi due con il terzo.",
     "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",

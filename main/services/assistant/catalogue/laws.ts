@@ -162,6 +162,7 @@ export const laws: Topic[] = [
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
       resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
+      posso avere un dipendente in forfettario / fino a quanto posso guadagnare col forfettario
       posso restare forfettario / limite fatturato forfettari / sono vicino agli 85mila / se supero 100000 euro
       cos'è il regime forfettario / forfettario devo mettere l'iva / un forfettario detrae l'iva
       quanto pago di tasse in forfettario / imposta sostitutiva forfettario / aliquota forfettario 5 o 15
@@ -225,6 +226,7 @@ export const laws: Topic[] = [
     rules.lateInterest,
     `
       interessi di mora su fattura non pagata / posso chiedere gli interessi al cliente che paga tardi
+      che interessi posso chiedere a chi non paga / interessi a chi paga tardi
       interessi di mora / quanti interessi chiedo per il ritardo / penale per ritardato pagamento
       il cliente paga in ritardo posso chiedere gli interessi / tasso di mora
     `,
@@ -268,6 +270,7 @@ export const laws: Topic[] = [
       acconto del 30 per cento come lo fatturo / fattura di acconto come si fa / fattura a saldo dopo l'acconto
       il cliente mi ha versato un anticipo faccio fattura / caparra devo fare fattura / fattura di anticipo
       quando devo emettere fattura se mi danno un acconto / come tolgo l'acconto dalla fattura finale
+      mi fanno un anticipo fatturo subito / mi danno un anticipo fatturo subito o alla fine
       ho ricevuto un acconto / acconto su lavori fattura / td02 quando / td02 acconto
       che tipo documento uso per un acconto
     `,
@@ -280,6 +283,7 @@ export const laws: Topic[] = [
       entro quanti giorni devo inviare la fattura / quanti giorni ho per mandare la fattura
       entro quando va emessa la fattura / termine di invio fattura elettronica / 12 giorni per la fattura
       quanto tempo ho per inviare una fattura / fattura in ritardo che succede
+      sanzione se non mando la fattura / cosa rischio se non faccio la fattura
       che sanzione ho se mando una fattura in ritardo / sanzione fattura inviata in ritardo / multa fattura tardiva
       posso datare la fattura indietro / posso mettere una fattura con la data di ieri / entro quando devo fare la fattura / fattura differita entro quando
       posso mandare la fattura il mese dopo / quanti gg per inviare fattura
@@ -344,6 +348,7 @@ export const laws: Topic[] = [
       posso esercitare in gennaio la detrazione iva di una fattura ricevuta con data di dicembre
       fattura di dicembre arrivata a gennaio quando detraggo l'iva / fattura a cavallo d'anno
       iva fattura ricevuta a gennaio ma di dicembre / detrazione iva fatture di fine anno
+      fattura arrivata a gennaio con data dicembre / fattura con data di dicembre registrata a gennaio iva
       posso detrarre l'iva di una fattura vecchia / fattura dell'anno scorso posso ancora detrarre l'iva
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
     `,
@@ -381,6 +386,7 @@ export const laws: Topic[] = [
     "keeping-years",
     rules.keepingYears,
     `
+      tempo massimo conservazione fatture / quanti anni devo conservare le fatture
       per quanti anni devo tenere le fatture / quanto tempo conservare i documenti
       per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture
     `,
