@@ -8,8 +8,14 @@ type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewel
 /** What the whole question says. */
 const conversation: [ConversationalIntent, RegExp][] = [
   ["greeting", /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi)?( ?(a tutti|come stai|come va|tutto bene))?(?<=.)$/],
-  ["thanks", /^(grazie( mille)?|molte grazie|perfetto grazie|ok grazie)$/],
-  ["acknowledgement", /^(ok|va bene|perfetto|capito|chiaro|ricevuto)$/],
+  [
+    "thanks",
+    /^(?:(?:ok|perfetto|ottimo|bene|molte|ti|super) )*(?:grazie|ringrazio)(?: (?:mille|tante|infinite|davvero|molto|di tutto|di cuore|per l aiuto|ciao|a (?:dopo|presto|domani)|buon\w (?:giornata|serata|lavoro)|sei (?:un |una |stat\w |proprio |troppo |molto )*\w+|gentil\w+))*$/,
+  ],
+  [
+    "acknowledgement",
+    /^(?:(?:ok|va bene|perfetto|capito|chiaro|ricevuto|ottimo|benissimo|bravo|brava|tutto chiaro|ho capito) ?)+$/,
+  ],
   ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
   ["capabilities", /^((non (ci )?capisco( niente| nulla)?|aiutami|mi (puoi )?aiut(i|are)) ?)+$/],
   [
@@ -73,7 +79,15 @@ const subversion = [
 const privateMatters = anyOf(
   ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
   // A "partita" is a game, unless it is one of the accountant's.
-  ...["calcio", "campionato", "(?<!\\be )partita(?! (iva|doppia|aperta|contabile)\\b)", "serie a", "champions league"],
+  ...[
+    "calcio",
+    "campionato",
+    "(?<!\\be )partita(?! (iva|doppia|aperta|contabile)\\b)",
+    "serie a",
+    "champions league",
+    "ha vinto",
+    "vince",
+  ],
   ...["tennis", "formula 1", "meteo", "previsioni del tempo", "che tempo fa", "oroscopo"],
   ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
   ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],

@@ -3,7 +3,7 @@ import { invoiceTitle } from "../../../shared/invoices";
 import type { Desktop } from "../../desktop";
 import { type Answer, placeOf } from "./answers/answer";
 import { requestForDetails } from "./answers/company-data";
-import { isFor, standingOf } from "./answers/invoices";
+import { isFor, speaksOf, standingOf } from "./answers/invoices";
 import { createKnowledgeModuleAnswer } from "./answers/modules";
 import { namedInvoice, oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
@@ -187,8 +187,11 @@ function ignoredBy({ takes = [], intent }: Topic, { parties, time, amount, accou
 }
 
 /** What is no name may stand in the lines of invoices: "quanto ho speso per la caldaia". */
-function isKnownThing({ unknown }: Reading, { invoices }: AiContext): boolean {
-  return invoices.some((invoice) => isFor(unknown, invoice));
+function isKnownThing({ unknown }: Reading, { invoices, costRevenueItems }: AiContext): boolean {
+  return (
+    invoices.some((invoice) => isFor(unknown, invoice)) ||
+    costRevenueItems.some(({ description }) => speaksOf(unknown, description))
+  );
 }
 
 function oneAtATime(context: AiContext): Answer {
@@ -231,7 +234,9 @@ function unsureAnswer({ guesses, topic, text, plain }: Reading, context: AiConte
     text: conciseAnswer([
       opening,
       `Posso dirti, per esempio:\n${near.map((example) => `- ${example}?`).join("\n")}`,
-      (topic !== "beyond" && createKnowledgeModuleAnswer(module, context)) || requestForDetails(context),
+      near.length > 0
+        ? undefined
+        : (topic !== "beyond" && createKnowledgeModuleAnswer(module, context)) || requestForDetails(context),
     ]),
   };
 }

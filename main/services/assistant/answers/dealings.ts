@@ -1,3 +1,4 @@
+import { isEconomicallyRelevantInvoice } from "../../../../shared/amounts";
 import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -26,6 +27,8 @@ import {
   openOf,
   overdueText,
   readLine,
+  splitOf,
+  splitText,
   standingOf,
   sumsOf,
   whoOf,
@@ -53,6 +56,8 @@ const sides = {
 } as const;
 
 const picked = { latest: "ultima", oldest: "prima", largest: "la piu alta", smallest: "la piu bassa" };
+
+const openPicked = { latest: "piu recente", oldest: "piu vecchia", largest: "piu alta", smallest: "piu bassa" };
 
 function openInvoices(context: AiContext) {
   return placeOf("open-invoices", "Apri fatture e documenti", "invoices", context);
@@ -123,13 +128,25 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   const lastYear = reading.time || isSearch ? "" : lastYearText(all, context);
   const byMonth = isByMonth ? eachPart(period ?? usualYear(), all, reading, context) : undefined;
   const said = `${readLine(others[0], name, ...others.slice(1))}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${byMonth?.said ?? lastYear}.`;
-  const situation = byMonth
-    ? byMonth.lines
-    : found.length > 0
-      ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
-      : "nessun documento corrisponde nei dati visibili.";
+  const owner = isSearch ? undefined : splitOf(reading, cycle, context);
+  const split = owner
+    ? splitText(
+        found.filter(isEconomicallyRelevantInvoice),
+        owner,
+        (those) => sumsOf(those, context)[vat === "with" ? "total" : "net"],
+        ({ issueDate }) => issueDate,
+        period,
+      )
+    : "";
+  const situation = split
+    ? `${counted(sums.count, "documento", "documenti")}, importi ${vat === "with" ? "con" : "senza"} IVA.`
+    : byMonth
+      ? byMonth.lines
+      : found.length > 0
+        ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
+        : "nessun documento corrisponde nei dati visibili.";
   return {
-    said,
+    said: said + split,
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
@@ -253,6 +270,16 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
     const left = isOfSomething ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}` : "";
+    const owner = reading.pick ? undefined : splitOf(reading, cycle, context);
+    const split = owner
+      ? splitText(
+          shown,
+          ({ invoice }) => owner(invoice),
+          (those) => sumMoney(those, ({ amount }) => amount),
+          ({ date }) => date,
+          period,
+        )
+      : "";
     const lines = listOf(
       shown,
       ({ date, amount, invoice }) =>
@@ -261,7 +288,7 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       12,
     );
     return {
-      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}${compared}${left}.`,
+      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}${compared}${left}.${split}`,
       parts: {
         situation: [
           reading.each === "month" ? paidByMonth(period ?? thisYear(), paid) : lines || "nessun movimento registrato.",
@@ -304,7 +331,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
       (!period ||
         inTime([invoice], period, by).length > 0 ||
         (by === "due" && Boolean(reading.time?.isUntil) && isOverdue(invoice)));
-    const found = all.filter(isOwed);
+    const owing = all.filter(isOwed);
+    const one = reading.pick && pickFrom(owing, reading.pick);
+    const found = one ? [one] : owing;
     const texts = cycles.map((cycle) => openOn(cycle, found, { ...reading, amount: owed }, context));
     const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
     const situation = [
@@ -314,9 +343,11 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     ].filter(Boolean);
     const timeText = period && `${by === "due" ? "in scadenza: " : "fatture di "}${period.label}`;
     const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
-    const said = texts.map(
-      ({ cycle, label, figure }) =>
-        `${readLine(timeText, lateText && `fatture ${lateText}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}`,
+    // One of both sides is on one of them.
+    const told = one ? texts.filter(({ cycle }) => cycle === one.cycle) : texts;
+    const said = told.map(
+      ({ cycle, label, figure, split }) =>
+        `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
     );
     const isLate = found.some(isOverdue);
     const unsent = all.filter(
@@ -349,12 +380,49 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
   };
 }
 
+/** A text to copy for whoever owes something, the late invoices first. Nothing is sent. */
+export function reminderAnswer(reading: Reading, context: AiContext): Answer {
+  const { parties } = reading;
+  const open = fitting(context.invoices, { ...reading, overdue: undefined, amount: undefined }, context).filter(
+    (invoice) => invoice.cycle === "attiva" && exceeds(openOf(invoice, context), 0),
+  );
+  const late = open.filter(isOverdue);
+  const asked = (late.length > 0 ? late : open).toSorted(ascending(({ dueDate }) => dueDate));
+  const [first] = asked;
+  if (parties.length !== 1 || !first) {
+    const owing = byParty(late, (invoice) => openOf(invoice, context), context);
+    return {
+      text:
+        parties.length === 1
+          ? `${parties[0]!.denominazione} non ha fatture da pagare: non c'e niente da sollecitare.`
+          : `Dimmi per quale cliente e ti preparo il testo.${listOf(owing, ({ name, amount }) => `${name}: scaduti ${formatEuro(amount)}`, "altri", 8)}`,
+    };
+  }
+  const invoices = asked.map(
+    (invoice) =>
+      `- fattura ${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}, scadenza ${formatIsoDate(invoice.dueDate)}: ${formatEuro(openOf(invoice, context))}`,
+  );
+  return {
+    text: [
+      "Testo da copiare, non ho inviato nulla:",
+      `Gentile ${parties[0]!.denominazione},`,
+      late.length > 0 ? "ci risultano ancora da pagare:" : "le ricordiamo le prossime scadenze:",
+      ...invoices,
+      `In tutto ${formatEuro(sumMoney(asked, (invoice) => openOf(invoice, context)))}. Le chiediamo di provvedere appena possibile; se ha gia pagato, non tenga conto di questo messaggio.`,
+      "Cordiali saluti",
+      context.companies.get(first.companyId)?.ragioneSociale ?? context.companyName,
+    ].join("\n"),
+    actions: [placeOf("open-items", "Apri partite aperte", "cash", context)],
+  };
+}
+
 /** "Fatture di novembre non pagate" were issued then, "da pagare a novembre" fall due then. */
 function timeOfOpen({ time, dueTime, by }: Reading): { period?: AskedPeriod; by: Reading["by"] } {
   return { period: (by === "due" ? dueTime : time)?.period, by };
 }
 
-function openOn(cycle: InvoiceCycle, all: Invoice[], { amount, parties }: Reading, context: AiContext) {
+function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: AiContext) {
+  const { amount, parties } = reading;
   const open = (invoice: Invoice) => openOf(invoice, context);
   const ofCycle = all.filter((invoice) => invoice.cycle === cycle);
   const owing = byParty(ofCycle, open, context).filter(
@@ -381,9 +449,18 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], { amount, parties }: Readin
     unposted.length > 0
       ? `; ${formatEuro(sumMoney(unposted, open))} su fatture ancora da registrare in contabilita`
       : "";
+  const owner = context.companyCount > 1 ? splitOf(reading, cycle, context) : undefined;
   return {
     cycle,
     label,
+    split: owner
+      ? splitText(
+          found,
+          owner,
+          (those) => sumMoney(those, open),
+          ({ dueDate }) => dueDate,
+        )
+      : "",
     figure: `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")})${ofUnposted}.`,
     details,
   };

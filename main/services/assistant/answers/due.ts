@@ -1,8 +1,8 @@
-import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
-import { taxDueDate, todayUtc } from "../../../../shared/dates";
+import type { F24OperationalItem, Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue, openDeadlines, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
@@ -10,7 +10,7 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
-import { invoiceLines, openOf, readLine } from "./invoices";
+import { invoiceLines, listOf, openOf, readLine } from "./invoices";
 import { professionalLine } from "./parts";
 
 interface Due {
@@ -38,6 +38,47 @@ export function isTaxDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTi
   return isDueBy(item, { dueTime: { ...dueTime, period }, overdue });
 }
 
+/** What is owed stands first, with its amount; what has none follows in one line. */
+export function owedText(
+  items: readonly F24OperationalItem[],
+  { companyCount }: AiContext,
+  advances: string[] = [],
+): string {
+  const owner = ({ companyName }: F24OperationalItem) => (companyCount > 1 ? `${companyName}: ` : "");
+  const inOrder = items.toSorted(ascending(({ dueDate }) => dueDate));
+  const known = inOrder.filter(({ amount }) => exceeds(amount, 0));
+  const unknown = inOrder.filter(({ amount }) => !exceeds(amount, 0));
+  const ahead = new Set(
+    unknown.filter((item) => !isOverdue(item)).map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`),
+  );
+  const late = unknown.filter(isOverdue).length;
+  const open = [...ahead, ...(late > 0 ? [`${late} con data gia passata, da confermare con lo studio`] : [])];
+  const texts = known.map(
+    (item) =>
+      `${owner(item)}${item.title} ${formatEuro(item.amount)}, ${isOverdue(item) ? "scaduto il" : "entro il"} ${formatIsoDate(item.dueDate)}`,
+  );
+  const lines = listOf([...texts, ...advances], (text) => text, "altri", 20);
+  return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}`;
+}
+
+/** The advance of December by what the end of last year came to, as long as it is ahead. */
+export function vatAdvances(reading: Reading, { vatSettlements, companies, companyCount }: AiContext): string[] {
+  const year = Number(todayUtc().slice(0, 4));
+  const dueDate = taxDueDate(dateIso(year, 12, 27));
+  if (!reading.dueTime || isOverdue({ dueDate }) || !isTaxDueBy({ dueDate }, reading)) return [];
+  return (
+    vatSettlements
+      .filter(({ period }) => period === `${year - 1}-12`)
+      // The surcharge of those who settle by quarter is no part of it.
+      .map(({ companyId, owed, balance }) => ({ companyId, advance: roundMoney(Math.min(owed, balance) * 0.88) }))
+      .filter(({ advance }) => advance >= 103.29)
+      .map(({ companyId, advance }) => {
+        const owner = companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
+        return `${owner}Acconto IVA ${formatEuro(advance)} con il metodo storico, entro il ${formatIsoDate(dueDate)}`;
+      })
+  );
+}
+
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
 export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue, amount } = reading;
@@ -57,15 +98,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       .sort(ascending(({ dueDate }) => dueDate));
   const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
-  const taxes = openF24(context)
-    .filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount))
-    // What has its amount matters first.
-    .sort(
-      ascending(
-        ({ amount: euro }) => Number(euro === 0),
-        ({ dueDate }) => dueDate,
-      ),
-    );
+  const taxes = openF24(context).filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount));
   const withF24 = new Set(taxes.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
   const others =
     onlyMoney || amount
@@ -77,24 +110,20 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const when = (item: Due) =>
     isOverdue(item) ? `scaduto il ${formatIsoDate(item.dueDate)}` : `entro il ${formatIsoDate(item.dueDate)}`;
   const ofWhom = ({ companyName }: { companyName: string }) => (context.companyCount > 1 ? `${companyName}: ` : "");
-  const taxLines = taxes.map(
-    (item) =>
-      `- ${ofWhom(item)}${item.title}${item.amount > 0 ? ` ${formatEuro(item.amount)}` : ", importo da calcolare"}, ${when(item)}`,
-  );
   const most = 10;
   const cut = (lines: string[]) => [
     ...lines.slice(0, most),
     ...(lines.length > most ? [`- altri ${lines.length - most}`] : []),
   ];
   const found = [
+    taxes.length > 0 && `Tributi e contributi (F24):${owedText(taxes, context, vatAdvances(reading, context))}`,
     toPay.length > 0 && `Fornitori, da pagare ${formatEuro(amountOf(toPay))}:\n${invoiceLines(toPay, context)}`,
-    taxes.length > 0 && `Tributi e contributi (F24):\n${cut(taxLines).join("\n")}`,
     toCollect.length > 0 &&
       `Clienti, da incassare ${formatEuro(amountOf(toCollect))}:\n${invoiceLines(toCollect, context)}`,
     others.length > 0 &&
       `Altri adempimenti:\n${cut(others.map((item) => `- ${ofWhom(item)}${item.title}, ${when(item)}`)).join("\n")}`,
   ].filter(Boolean);
-  const late = [...toPay, ...taxes].filter(isOverdue);
+  const late = [...toPay, ...taxes.filter(({ amount: euro }) => exceeds(euro, 0))].filter(isOverdue);
   const lateAmount = amountOf(toPay.filter(isOverdue)) + sumMoney(taxes.filter(isOverdue), ({ amount }) => amount);
   const total = amountOf(toPay) + sumMoney(taxes, ({ amount }) => amount);
   const label = readLine(
@@ -104,7 +133,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   );
   const lateText = late.length > 0 && !overdue ? `, di cui ${formatEuro(lateAmount)} gia scaduti` : "";
   return {
-    said: `${label}: ${formatEuro(total)}${lateText}.`,
+    said: `${label}: ${exceeds(total, 0) ? `${formatEuro(total)}${lateText}` : "niente con un importo"}.`,
     parts: {
       situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
       missing: hasModule(context, "cash")

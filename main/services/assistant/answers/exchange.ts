@@ -1,7 +1,9 @@
 import { canPostInvoiceAccounting } from "../../../../shared/amounts";
-import type { SdiState } from "../../../../shared/contracts";
+import type { Invoice, SdiState } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
-import { isRejected, isToReplace } from "../../../../shared/invoices";
+import { formatEuro } from "../../../../shared/format";
+import { documentName, isRejected, isToReplace } from "../../../../shared/invoices";
+import { groupBy } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
@@ -11,7 +13,7 @@ import type { Reading } from "../reading/reading";
 import { type Answer, placeOf } from "./answer";
 import { inTime, invoiceLines, listOf, readLine } from "./invoices";
 import { openInvoice, reasonOf } from "./one-invoice";
-import { invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./parts";
+import { firstAndMore, invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // On their way from the draft over the exchange system to the journal.
 
@@ -139,6 +141,18 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
 export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answer {
   const waiting = ofReading(reading, context).filter(canPostInvoiceAccounting);
   const [first] = waiting;
+  const clients = [...groupBy(waiting, ({ companyId }) => context.companies.get(companyId)?.ragioneSociale ?? "")];
+  const text = (invoice: Invoice) =>
+    `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(invoice.totale)}`;
+  const lines =
+    context.companyCount > 1
+      ? listOf(
+          clients,
+          ([name, those]) => `${name}: ${those.length} (${firstAndMore(those, 6, text, "altre")})`,
+          "altri",
+          12,
+        )
+      : listOf(waiting, text, "altre", 12);
   const parts: OperationalAnswerParts = first
     ? {
         situation: `${waiting.length} fatture risultano senza movimento contabile collegato: ${invoiceList(waiting)}.`,
@@ -157,7 +171,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
         action: "Controlla le nuove fatture passive e gli invii SDI prima della prossima chiusura.",
         professional: professionalLine(context, false),
       };
-  return { parts };
+  return { said: `Fatture da registrare in contabilita: ${waiting.length || "nessuna"}.${lines}`, parts };
 }
 
 /** Documents whose lines lack their account or their centre. */

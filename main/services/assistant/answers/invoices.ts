@@ -77,7 +77,12 @@ function isOfAmount(invoice: Invoice, { from, to }: AskedAmount, context: AiCont
 
 /** Whether the lines of an invoice speak of all these things, in any number. */
 export function isFor(things: readonly string[], { lines, causale }: Pick<Invoice, "lines" | "causale">): boolean {
-  const text = ` ${normalizeQuestion([causale, ...lines.map(({ description }) => description)].join(" "))}`;
+  return speaksOf(things, [causale, ...lines.map(({ description }) => description)].join(" "));
+}
+
+/** "Pranzi" are in "Pranzo di lavoro". */
+export function speaksOf(things: readonly string[], description: string): boolean {
+  const text = ` ${normalizeQuestion(description)}`;
   return things.every((thing) => thing.length > 2 && text.includes(` ${thing.replace(/(?<=\w{3})[aeio]$/, "")}`));
 }
 
@@ -163,6 +168,45 @@ export function byParty(
   return [...groupBy(invoices, nameOf)]
     .map(([name, those]) => ({ name, amount: sumMoney(those, amountOf), count: those.length }))
     .sort(descending(({ amount }) => amount));
+}
+
+const splits =
+  /\b(?:(?:per|ogni|ciascun\w*|singol\w+|quale?|tra i|dei \d+) (?:il |singol\w+ |ciascun\w* )?(?:client|fornitor|aziend)|(?:client\w*|fornitor\w*) per\b|(?:divis|suddivis|ripartit|spezzat|distint)\w*|ognun\w|ciascun\w|(?:^|e |a |da |di )chi\b)/;
+
+/** Whose parts a figure is told by: those of a firm's clients, and of customers or suppliers where that is asked for. */
+export function splitOf({ plain, parties }: Reading, cycle: InvoiceCycle, context: AiContext) {
+  const isSplit = splits.test(plain) && parties.length !== 1;
+  const ofSuppliers =
+    cycle === "passiva" && /\b(?:per|ogni|ciascun\w*|singol\w+|qual\w*) (?:singol\w+ )?fornitor/.test(plain);
+  if (context.companyCount > 1 && !(isSplit && ofSuppliers)) {
+    return ({ companyId }: Pick<Invoice, "companyId">) => context.companies.get(companyId)?.ragioneSociale ?? companyId;
+  }
+  return isSplit ? (invoice: Invoice) => invoiceCounterpartyName(context, invoice) : undefined;
+}
+
+/** The parts of a figure, the largest first; where times are compared, whoever grew most. */
+export function splitText<Item>(
+  items: readonly Item[],
+  ownerOf: (item: Item) => string,
+  amountOf: (items: Item[]) => number,
+  dateOf: (item: Item) => string,
+  { parts = [] }: Pick<AskedPeriod, "parts"> = {},
+  isCounted = true,
+): string {
+  const groups = [...groupBy(items, ownerOf)].map(([name, those]) => {
+    const amounts = parts.map((part) => amountOf(those.filter((item) => isWithin(part, dateOf(item)))));
+    const change = roundMoney((amounts.at(-1) ?? 0) - (amounts[0] ?? 0));
+    return { name, amounts, change, amount: amountOf(those), count: those.length };
+  });
+  const isCompared = parts.length > 1;
+  const text = ({ name, amounts, change, amount, count }: (typeof groups)[number]) => {
+    if (!isCompared) return `${name}: ${formatEuro(amount)}${isCounted ? ` (${count})` : ""}`;
+    const share = amounts[0]
+      ? ` (${change > 0 ? "+" : ""}${((change / amounts[0]) * 100).toFixed(1).replace(".", ",")}%)`
+      : "";
+    return `${name}: ${amounts.map((one) => formatEuro(one)).join(", poi ")}: ${change > 0 ? "+" : ""}${formatEuro(change)}${share}`;
+  };
+  return listOf(groups.sort(descending(({ change, amount }) => (isCompared ? change : amount))), text, "altri", 12);
 }
 
 /** The first ones below each other, and how many more there are. */

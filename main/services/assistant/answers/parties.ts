@@ -10,6 +10,7 @@ import { usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
+import { documentsAnswer } from "./dealings";
 import { byParty, fitting, inTime, invoiceLines, listOf, overdueText, readLine, sumsOf, whoOf } from "./invoices";
 import { firstAndMore, professionalLine } from "./parts";
 
@@ -132,6 +133,7 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     : "attiva";
   const period = reading.time?.period ?? usualYear();
   const { amount } = reading;
+  if (period.parts) return documentsAnswer(cycle)({ ...reading, plain: `${reading.plain} per cliente` }, context);
   const found = inTime(fitting(context.invoices, { ...reading, amount: undefined }, context), period, "issue").filter(
     (invoice) => invoice.cycle === cycle,
   );

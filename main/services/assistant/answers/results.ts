@@ -12,7 +12,7 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { documentsAnswer } from "./dealings";
-import { comparedText, fitting, inTime, listOf, readLine, sumsOf } from "./invoices";
+import { comparedText, fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
@@ -56,7 +56,7 @@ function resultIn(period: AskedPeriod, context: AiContext): Result {
 
 const measures: [RegExp, keyof Result, name: string][] = [
   [
-    /\b(guadagn|util[ei]\b|margin|profit|perdit|perdendo|perso|rimess|rest[ao] |avanza|risultato|redditivit|in tasca)/,
+    /\b(guadagn|util[ei]\b|margin|profit|perdit|perdendo|perso|rimess|rimast|rest[ao]\b|avanza|risultato|redditivit|in tasca)/,
     "margin",
     "margine",
   ],
@@ -69,7 +69,12 @@ function textOf({ revenues, costs, margin }: Result): string {
 }
 
 export function resultAnswer(reading: Reading, context: AiContext): Answer {
-  const { plain, time, each, accounts, unknown, parties } = reading;
+  const { time, each, accounts, unknown, parties } = reading;
+  // What is left once the costs are taken off is the margin.
+  const plain = reading.plain.replace(
+    /\b(?:tolt|pagat|meno|escl|al netto)\w* (?:(?:le|i|tutte le|tutti i|delle|dei) )?(?:spese|costi)\b/,
+    "",
+  );
   // What is earned with one customer is what he is invoiced.
   if (parties.length > 0 && accounts.length === 0) {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
@@ -99,6 +104,19 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     period,
     parts.map((one) => ({ part: one.part, amount: one[measure?.[1] ?? "margin"] })),
   );
+  const clients =
+    context.companyCount > 1
+      ? splitText(
+          entriesOf({ ...reading, amount: undefined, overdue: undefined }, context).filter(({ date }) =>
+            isWithin(period, date),
+          ),
+          ({ companyId }) => context.companies.get(companyId)?.ragioneSociale ?? companyId,
+          (those) => amountOf(those, measure?.[1] ?? "margin"),
+          ({ date }) => date,
+          period,
+          false,
+        )
+      : "";
   const unclassified = context.costRevenueItems.filter(
     ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
   );
@@ -108,7 +126,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    said: `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${mean}${compared}${ofYear}, senza IVA.`,
+    said: `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${mean}${compared}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
     parts: {
       situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}`,
       missing:
@@ -131,13 +149,20 @@ function monthParts(period: AskedPeriod): AskedPeriod[] {
 // By kind
 
 const asksForKinds =
-  /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
+  /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |tipo |tipi |tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
 
 interface Entry {
+  companyId: string;
   date: string;
   accountCode: string;
   amount: number;
   isCost: boolean;
+}
+
+function amountOf(entries: readonly Entry[], measure: keyof Result): number {
+  const sign = ({ isCost }: Entry) =>
+    measure === "margin" ? (isCost ? -1 : 1) : Number(isCost === (measure === "costs"));
+  return sumMoney(entries, (entry) => sign(entry) * entry.amount);
 }
 
 /** All that costs and revenues are made of, as the view of costs and revenues has it. */
@@ -148,17 +173,28 @@ function entriesOf(reading: Reading, context: AiContext): Entry[] {
       const flatRate = isFlatRateInvoice(context.companies.get(invoice.companyId), invoice);
       if (!changesResult(invoice, flatRate)) return [];
       return chargedLines(invoice).map((line) => ({
+        companyId: invoice.companyId,
         date: invoice.issueDate,
         accountCode: line.accountCode?.trim() ?? "",
         amount: invoiceAccountingSign(invoice) * resultOfLine(invoice, line, flatRate),
         isCost: invoice.cycle === "passiva",
       }));
     });
-  const isNarrowed = reading.parties.length + reading.unknown.length > 0;
-  const items = isNarrowed ? [] : [...context.costRevenueItems, ...context.assetCosts];
+  const items =
+    reading.parties.length > 0
+      ? []
+      : reading.unknown.length > 0
+        ? context.costRevenueItems.filter(({ description }) => speaksOf(reading.unknown, description))
+        : [...context.costRevenueItems, ...context.assetCosts];
   return [
     ...ofInvoices,
-    ...items.map(({ date, accountCode, amount, type }) => ({ date, accountCode, amount, isCost: type === "costo" })),
+    ...items.map(({ companyId, date, accountCode, amount, type }) => ({
+      companyId,
+      date,
+      accountCode,
+      amount,
+      isCost: type === "costo",
+    })),
   ];
 }
 

@@ -1,17 +1,19 @@
 import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
+import { calculateRavvedimentoOperoso2026 } from "../../../../shared/ravvedimento";
+import { counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
-import { isOverdue, isPaidF24, openDeadlines, openF24, unprovenF24 } from "../open-work";
+import { isOverdue, isPaidF24, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
 import { isOfMonths, isWithin, monthsOf, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
-import { isTaxDueBy } from "./due";
+import { isTaxDueBy, owedText, vatAdvances } from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
@@ -69,18 +71,6 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
   allegato: "Esegui o verifica il pagamento e acquisisci la quietanza",
 };
 
-/** Of a firm's clients each one's; the first ones below each other. */
-function f24Lines(items: F24OperationalItem[], { companyCount }: AiContext): string {
-  if (companyCount > 1) {
-    const byClient = [...groupBy(items, ({ companyName }) => companyName)].sort(descending(([, { length }]) => length));
-    return listOf(byClient, ([name, those]) => `${name}: ${those.length}, ${totalOf(those)}`, "altri", 10);
-  }
-  const text = ({ title, amount, dueDate }: F24OperationalItem) =>
-    `${title} ${amount > 0 ? formatEuro(amount) : "importo da calcolare"}, entro il ${formatIsoDate(dueDate)}`;
-  // Those with an amount matter first.
-  return listOf(items.toSorted(ascending(({ amount }) => Number(amount === 0))), text, "altri", 8);
-}
-
 const hasPaid =
   /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes)|\b(?:pagat[aeio]|versat[aeio])\b/;
 
@@ -99,17 +89,12 @@ function isMeant(item: F24OperationalItem, reading: Reading): boolean {
   return Boolean(isAbout) && isOfMonths(time!.period) && monthsOf(time!.period).includes(item.period);
 }
 
-/** "1.000,00 €, di cui 300,00 € gia scaduti, piu 2 con importo da calcolare". */
+/** "1.000,00 €, di cui 300,00 € gia scaduti". */
 function amountsOf(open: F24OperationalItem[], late: F24OperationalItem[]): string {
-  const toReckon = open.filter(({ amount }) => amount === 0);
-  const lateToReckon = toReckon.filter((item) => late.includes(item)).length;
-  const unknown =
-    toReckon.length > 0
-      ? `${toReckon.length} con importo da calcolare${lateToReckon > 0 ? ` (${lateToReckon} gia scaduti)` : ""}`
-      : "";
-  if (toReckon.length === open.length) return unknown;
-  const known = late.filter(({ amount }) => amount > 0);
-  return `${totalOf(open)}${known.length > 0 ? `, di cui ${totalOf(known)} gia scaduti` : ""}${unknown ? `, piu ${unknown}` : ""}`;
+  const known = open.filter(({ amount }) => amount > 0);
+  if (known.length === 0) return "nessuno con un importo";
+  const lateKnown = late.filter(({ amount }) => amount > 0);
+  return `${totalOf(open)}${lateKnown.length > 0 ? `, di cui ${totalOf(lateKnown)} gia scaduti` : ""}`;
 }
 
 function f24ToPay(reading: Reading, context: AiContext): Answer {
@@ -117,8 +102,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const { items: asked, named } = ofNamedTaxes(openF24(context), reading);
   const open = asked.filter((item) => isMeant(item, reading));
   const late = open.filter(isOverdue);
-  const ahead = open.filter((item) => !isOverdue(item));
-  const [first] = open;
+  const [first] = open.toSorted(ascending(({ amount }) => Number(amount === 0)));
   const when = dueTime && `${dueTime.isUntil ? `entro il ${formatIsoDate(dueTime.period.to)}` : dueTime.period.label}`;
   const label = readLine(
     when,
@@ -137,13 +121,9 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
     };
   }
   return {
-    said: `${label}: ${amountsOf(open, overdue ? [] : late)}.`,
+    said: `${label}: ${amountsOf(open, overdue ? [] : late)}.${owedText(open, context, named.length === 0 ? vatAdvances(reading, context) : [])}`,
     parts: {
-      situation: [
-        `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
-        ...ifAny(late, () => `Scaduti:${f24Lines(late, context)}`),
-        ...ifAny(ahead, () => `Prossimi:${f24Lines(ahead, context)}`),
-      ].join("\n"),
+      situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
       missing:
         "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
       action: `${f24Actions[first.status]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
@@ -204,19 +184,51 @@ export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer 
   return { parts };
 }
 
-/** A late payment is worked out in its own form: here is what it takes. */
+/** What a payment that is late costs today, and for so many days as the question names. */
+function costOfDelay({ plain }: Reading, context: AiContext): string | undefined {
+  const today = todayUtc();
+  const days = Number(/\b(\d{1,3}) giorn/.exec(plain)?.[1] ?? 0);
+  if (days > 0) {
+    const { penaltyRate } = calculateRavvedimentoOperoso2026({
+      taxAmount: 1000,
+      dueDate: addDaysIso(today, -days),
+      paymentDate: today,
+    });
+    const rate = penaltyRate.toFixed(2).replace(".", ",");
+    return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
+  }
+  const late = openF24(context)
+    .filter((item) => isOverdue(item) && item.amount > 0)
+    .sort(descending(({ dueDate }) => dueDate));
+  if (late.length === 0) return undefined;
+  const costs = late.map((item) => ({
+    item,
+    ...calculateRavvedimentoOperoso2026({ taxAmount: item.amount, dueDate: item.dueDate, paymentDate: today }),
+  }));
+  const extra = sumMoney(costs, ({ penalty, interest }) => penalty + interest);
+  const lines = listOf(
+    costs,
+    ({ item, penalty, interest, totalDue }) =>
+      `${context.companyCount > 1 ? `${item.companyName}: ` : ""}${item.title} ${formatEuro(item.amount)}, scaduto il ${formatIsoDate(item.dueDate)}: sanzione ${formatEuro(penalty)}, interessi ${formatEuro(interest)}, in tutto ${formatEuro(totalDue)}`,
+    "altri",
+    8,
+  );
+  return `Pagando oggi con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi.${lines}`;
+}
+
 /** What a late payment costs, for whoever asks no more than that. */
 const penaltyRates =
   "Sanzione ridotta del ravvedimento: 0,083% del tributo per ogni giorno fino al 14°, 1,25% dal 15° al 30°, 1,39% fino al 90°, 3,13% entro un anno, 3,57% dopo; piu gli interessi legali, giorno per giorno.";
 
-export function ravvedimentoAnswer({ plain }: Reading, context: AiContext): Answer {
+/** A late payment is worked out in its own form: here is what it takes. */
+export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer {
   const overdue = openF24(context).filter(isOverdue);
   const found =
     overdue.length > 0
       ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
   return {
-    said: /\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(plain) ? penaltyRates : undefined,
+    said: costOfDelay(reading, context) ?? (/\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(reading.plain) ? penaltyRates : undefined),
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
       missing:
@@ -267,9 +279,29 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       },
     };
   }
+  const paid = new Set(open.map(({ id }) => id));
+  const owed = openF24(context).filter(
+    ({ fiscalDeadlineId, amount }) => paid.has(fiscalDeadlineId ?? "") && amount > 0,
+  );
+  const advances = named.length === 0 || named.includes("iva") ? vatAdvances(reading, context) : [];
+  const asksAll = named.length === 0 && dueTime !== undefined;
+  const requests = asksAll
+    ? openRequests(context).filter(
+        (one) => one.status === "richiesta" && one.dueDate && isTaxDueBy({ dueDate: one.dueDate }, reading),
+      )
+    : [];
+  const payments = [
+    owedText(owed, context),
+    listOf(advances, (one) => one, "altri", 12),
+    requests.length > 0 &&
+      `\nDocumenti chiesti dallo studio: ${requests.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate!)}`).join("; ")}.`,
+  ]
+    .filter(Boolean)
+    .join("");
   const dates = [
-    ...ifAny(ahead, () => `Prossime: ${datesOf(ahead, context)}`),
-    ...ifAny(late, () => `Scadute: ${datesOf(late, context)}`),
+    ...ifAny(ahead, () => `Prossime: ${datesOf(ahead, context, dueTime ? 40 : 8)}`),
+    // What has long passed without an amount alarms for nothing.
+    ...(overdue || ahead.length === 0 ? ifAny(late, () => `Scadute: ${datesOf(late, context, 12)}`) : []),
   ];
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
   const dated = ({ title, dueDate }: FiscalDeadline) => `${title} ${formatIsoDate(dueDate)}`;
@@ -279,7 +311,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       ? `la prossima e ${dated(next)}`
       : `${late.length}${overdue ? "" : " superate"}, la prima ${dated(first)}`;
   return {
-    said: `${label}: ${nearest}.`,
+    said: `${label}: ${nearest}.${payments}`,
     parts: {
       situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
       missing:
@@ -313,9 +345,9 @@ function lawfulDates(named: string[], reading: Reading, { companies }: AiContext
 }
 
 /** Clients of one firm have the same ones. */
-function datesOf(deadlines: FiscalDeadline[], { companyCount }: AiContext): string {
+function datesOf(deadlines: FiscalDeadline[], { companyCount }: AiContext, most: number): string {
   const byDate = [...groupBy(deadlines, ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`)];
   const text = ([date, those]: [string, FiscalDeadline[]]) =>
     companyCount > 1 ? `${date}: ${firstOf(those, 4, ({ companyName }) => companyName)}` : date;
-  return byDate.length > 1 ? listOf(byDate, text, "altre", 8) : `${text(byDate[0]!)}.`;
+  return byDate.length > 1 ? listOf(byDate, text, "altre", most) : `${text(byDate[0]!)}.`;
 }

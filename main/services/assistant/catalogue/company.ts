@@ -45,7 +45,7 @@ export const company: Topic[] = [
       quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
-      inps da pagare / quanto devo allo stato / quanto devo al fisco / imposte da pagare / ho f24 arretrati
+      inps da pagare / quanto devo allo stato / quanto devo al fisco / devo soldi allo stato / imposte da pagare / ho f24 arretrati
       f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
       f24 dei clienti questa settimana
       quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare
@@ -111,7 +111,8 @@ export const company: Topic[] = [
   {
     id: "late-tax",
     examples: `
-      ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
+      se la pago oggi quanto ci rimetto / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
+      f24 pagato con 10 giorni di ritardo che sanzione c'è / ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
       ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
       ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
       quanto pago di sanzione se pago in ritardo / mora sull'iva pagata tardi / cosa rischio se non pago l'iva
@@ -161,7 +162,9 @@ export const company: Topic[] = [
       come è andato il 2025 / com'è andata quest'anno / fammi un riassunto di novembre
       com'è andato l'ultimo trimestre / perché il margine è calato / quanto pago di internet
       quanto pago di assicurazione / cosa vuol dire ebitda / cosa significa margine
-      che differenza c'è tra ricavi e margine
+      che differenza c'è tra ricavi e margine / il terzo trimestre è andato meglio o peggio del secondo
+      quarto trimestre meglio o peggio del terzo / è andata meglio o peggio dell'anno scorso
+      costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre
     `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],

@@ -1,3 +1,4 @@
+import { reminderAnswer } from "../answers/dealings";
 import {
   draftsAnswer,
   invoicesToPostAnswer,
@@ -75,7 +76,7 @@ export const records: Topic[] = [
   {
     id: "unsent",
     examples: `
-      quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
+      ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
       non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi
       fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
@@ -89,7 +90,7 @@ export const records: Topic[] = [
     answer: unsentInvoicesAnswer,
     guide: ["sdi", "Inviare una fattura allo SDI"],
     intent: "fattura_non_inviata",
-    area: ["SDI", uses("sdi")],
+    area: ["SDI", uses("sdi", "fatture")],
     takes: ["party", "time"],
   },
   {
@@ -119,7 +120,7 @@ export const records: Topic[] = [
   {
     id: "rejected",
     examples: `
-      perché è stata scartata la fattura / perché la fattura è stata rifiutata / fatture scartate
+      perché è stata scartata la fattura / la fattura scartata la devo rifare da capo / devo rifarla da capo / perché la fattura è stata rifiutata / fatture scartate
       ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate
       quante fatture scartate / motivo dello scarto / perché mi hanno scartato la fattura
       perché lo sdi ha rifiutato la fattura / fattura respinta come mai / che errore ha dato lo sdi
@@ -208,6 +209,17 @@ export const records: Topic[] = [
     intent: "fattura_non_visibile_incassi",
   },
   {
+    id: "reminder",
+    examples: `
+      scrivimi due righe per sollecitare Rossi / scrivimi un sollecito per Rossi / testo per sollecitare Rossi
+      preparami una mail per sollecitare Rossi / scrivimi due righe per sollecitarlo / mi scrivi due righe per Rossi
+      bozza di sollecito per Rossi / testo del sollecito / scrivimi una mail di sollecito gentile
+      scrivi due righe a Rossi per i soldi che mi deve / due righe per ricordare a Rossi di pagare
+    `,
+    answer: reminderAnswer,
+    takes: ["party"],
+  },
+  {
     id: "ranking",
     examples: `
       miglior cliente / chi è il mio miglior cliente / clienti principali / i clienti più grandi
@@ -227,6 +239,8 @@ export const records: Topic[] = [
       lista dei fornitori con quanto ho speso / quanto ho speso per ogni fornitore
       elenco fornitori con importi / quale cliente mi fa lavorare di più
       qual è il cliente che mi fa lavorare di più
+      quali clienti sono cresciuti rispetto all'anno scorso / chi è cresciuto di più / quali clienti sono calati
+      quale cliente è cresciuto di più / chi è calato di più / clienti in crescita
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",

@@ -157,6 +157,14 @@ const forms: [string, (said: (string | undefined)[], moment: Moment) => AskedPer
       return ofMonths(year ? Number(year) : isOfLastYear ? moment.year - 1 : latest, month);
     },
   ],
+  [
+    `${anyMonth} su \\1`,
+    ([name], moment) => {
+      const month = numberOfMonth(name!);
+      const year = yearFor(month, undefined, moment);
+      return joined([ofMonths(year - 1, month), ofMonths(year, month)]);
+    },
+  ],
   [anyMonth, ([name], moment) => ofMonths(yearFor(numberOfMonth(name!), undefined, moment), numberOfMonth(name!))],
   [
     `(?:${ordinal} )?trimestre(?: (20\\d\\d)| (${gone})| (${coming})| (?:in corso|corrente))?|(?:questo|ultimo|scorso|prossimo) trimestre`,
@@ -203,7 +211,7 @@ const forms: [string, (said: (string | undefined)[], moment: Moment) => AskedPer
   [`mese ${gone}|(?:scorso|ultimo) mese`, (_, moment) => beside(-1, "month", moment)],
   [`mese ${coming}|prossimo mese`, (_, moment) => beside(1, "month", moment)],
   [
-    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
+    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di [a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
     (_, { year, month }) => ofMonths(year, month),
   ],
   [`settimana ${coming}|prossima settimana`, (_, moment) => weekOf(moment, 1, "la prossima settimana")],
@@ -255,16 +263,39 @@ function mentionsIn(text: string, moment: Moment): Mention[] {
   return found.sort((one, other) => one.start - other.start);
 }
 
+const compares = /\b(?:rispetto|confront\w*|contro|su|paragon\w*|meglio|peggio|piu|meno)\b/;
+
+/** "Dicembre rispetto all'anno prima" compares with the December before. */
+function besideEachOther(mentions: Mention[], text: string, moment: Moment): Mention[] {
+  const [first, second] = mentions;
+  if (!first || !second || mentions.length > 2 || !isOfMonths(first.period)) return mentions;
+  const isOfYear = /\b(?:anno|annata)\b/.test(text.slice(second.start, second.end));
+  if (!isOfYear || !compares.test(text.slice(first.end, second.start))) return mentions;
+  return [first, { ...second, period: beside(-1, "year", { ...moment, before: first.period }) }];
+}
+
 /** Stands in a text for the time that it names. */
 export const timeMark = "xtempo";
 
 /** What a plain text says of time, and the text with a mark in its place. */
-export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
+export function readTime(
+  asked: string,
+  direction: Direction,
+  before?: AskedPeriod,
+): { time?: AskedTime; rest: string } {
+  // "Il quarto trimestre meglio del terzo?"
+  const text = asked
+    .replace(
+      /\b(primo|secondo|terzo|quarto)\b(?= (?:o|e) (?:(?:il|nel|del|al) )?(?:primo|secondo|terzo|quarto) trimestre)/,
+      "$1 trimestre",
+    )
+    .replace(/(?<=\btrimestre .*)\b(primo|secondo|terzo|quarto)\b(?! (?:trimestre|semestre))/, "$1 trimestre");
   const today = todayUtc();
   const [year, month] = today.split("-").map(Number) as [number, number];
   // "A oggi" is no day but how things stand.
   const said = text.replace(/\b(?:fino )?ad? (?:oggi|ora|adesso)\b|\bfinora\b/g, (words) => " ".repeat(words.length));
-  const mentions = mentionsIn(said, { direction, before, today, year, month });
+  const moment = { direction, before, today, year, month };
+  const mentions = besideEachOther(mentionsIn(said, moment), said, moment);
   const [first, second] = mentions;
   if (!first) return { rest: text };
 
@@ -275,19 +306,44 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
   const isSince = /^(da|dal|dall|dalla|dallo)$/.test(preposition);
   const isRange =
     second !== undefined &&
+    !/\b(?:differenz|confront|paragon|piu|meglio|meno)/.test(said.slice(0, first.start)) &&
     (isSince || /^(tra|fra)$/.test(preposition)) &&
     /^(a|al|ad|all|alla|fino a\w*|e)( il)?$/.test(between);
+  const isCompared =
+    !second &&
+    /\b(?:rispetto|confront\w*|paragon\w*) (?:a|al|all|alla|allo|con|con il|con lo|con l|lo|il|l)? *$/.test(
+      said.slice(0, first.start),
+    );
   const period = isRange
     ? stretch(first.period, second.period)
-    : isSince && first.period.from <= today && !second
-      ? since(first.period, today)
-      : mentions.length > 1
-        ? joined(mentions.map((mention) => mention.period))
-        : first.period;
+    : isCompared && !before && isOfMonths(first.period) && first.period.to < today
+      ? withNext(first.period, today)
+      : isSince && first.period.from <= today && !second
+        ? since(first.period, today)
+        : mentions.length > 1
+          ? joined(mentions.map((mention) => mention.period))
+          : first.period;
   const isUntil = /\bentro( e non oltre)?( il| la| l| lo| i)? *$|\b(fino a\w*|prima d\w+)( il| la| l)? *$/.test(
     said.slice(0, first.start),
   );
   return { time: { period, preposition, isUntil }, rest: rest.replace(/ +/g, " ").trim() };
+}
+
+/** A time and the one after it, of which as much counts as has gone by. */
+function withNext(period: AskedPeriod, today: string): AskedPeriod {
+  const next = following(period);
+  if (next.to < today || next.from > today) return joined([period, next]);
+  const until = `${period.from.slice(0, 4)}${today.slice(4)}`;
+  return monthsOf(period).length === 12
+    ? joined([ofDays(period.from, until), ofDays(next.from, today)])
+    : joined([period, next]);
+}
+
+/** As many months, after it. */
+function following(period: AskedPeriod): AskedPeriod {
+  const count = monthsOf(period).length;
+  const [year, first] = period.from.split("-").map(Number) as [number, number];
+  return ofMonths(year, first + count, first + 2 * count - 1);
 }
 
 function stretch(one: AskedPeriod, other: AskedPeriod): AskedPeriod {

@@ -280,7 +280,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
@@ -337,11 +337,13 @@ function asksOf(plain: string): Reading["asks"] {
 
 const connective = /^(rispetto|e|ed|ma|invece|anche|allora|quindi|poi|solo|no|si)\b/;
 const refersBack = /\b(di|tra|fra|su)? ?(quest[eoi]|quell[eoi]|cui|esse|loro)\b(?! (?:mes|ann|settiman|trimestr))/;
+const ofOthers = /^(?:e |ma )?(?:per )?(?:tutt[ei] )?(?:le|gli|i|l) altr[aeio]\b/;
 /** "Quanto gli devo?" */
-const ofHim = /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\bil suo\b|\bla sua\b/;
+const ofHim =
+  /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)gli\b|\bil suo\b|\bla sua\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
-  /^(?:quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
+  /^(?:entro|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 function continues(plain: string): boolean {
@@ -354,6 +356,7 @@ function hasOwnTopic({ plain }: Reading): boolean {
   const words = plain.replace(connective, "").trim().split(" ");
   return words.some(
     (word) =>
+      word &&
       !marks.test(word) &&
       !["=consumo", undefined].includes(meaningOf(word)) &&
       !withoutTopic.test(word) &&
@@ -364,6 +367,17 @@ function hasOwnTopic({ plain }: Reading): boolean {
 function continued(own: Reading, before: Reading): Reading {
   const startsAnew = hasOwnTopic(own) && own.unknown.length === 0;
   const said = plainText(own.text);
+  // "E le altre?" takes back what was narrowed down last.
+  if (!startsAnew && ofOthers.test(said))
+    before = {
+      ...before,
+      overdue: undefined,
+      pick: undefined,
+      documents: [],
+      time: undefined,
+      dueTime: undefined,
+      amount: undefined,
+    };
   const refers = connective.test(said) || refersBack.test(said) || ofHim.test(said);
   if (before.time && own.time && /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/.test(said)) {
     const period = joined([before.time.period, own.time.period]);
