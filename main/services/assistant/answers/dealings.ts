@@ -326,11 +326,15 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const isOfInvoices = /\b(fattur|bollett|document)/.test(reading.plain);
     const owed = isOfInvoices ? undefined : reading.amount;
     const all = fitting(context.invoices, { ...reading, amount: isOfInvoices ? reading.amount : undefined }, context);
+    // What is late is to be paid this week, too.
+    const isNow = period !== undefined && isWithin(period, todayUtc()) && !/\bscad/.test(reading.plain);
     const isOwed = (invoice: Invoice) =>
       exceeds(openOf(invoice, context), 0) &&
       (!period ||
         inTime([invoice], period, by).length > 0 ||
-        (by === "due" && Boolean(reading.time?.isUntil) && isOverdue(invoice)));
+        (by === "due" &&
+          isOverdue(invoice) &&
+          (Boolean(reading.time?.isUntil) || (invoice.cycle === "passiva" && isNow))));
     const owing = all.filter(isOwed);
     const one = reading.pick && pickFrom(owing, reading.pick);
     const found = one ? [one] : owing;

@@ -117,12 +117,12 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
   const lines = listOf(
     rejected,
     (invoice) =>
-      `${invoiceLabel(invoice)}, ${invoiceCounterpartyName(context, invoice)}${isToReplace(invoice) ? "" : ", gia sostituita"}: ${reasonOf(invoice, context)}`,
+      `${context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : ""}${invoiceLabel(invoice)}, ${invoiceCounterpartyName(context, invoice)}${isToReplace(invoice) ? "" : ", gia sostituita"}: ${reasonOf(invoice, context)}`,
     "altre",
     8,
   );
   return {
-    said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${toReplace.length < rejected.length ? `, ancora da correggere ${toReplace.length}` : ""}.${rejected.length === 1 ? ` ${reasonOf(rejected[0]!, context)}` : ""}`,
+    said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${toReplace.length < rejected.length ? `, ancora da correggere ${toReplace.length}` : ""}.${rejected.length === 1 ? ` ${reasonOf(rejected[0]!, context)}` : ""}${toReplace.length > 0 ? "\nCorreggi e ritrasmetti la stessa fattura entro cinque giorni dallo scarto, o subito se sono passati: non serve una nota di credito." : ""}`,
     parts: {
       situation: lines || "nessuna fattura scartata nei dati visibili.",
       missing:

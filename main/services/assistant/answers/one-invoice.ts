@@ -1,6 +1,6 @@
 import { canPostInvoiceAccounting, isVatRelevantInvoice } from "../../../../shared/amounts";
 import type { AiAction, Invoice, SdiState } from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { invoiceTitle, isRejected, isToReplace } from "../../../../shared/invoices";
 import { exceeds } from "../../../../shared/money";
@@ -13,6 +13,9 @@ import { openOf, settledOf } from "./invoices";
 import { professionalLine } from "./parts";
 
 // A question on one invoice, which it names by its number.
+
+/** Within so many days an invoice is sent. */
+const daysToSend = 12;
 
 const sdiStates: Record<SdiState, string> = {
   non_inviata: "non ancora inviata allo SDI",
@@ -106,7 +109,12 @@ function howItStands(invoice: Invoice, { plain, vat }: Reading, context: AiConte
       ? `da ${isSale ? "incassare" : "pagare"} ${formatEuro(residual)}, ${due}`
       : `${isSale ? "incassata" : "pagata"}${settled?.lastPaidOn ? ` il ${formatIsoDate(settled.lastPaidOn)}` : ""}`;
   const states = [
-    isSale && (invoice.state === "bozza" ? "ancora in bozza" : sdiStates[sdiState]),
+    isSale &&
+      (invoice.state === "bozza"
+        ? "ancora in bozza"
+        : sdiState === "non_inviata"
+          ? `${sdiStates[sdiState]}, da inviare entro il ${formatIsoDate(addDaysIso(issueDate, daysToSend))}`
+          : sdiStates[sdiState]),
     // Of what has not been issued nothing is owed.
     (isVatRelevantInvoice(invoice) || isRejected(invoice)) && payment,
     accountingMovementId ? "registrata in contabilita" : "non ancora registrata in contabilita",

@@ -3,7 +3,10 @@ import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
-import { calculateRavvedimentoOperoso2026 } from "../../../../shared/ravvedimento";
+import {
+  calculateRavvedimentoOperoso2026,
+  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+} from "../../../../shared/ravvedimento";
 import { counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
@@ -184,6 +187,9 @@ export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer 
   return { parts };
 }
 
+/** For a year whose own rate isn't known yet. */
+const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
+
 /** What a payment that is late costs today, and for so many days as the question names. */
 function costOfDelay({ plain }: Reading, context: AiContext): string | undefined {
   const today = todayUtc();
@@ -193,6 +199,7 @@ function costOfDelay({ plain }: Reading, context: AiContext): string | undefined
       taxAmount: 1000,
       dueDate: addDaysIso(today, -days),
       paymentDate: today,
+      legalInterestRate,
     });
     const rate = penaltyRate.toFixed(2).replace(".", ",");
     return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
@@ -203,7 +210,12 @@ function costOfDelay({ plain }: Reading, context: AiContext): string | undefined
   if (late.length === 0) return undefined;
   const costs = late.map((item) => ({
     item,
-    ...calculateRavvedimentoOperoso2026({ taxAmount: item.amount, dueDate: item.dueDate, paymentDate: today }),
+    ...calculateRavvedimentoOperoso2026({
+      taxAmount: item.amount,
+      dueDate: item.dueDate,
+      paymentDate: today,
+      legalInterestRate,
+    }),
   }));
   const extra = sumMoney(costs, ({ penalty, interest }) => penalty + interest);
   const lines = listOf(

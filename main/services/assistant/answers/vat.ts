@@ -162,11 +162,16 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   }
   if (isDueThen(reading)) {
     const open = toPayIn(context, (settlement) => isTaxDueBy(settlement, { dueTime }));
-    return paymentFigures(
+    const figures = paymentFigures(
       open,
       readLine(`IVA da versare, ${dueTime!.isUntil ? "entro " : ""}${dueTime!.period.label}`),
       context,
     );
+    // Who pays every quarter has little in most months.
+    const next = toPayIn(context, (one) => one.dueDate > dueTime!.period.to)[0];
+    return context.companyCount === 1 && next
+      ? { ...figures, said: `${figures.said} Poi ${paymentText(next, context)}.` }
+      : figures;
   }
   const found = context.vatSettlements.filter((settlement) => settles(settlement, monthsOf(time.period), context));
   if (found.length === 0) return { said: `IVA ${time.period.label}: nessuna operazione nei dati visibili.`, lines: [] };
@@ -187,8 +192,9 @@ function periodFigures(
   const [paid, left] = [totalOf(found, (one) => one.paid), totalOf(found, leftOf)];
   const [only, ...others] = found;
   const name = others.length === 0 ? periodLabel(only!, context) : label;
-  const credit =
-    others.length === 0 && only!.remainingCredit > 0 ? `, a credito ${formatEuro(only!.remainingCredit)}` : "";
+  const { remainingCredit } = found.at(-1)!;
+  const isOfOne = found.every(({ companyId }) => companyId === only!.companyId);
+  const credit = isOfOne && exceeds(remainingCredit, 0) ? `, a credito ${formatEuro(remainingCredit)}` : "";
   const due =
     others.length === 0 && exceeds(only!.toPay, 0)
       ? ` entro il ${formatIsoDate(only!.dueDate)}${isOverdue(only!) ? ", gia scaduti" : ""}`

@@ -1,19 +1,65 @@
-import type { StudioDocumentRequest } from "../../../../shared/contracts";
+import type { Invoice, InvoiceCycle, StudioDocumentRequest } from "../../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { documentName, isToReplace } from "../../../../shared/invoices";
 import { ascending } from "../../../../shared/lists";
+import { exceeds } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
+import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { isOverdue, openCards, openRequests } from "../open-work";
+import { isOverdue, openCards, openF24, openRequests } from "../open-work";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
-import { listOf } from "./invoices";
+import { listOf, sumsOf } from "./invoices";
 import { firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // What there is to do: today's work, the board, documents that clients hand in.
 
+/** What waits in a company, named one by one; of a firm's clients the most urgent work. */
+export function todayAnswer(_reading: Reading, context: AiContext): Answer {
+  const { workItems, companyCount, invoices } = context;
+  const queue = workItems.map(({ companyName, title }) => (companyCount > 1 ? `${companyName}: ${title}` : title));
+  if (companyCount > 1)
+    return { said: `Da fare:${listOf(queue, (one) => one, "altre", 12)}`, parts: todayState(context) };
+  const soon = addDaysIso(todayUtc(), 10);
+  const issued = invoices.filter(({ cycle, state }) => cycle === "attiva" && state !== "archiviata");
+  const nameOf = (invoice: Invoice) => `${documentName(invoice)} (${invoiceCounterpartyName(context, invoice)})`;
+  const late = (asked: InvoiceCycle) =>
+    sumsOf(
+      invoices.filter(({ cycle }) => cycle === asked),
+      context,
+    ).overdue;
+  const lines = [
+    ...issued
+      .filter(isToReplace)
+      .map((invoice) => `correggi e rimanda la fattura ${nameOf(invoice)}, scartata dallo SDI`),
+    ...issued
+      .filter(({ sdiState }) => sdiState === "non_inviata")
+      .map((invoice) => `${invoice.state === "bozza" ? "finisci la bozza" : "invia la fattura"} ${nameOf(invoice)}`),
+    ...openF24(context)
+      .filter(({ amount, dueDate }) => amount > 0 && dueDate <= soon)
+      .map(
+        (item) =>
+          `paga ${item.title} ${formatEuro(item.amount)}, ${isOverdue(item) ? "scaduto il" : "entro il"} ${formatIsoDate(item.dueDate)}`,
+      ),
+    ...openRequests(context)
+      .filter(({ status }) => status === "richiesta")
+      .map(
+        ({ title, dueDate }) => `manda allo studio: ${title}${dueDate ? ` entro il ${formatIsoDate(dueDate)}` : ""}`,
+      ),
+    exceeds(late("attiva"), 0) && `sollecita i clienti: scaduti ${formatEuro(late("attiva"))}`,
+    exceeds(late("passiva"), 0) && `paga i fornitori: scaduti ${formatEuro(late("passiva"))}`,
+  ].filter((one): one is string => Boolean(one));
+  return {
+    said: `Da fare: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 15)}`,
+    parts: todayState(context),
+  };
+}
+
 /** The work queue holds what the user may see, the most urgent first. */
-export function todayAnswer(context: AiContext): OperationalAnswerParts {
+function todayState(context: AiContext): OperationalAnswerParts {
   const { workItems } = context;
   const [first] = workItems;
   if (!first) {
@@ -58,13 +104,14 @@ export function requestsAnswer(_reading: Reading, context: AiContext): Answer {
   const asked = openRequests(context)
     .filter(({ status }) => status === "richiesta")
     .sort(ascending(({ dueDate }) => dueDate ?? "9999"));
+  const arrived = openRequests(context).filter(({ status }) => status !== "richiesta" && status !== "respinta");
   const text = ({ title, dueDate, companyId }: StudioDocumentRequest) => {
     const client = context.companyCount > 1 ? `${context.companies.get(companyId)?.ragioneSociale}: ` : "";
     const due = dueDate ? ` entro il ${formatIsoDate(dueDate)}${isOverdue({ dueDate }) ? ", in ritardo" : ""}` : "";
     return `${client}${title}${due}`;
   };
   return {
-    said: `Documenti chiesti dallo studio: ${asked.length === 0 ? "nessuno in attesa" : `${asked.length}${listOf(asked, text, "altri", 10)}`}`,
+    said: `Documenti chiesti dallo studio: ${asked.length === 0 ? "nessuno in attesa" : `${asked.length}${listOf(asked, text, "altri", 10)}`}${arrived.length > 0 ? `\nGia arrivati: ${arrived.map(({ title }) => title).join("; ")}.` : ""}`,
     parts: requestsState(context),
   };
 }

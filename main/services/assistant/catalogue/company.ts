@@ -52,6 +52,7 @@ export const company: Topic[] = [
       tasse in arretrato / ho tasse non pagate / versamenti in scadenza / quanto pago di tasse a dicembre
       f24 aperti / quanto c'è da pagare di f24 / quando si paga il prossimo f24 / quanto devo di inps
       acconto imposte quanto pago / quanto pago di contributi / quante tasse ho pagato quest'anno / f24 pagati
+      ho versato l'acconto iva / l'acconto iva di dicembre è stato versato / Beta ha versato l'acconto iva
       ho pagato l'f24 / quanto ho versato di f24 / quanto ho speso in contributi obbligatori
       quanto ho pagato di tasse nel 2026 / f24 già versati / quali f24 ho pagato
       l'f24 di ottobre è stato pagato / tasse pagate / contributi versati quest'anno
@@ -111,7 +112,7 @@ export const company: Topic[] = [
   {
     id: "late-tax",
     examples: `
-      se la pago oggi quanto ci rimetto / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
+      se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
       f24 pagato con 10 giorni di ritardo che sanzione c'è / ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
       ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
       ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
@@ -125,6 +126,7 @@ export const company: Topic[] = [
     `,
     answer: ravvedimentoAnswer,
     sources: ["RIFORMA-SANZIONI-2024", "GU-INTERESSI-LEGALI-2026"],
+    takes: ["time"],
     intent: "ravvedimento_operoso",
   },
   {
@@ -202,7 +204,7 @@ export const company: Topic[] = [
       quanto ho sul conto corrente / saldo del conto / ho abbastanza soldi per pagare / quanto posso spendere
       posso permettermi una spesa / cassa / banca / ce la faccio a pagare tutto
       posso pagare i fornitori con quello che ho in banca / i soldi in banca bastano
-      riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi / quanto ho in tasca
+      basta per i fornitori / riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi / quanto ho in tasca
     `,
     answer: cashAnswer,
     guide: ["banca", "Saldo contabile e saldo in banca"],

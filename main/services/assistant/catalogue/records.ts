@@ -238,7 +238,7 @@ export const records: Topic[] = [
       quali clienti superano i 50000 euro di fatturato / clienti sopra i 10000 euro
       lista dei fornitori con quanto ho speso / quanto ho speso per ogni fornitore
       elenco fornitori con importi / quale cliente mi fa lavorare di più
-      qual è il cliente che mi fa lavorare di più
+      qual è il cliente che mi fa lavorare di più / acquisti divisi per fornitore / fatturato diviso per cliente
       quali clienti sono cresciuti rispetto all'anno scorso / chi è cresciuto di più / quali clienti sono calati
       quale cliente è cresciuto di più / chi è calato di più / clienti in crescita
     `,

@@ -29,7 +29,7 @@ export const work: Topic[] = [
       novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
     `,
-    answer: as(todayAnswer),
+    answer: todayAnswer,
     takes: ["time"],
     intent: "cosa_devo_fare_oggi",
   },

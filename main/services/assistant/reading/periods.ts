@@ -167,6 +167,15 @@ const forms: [string, (said: (string | undefined)[], moment: Moment) => AskedPer
   ],
   [anyMonth, ([name], moment) => ofMonths(yearFor(numberOfMonth(name!), undefined, moment), numberOfMonth(name!))],
   [
+    "trimestre per trimestre|(?:per|ogni|a) trimestre",
+    (_, { before, year, month }) => {
+      const asked =
+        before && monthsOf(before).length === 12 ? Number(before.from.slice(0, 4)) : month > 3 ? year : year - 1;
+      const begun = asked < year ? 4 : Math.ceil(month / 3);
+      return joined(Array.from({ length: begun }, (_one, place) => ofMonths(asked, 3 * place + 1, 3 * place + 3)));
+    },
+  ],
+  [
     `(?:${ordinal} )?trimestre(?: (20\\d\\d)| (${gone})| (${coming})| (?:in corso|corrente))?|(?:questo|ultimo|scorso|prossimo) trimestre`,
     ([place, year, last, next, whole], moment) => {
       if (!place) {
@@ -284,7 +293,12 @@ export function readTime(
   before?: AskedPeriod,
 ): { time?: AskedTime; rest: string } {
   // "Il quarto trimestre meglio del terzo?"
+  const isOfQuarter = before && isOfMonths(before) && monthsOf(before).length === 3;
   const text = asked
+    .replace(
+      /^((?:e |ma |invece )?(?:(?:il|nel|del|al) )?(?:primo|secondo|terzo|quarto))$/,
+      isOfQuarter ? "$1 trimestre" : "$1",
+    )
     .replace(
       /\b(primo|secondo|terzo|quarto)\b(?= (?:o|e) (?:(?:il|nel|del|al) )?(?:primo|secondo|terzo|quarto) trimestre)/,
       "$1 trimestre",

@@ -343,13 +343,13 @@ const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)gli\b|\bil suo\b|\bla sua\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
-  /^(?:entro|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
+  /^(?:entro|cui|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 function continues(plain: string): boolean {
   const said = plain.replace(connective, "").trim();
   const pronoun = /\b(la|lo|le|li|l|ne|gli|l ha|queste|quelle|questi|quelli|quella|quello)\b/.test(said);
-  return connective.test(plain) || refersBack.test(said) || pronoun || said.split(" ").length <= 4;
+  return connective.test(plain) || refersBack.test(said) || ofHim.test(said) || pronoun || said.split(" ").length <= 4;
 }
 
 function hasOwnTopic({ plain }: Reading): boolean {
@@ -367,6 +367,10 @@ function hasOwnTopic({ plain }: Reading): boolean {
 function continued(own: Reading, before: Reading): Reading {
   const startsAnew = hasOwnTopic(own) && own.unknown.length === 0;
   const said = plainText(own.text);
+  // "E l'acconto?" after VAT is that of VAT.
+  const ofTax = before.topic === "vat" && /^(?:e |ma )?(?:l |il |la )?(?:acconto|saldo|credito|rimborso)\b/.test(said);
+  if (ofTax && !/\biva\b/.test(said))
+    return { ...own, topic: /acconto/.test(said) ? "vat-advance" : "vat", companies: before.companies };
   // "E le altre?" takes back what was narrowed down last.
   if (!startsAnew && ofOthers.test(said))
     before = {
