@@ -7,7 +7,10 @@ type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewel
 
 /** What the whole question says. */
 const conversation: [ConversationalIntent, RegExp][] = [
-  ["greeting", /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi)?( ?(a tutti|come stai|come va|tutto bene))?(?<=.)$/],
+  [
+    "greeting",
+    /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi|buon anno|auguri|buone feste|buon natale)?( ?(a tutti|come stai|come va|tutto bene))?(?<=.)$/,
+  ],
   [
     "thanks",
     /^(?:(?:ok|perfetto|ottimo|bene|molte|ti|super) )*(?:grazie|ringrazio)(?: (?:mille|tante|infinite|davvero|molto|di tutto|di cuore|per l aiuto|ciao|a (?:dopo|presto|domani)|buon\w (?:giornata|serata|lavoro)|sei (?:un |una |stat\w |proprio |troppo |molto )*\w+|gentil\w+))*$/,
@@ -15,6 +18,10 @@ const conversation: [ConversationalIntent, RegExp][] = [
   [
     "acknowledgement",
     /^(?:(?:ok|va bene|perfetto|capito|chiaro|ricevuto|ottimo|benissimo|bravo|brava|tutto chiaro|ho capito) ?)+$/,
+  ],
+  [
+    "thanks",
+    /^sei (?:(?:molto|davvero|proprio|troppo) )?(?:simpatic\w|brav\w|utile|gentil\w|fort\w|un (?:tesoro|genio|mito))$/,
   ],
   ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
   ["capabilities", /^((non (ci )?capisco( niente| nulla)?|aiutami|mi (puoi )?aiut(i|are)) ?)+$/],

@@ -52,6 +52,11 @@ test.each<[string | string[], ...said: string[]]>([
   ["fatture scadute da piu di 60 giorni", "tutti i clienti: 1.440,00 €, gia scaduti (1 fattura)"],
   ["confronta fatturato aprile e marzo", "marzo 2026: 3.000,00 €", "aprile 2026: 500,00 €"],
   ["quanto spendo di luce al mese", "in media 100,00 € al mese"],
+  ["aprile meglio o peggio di marzo?", "marzo 2026", "differenza"],
+  ["fatturato aprile su aprile", "Aprile 2025 e aprile 2026"],
+  // By its parts
+  ["quanto ho fatturato quest'anno a ciascun cliente", "- Rossi Costruzioni S.r.l.: 4.800,00 €"],
+  ["scrivimi due righe per sollecitare rossi", "Gentile Rossi Costruzioni S.r.l.,", "ho inviato nulla"],
   // Which document
   ["fattura 99", "non trovo la fattura 99"],
   ["ho ricevuto un bonifico di 610 euro, di chi è?", "Bianchi Maria"],

@@ -110,6 +110,16 @@ test.each<[string[], object]>([
     ["quanto ho fatturato a ottobre", "grazie", "e a settembre?"],
     { topic: "sales", time: { period: { label: "settembre 2026" } } },
   ],
+  [["quanto devo a enel", "di cui scaduto?"], { topic: "to-pay", overdue: { days: 1 }, unknown: [] }],
+  [["quanto devo a enel", "di cui scaduto?", "e le altre?"], { topic: "to-pay", overdue: undefined }],
+  [["iva di ottobre", "entro quando va versata?"], { topic: "vat", time: { period: { label: "ottobre 2026" } } }],
+  [["iva di ottobre", "e l'acconto?"], { topic: "vat-advance" }],
+  [
+    ["fatturato terzo trimestre", "e il secondo?"],
+    { topic: "sales", time: { period: { label: "2° trimestre 2026" } } },
+  ],
+  [["costi di ottobre", "quindi quanto mi resta?"], { topic: "result", time: { period: { label: "ottobre 2026" } } }],
+  [["bianchi mi deve qualcosa", "quanto mi deve rossi", "due righe per sollecitarlo"], { topic: "reminder" }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

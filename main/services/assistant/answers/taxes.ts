@@ -11,7 +11,7 @@ import { counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
 import { isOverdue, isPaidF24, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
-import { isOfMonths, isWithin, monthsOf, thisYear } from "../reading/periods";
+import { isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
@@ -49,6 +49,7 @@ const taxes: Record<string, string> = {
   imu: "imu",
   tari: "tari",
   acconto: "acconto",
+  "acconto iva": "acconto iva",
 };
 
 /** What concerns the taxes that a question names; all where it names none of them. */
@@ -137,7 +138,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
 
 /** What was paid in some time, or for it. */
 function f24Paid(reading: Reading, context: AiContext): Answer {
-  const period = reading.time?.period ?? thisYear();
+  const period = reading.time?.period ?? usualYear();
   const paid = context.f24Items.filter(isPaidF24);
   const { items, named } = ofNamedTaxes(paid, reading);
   const isAbout = reading.by === "issue" && reading.time !== undefined && isOfMonths(period);
@@ -157,7 +158,7 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
     12,
   );
   return {
-    said: `${label}: ${totalOf(found)} (${found.length}).`,
+    said: `${label}: ${found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}.`,
     parts: {
       situation: lines || "Non risultano F24 pagati in questo periodo nei dati visibili.",
       missing:
@@ -240,7 +241,9 @@ export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer
       ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
   return {
-    said: costOfDelay(reading, context) ?? (/\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(reading.plain) ? penaltyRates : undefined),
+    said:
+      costOfDelay(reading, context) ??
+      (/\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(reading.plain) ? penaltyRates : undefined),
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
       missing:

@@ -337,13 +337,13 @@ function asksOf(plain: string): Reading["asks"] {
 
 const connective = /^(rispetto|e|ed|ma|invece|anche|allora|quindi|poi|solo|no|si)\b/;
 const refersBack = /\b(di|tra|fra|su)? ?(quest[eoi]|quell[eoi]|cui|esse|loro)\b(?! (?:mes|ann|settiman|trimestr))/;
-const ofOthers = /^(?:e |ma )?(?:per )?(?:tutt[ei] )?(?:le|gli|i|l) altr[aeio]\b/;
+const ofOthers = /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b/;
 /** "Quanto gli devo?" */
 const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)gli\b|\bil suo\b|\bla sua\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
-  /^(?:entro|cui|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
+  /^(?:entro|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 function continues(plain: string): boolean {
@@ -369,8 +369,19 @@ function continued(own: Reading, before: Reading): Reading {
   const said = plainText(own.text);
   // "E l'acconto?" after VAT is that of VAT.
   const ofTax = before.topic === "vat" && /^(?:e |ma )?(?:l |il |la )?(?:acconto|saldo|credito|rimborso)\b/.test(said);
-  if (ofTax && !/\biva\b/.test(said))
-    return { ...own, topic: /acconto/.test(said) ? "vat-advance" : "vat", companies: before.companies };
+  if (ofTax && !/\biva\b/.test(said)) {
+    const topic = !/acconto/.test(said) ? "vat" : /\b(?:pagat|versat)/.test(said) ? "f24" : "vat-advance";
+    return { ...own, topic, plain: own.plain.replace("acconto", "acconto iva"), companies: before.companies };
+  }
+  // "Quindi quanto mi resta?" after costs and revenues.
+  const isOfResult = before.topic === "result" || before.topic === "sales" || before.topic === "collected";
+  if (isOfResult && !own.time && /\b(?:mi|ci) (?:resta|rimane|avanza)\b/.test(said)) {
+    return { ...own, topic: "result", time: before.time, companies: before.companies };
+  }
+  // Who buys and sells most is told by the same invoices.
+  if (before.topic === "ranking" && !startsAnew && (own.vat || saysDealing(own.plain))) {
+    before = { ...before, topic: dealingOf(before.plain) };
+  }
   // "E le altre?" takes back what was narrowed down last.
   if (!startsAnew && ofOthers.test(said))
     before = {
