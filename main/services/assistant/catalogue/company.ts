@@ -52,7 +52,7 @@ export const company: Topic[] = [
       tasse in arretrato / ho tasse non pagate / versamenti in scadenza / quanto pago di tasse a dicembre
       f24 aperti / quanto c'è da pagare di f24 / quando si paga il prossimo f24 / quanto devo di inps
       acconto imposte quanto pago / quanto pago di contributi / quante tasse ho pagato quest'anno / f24 pagati
-      quante tasse pago sul 2026 più o meno / ho versato l'acconto iva / l'acconto iva di dicembre è stato versato / Beta ha versato l'acconto iva
+      quante tasse pago sul 2026 più o meno
       ho pagato l'f24 / quanto ho versato di f24 / quanto ho speso in contributi obbligatori
       quanto ho pagato di tasse nel 2026 / f24 già versati / quali f24 ho pagato
       l'f24 di ottobre è stato pagato / tasse pagate / contributi versati quest'anno
@@ -92,7 +92,7 @@ export const company: Topic[] = [
       scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
       quando scade la lipe / quando scade la certificazione unica / adempimenti fiscali / scadenze iva
       scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi
-      scadenze del mese prossimo / ci sono scadenze / ho scadenze fiscali / calendario fiscale
+      scadenze del mese prossimo / scadenze fiscali del mese prossimo / scadenze del prossimo mese / ci sono scadenze / ho scadenze fiscali / calendario fiscale
       adempimenti del mese / scadenze scadute / scadenze dei clienti
       quali clienti hanno scadenze questa settimana / prossimo adempimento / quando devo mandare la lipe
       scadenze di fine anno / quando si presenta la dichiarazione iva / scadenze di gennaio

@@ -370,6 +370,7 @@ export const laws: Topic[] = [
     `
       acconto iva / quando si paga l'acconto iva / acconto iva dicembre / quanto è l'acconto iva
       acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva
+      Beta ha versato l'acconto iva di dicembre
     `,
     { sources: ["IVA-DPR633-001"] },
   ),

@@ -370,7 +370,7 @@ function continued(own: Reading, before: Reading): Reading {
   // "E l'acconto?" after VAT is that of VAT.
   const ofTax = before.topic === "vat" && /^(?:e |ma )?(?:l |il |la )?(?:acconto|saldo|credito|rimborso)\b/.test(said);
   if (ofTax && !/\biva\b/.test(said)) {
-    const topic = !/acconto/.test(said) ? "vat" : /\b(?:pagat|versat)/.test(said) ? "f24" : "vat-advance";
+    const topic = /acconto/.test(said) ? "vat-advance" : "vat";
     return { ...own, topic, plain: own.plain.replace("acconto", "acconto iva"), companies: before.companies };
   }
   // "Quindi quanto mi resta?" after costs and revenues.
