@@ -43,6 +43,15 @@ export function vatHasChanged(liquidation: VatTotals, totals: VatTotals): boolea
   return (["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(totals[total], liquidation[total]));
 }
 
+/**
+ * What is paid ahead in December, by what the end of the last year came to. The surcharge of those who settle by quarter
+ * is no part of it.
+ */
+export function vatAdvanceAfter({ owed, balance }: Pick<VatSettlement, "owed" | "balance">) {
+  const basis = Math.max(0, Math.min(owed, balance));
+  return { basis, amount: roundMoney(basis * 0.88) };
+}
+
 /** What settlements leave, as one amount: above zero VAT to pay, below zero a credit for the next period. */
 export function vatLeft({ toPay, remainingCredit }: Pick<VatSettlement, "toPay" | "remainingCredit">): number {
   return toPay > 0 ? toPay : 0 - remainingCredit;

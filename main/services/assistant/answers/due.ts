@@ -2,7 +2,8 @@ import type { F24OperationalItem, Invoice, InvoiceCycle } from "../../../../shar
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import { vatAdvanceAfter } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOverdue, openDeadlines, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
@@ -66,17 +67,14 @@ export function vatAdvances(reading: Reading, { vatSettlements, companies, compa
   const year = Number(todayUtc().slice(0, 4));
   const dueDate = taxDueDate(dateIso(year, 12, 27));
   if (!reading.dueTime || isOverdue({ dueDate }) || !isTaxDueBy({ dueDate }, reading)) return [];
-  return (
-    vatSettlements
-      .filter(({ period }) => period === `${year - 1}-12`)
-      // The surcharge of those who settle by quarter is no part of it.
-      .map(({ companyId, owed, balance }) => ({ companyId, advance: roundMoney(Math.min(owed, balance) * 0.88) }))
-      .filter(({ advance }) => advance >= 103.29)
-      .map(({ companyId, advance }) => {
-        const owner = companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
-        return `${owner}Acconto IVA ${formatEuro(advance)} con il metodo storico, entro il ${formatIsoDate(dueDate)}`;
-      })
-  );
+  return vatSettlements
+    .filter(({ period }) => period === `${year - 1}-12`)
+    .map((settlement) => ({ companyId: settlement.companyId, advance: vatAdvanceAfter(settlement).amount }))
+    .filter(({ advance }) => advance >= 103.29)
+    .map(({ companyId, advance }) => {
+      const owner = companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
+      return `${owner}Acconto IVA ${formatEuro(advance)} con il metodo storico, entro il ${formatIsoDate(dueDate)}`;
+    });
 }
 
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */

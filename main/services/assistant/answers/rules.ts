@@ -6,9 +6,9 @@ import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { isRejected } from "../../../../shared/invoices";
 import { groupBy } from "../../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../../shared/money";
+import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
-import { lipeDueDate } from "../../../../shared/vat";
+import { lipeDueDate, vatAdvanceAfter } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
@@ -424,15 +424,16 @@ export const vatAdvance: Rule = ({ plain }, { accountingRegime, vatSettlements, 
   const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
   const endOf = (one: number) =>
     companyCount === 1 ? vatSettlements.find(({ period }) => period === `${one}-12`) : undefined;
-  const before = endOf(year - 1)?.owed ?? 0;
+  const before = endOf(year - 1);
+  const { basis, amount } = before ? vatAdvanceAfter(before) : { basis: 0, amount: 0 };
   const paid = hasPaid ? endOf(year)?.paid : undefined;
   return [
     ...(accountingRegime === "forfettario" ? ["Risposta: in regime forfettario l'acconto IVA non e dovuto."] : []),
     ...(paid !== undefined ? [`Acconto IVA ${year}: versati ${formatEuro(paid)} nei dati visibili.`] : []),
     `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
-    ...(before > 0
+    ...(basis > 0
       ? [
-          `Con i dati visibili: ${formatEuro(roundMoney(before * 0.88))}, l'88% di ${formatEuro(before)} dovuti per la fine del ${year - 1}.`,
+          `Con i dati visibili: ${formatEuro(amount)}, l'88% di ${formatEuro(basis)} dovuti per la fine del ${year - 1}.`,
         ]
       : []),
     "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
