@@ -61,7 +61,7 @@ test.each<[string, object]>([
 const names = {
   clients: ["Idrotermica Lario S.r.l.", "Nuova Servizi S.r.l."],
   customers: ["Rossi Costruzioni S.r.l.", "Studio Legale Ferri"],
-  suppliers: ["Enel Energia S.p.A."],
+  suppliers: ["Enel Energia S.p.A.", "Immobiliare San Carlo S.r.l."],
 };
 
 test.each<[string, string[], string[]?]>([
@@ -70,6 +70,8 @@ test.each<[string, string[], string[]?]>([
   ["studio ferri ha pagato?", ["Studio Legale Ferri"]],
   ["quanto devo a Enel e a Rossi", ["Rossi Costruzioni S.r.l.", "Enel Energia S.p.A."]],
   ["quanto ha fatturato idrotermica", ["Idrotermica Lario S.r.l."]],
+  ["quanto devo a san carlo", ["Immobiliare San Carlo S.r.l."]],
+  ["quanto devo a carlo", [], ["carlo"]],
   // Words of the trade name nobody, and a word that nobody is called by takes no answer away.
   ["mostrami i casi rossi da validare", []],
   ["quanto spendo di energia", []],
@@ -120,6 +122,13 @@ test.each<[string[], object]>([
   ],
   [["costi di ottobre", "quindi quanto mi resta?"], { topic: "result", time: { period: { label: "ottobre 2026" } } }],
   [["bianchi mi deve qualcosa", "quanto mi deve rossi", "due righe per sollecitarlo"], { topic: "reminder" }],
+  [["chi mi deve ancora dei soldi", "quelli già scaduti?"], { topic: "to-collect", overdue: { days: 1 } }],
+  [["quanto devo ai fornitori", "e quello scaduto?"], { topic: "to-pay", overdue: { days: 1 } }],
+  [["entro quando va fatta la lipe", "per quali clienti la devo fare"], { topic: "lipe" }],
+  [
+    ["chi non mi ha ancora mandato i documenti", "prepara un sollecito x carlo"],
+    { topic: "request-reminder", parties: [], unknown: [] },
+  ],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

@@ -2,7 +2,7 @@ import type { Invoice, InvoiceCycle, StudioDocumentRequest } from "../../../../s
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isToReplace } from "../../../../shared/invoices";
-import { ascending } from "../../../../shared/lists";
+import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
@@ -114,6 +114,21 @@ export function requestsAnswer(_reading: Reading, context: AiContext): Answer {
     said: `Documenti chiesti dallo studio: ${asked.length === 0 ? "nessuno in attesa" : `${asked.length}${listOf(asked, text, "altri", 10)}`}${arrived.length > 0 ? `\nGia arrivati: ${arrived.map(({ title }) => title).join("; ")}.` : ""}`,
     parts: requestsState(context),
   };
+}
+
+/** A text to copy for each client that still owes documents. Nothing is sent. */
+export function requestReminder(_reading: Reading, context: AiContext): Answer {
+  const asked = openRequests(context).filter(({ status }) => status === "richiesta");
+  if (asked.length === 0) return { text: "Lo studio non aspetta documenti: non c'e niente da sollecitare." };
+  const texts = [...groupBy(asked, ({ companyId }) => companyId)].map(([companyId, requests]) => {
+    const lines = requests.toSorted(ascending(({ dueDate }) => dueDate ?? "9999")).map(({ title, dueDate }) => {
+      const due = dueDate && `${isOverdue({ dueDate }) ? "era atteso" : "serve"} entro il ${formatIsoDate(dueDate)}`;
+      return `- ${[title, due].filter(Boolean).join(", ")}`;
+    });
+    const name = context.companies.get(companyId)?.ragioneSociale ?? context.companyName;
+    return [`Per ${name}:`, "Buongiorno,", "ci servono ancora questi documenti:", ...lines, "Grazie"].join("\n");
+  });
+  return { text: ["Testo da copiare, non ho inviato nulla.", ...texts].join("\n") };
 }
 
 function requestsState(context: AiContext): OperationalAnswerParts {

@@ -8,7 +8,7 @@ import {
   studioReportAnswer,
   worksInStudio,
 } from "../answers/studio";
-import { kanbanAnswer, missingDocumentsAnswer, requestsAnswer, todayAnswer } from "../answers/work";
+import { kanbanAnswer, missingDocumentsAnswer, requestReminder, requestsAnswer, todayAnswer } from "../answers/work";
 import type { AiContext } from "../context";
 import type { Topic } from "./topic";
 
@@ -71,6 +71,14 @@ export const work: Topic[] = [
     answer: requestsAnswer,
     guide: ["studio", "Richiedere documenti al cliente"],
     intent: "richiesta_cliente",
+  },
+  {
+    id: "request-reminder",
+    examples: `
+      scrivimi due righe per chiedere i documenti a Beta / testo per sollecitare i documenti che mancano
+      scrivi una mail al cliente per i documenti mancanti / prepara un sollecito per i documenti di Beta
+    `,
+    answer: requestReminder,
   },
   {
     id: "board",

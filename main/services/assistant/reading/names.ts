@@ -78,7 +78,7 @@ export function findNames<Item extends object>(
   const known = words.map((word) => indexes.flatMap((index) => index.get(word) ?? []));
   const found: Named<Item>[] = [];
   for (let from = 0; from < words.length; from++) {
-    let items = known[from]!;
+    let items = known[from]!.filter((item) => !isOfSaint(words[from]!, nameOf(item)));
     if (items.length === 0) items = misspelt(words, from, indexes, vocabulary);
     if (items.length === 0) continue;
     let to = from + 1;
@@ -100,6 +100,11 @@ export function findNames<Item extends object>(
     from = last - 1;
   }
   return found;
+}
+
+/** Carlo is a person, and "San Carlo" another's name. */
+function isOfSaint(word: string, name: string): boolean {
+  return new RegExp(`\\b(?:san|santa|santo|sant) ${word}\\b`).test(plainText(name));
 }
 
 /** Words that hardly any question uses. */

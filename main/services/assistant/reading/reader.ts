@@ -139,12 +139,20 @@ function withoutGreeting(asked: string): string {
 const courtesies =
   /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
+/** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
+const howItStands =
+  /(?<=\biva\b.*)\b(?:come (?:siamo|stiamo|sono|sto) mess\w+|a che punto siamo)\b|\b(?:come (?:siamo|stiamo|sono|sto) mess\w+|a che punto siamo) con(?= (?:l )?iva\b)/;
+
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify } = learntLanguage();
   const text = withoutGreeting(asked);
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
-  const plain = spellOut(plainText(text).replace(courtesies, " ").replace(/ +/g, " ").trim(), vocabulary, isName);
+  const plain = spellOut(
+    plainText(text).replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
+    vocabulary,
+    isName,
+  );
   const { rest: unconditioned, ...conditions } = readConditions(plain);
   const goesOn = continues(plain);
   const spokenOf = goesOn ? before : undefined;
@@ -341,6 +349,11 @@ const ofOthers = /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?
 /** "Quanto gli devo?" */
 const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)gli\b|\bil suo\b|\bla sua\b/;
+/** "Per quali clienti la devo fare?" */
+const forWhom =
+  /^(?:e |ma )?(?:(?:per|a|da) )?(?:chi|(?:quali|che) (?:clienti|aziende|ditte))\b.*\b(?:la|lo|le|li|l)\b (?:dev\w+|dobbiamo|fa|fanno|faccio|facciamo|presento|mando)\b/;
+/** "Prepara un sollecito", of what was spoken of. */
+const ofReminder = /\b(?:sollecit\w+|due righe|promemoria)\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
   /^(?:entro|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
@@ -349,7 +362,14 @@ const withoutTopic =
 function continues(plain: string): boolean {
   const said = plain.replace(connective, "").trim();
   const pronoun = /\b(la|lo|le|li|l|ne|gli|l ha|queste|quelle|questi|quelli|quella|quello)\b/.test(said);
-  return connective.test(plain) || refersBack.test(said) || ofHim.test(said) || pronoun || said.split(" ").length <= 4;
+  return (
+    connective.test(plain) ||
+    refersBack.test(said) ||
+    ofHim.test(said) ||
+    ofReminder.test(said) ||
+    pronoun ||
+    said.split(" ").length <= 4
+  );
 }
 
 function hasOwnTopic({ plain }: Reading): boolean {
@@ -365,8 +385,14 @@ function hasOwnTopic({ plain }: Reading): boolean {
 }
 
 function continued(own: Reading, before: Reading): Reading {
-  const startsAnew = hasOwnTopic(own) && own.unknown.length === 0;
   const said = plainText(own.text);
+  const startsAnew = hasOwnTopic(own) && own.unknown.length === 0 && !forWhom.test(said);
+  // Documents are asked for, not money.
+  const isOfDocuments = before.topic === "requests" || before.topic === "missing-documents";
+  if (isOfDocuments && ofReminder.test(said) && own.parties.length === 0) {
+    const companies = own.companies.length > 0 ? own.companies : before.companies;
+    return { ...own, topic: "request-reminder", asks: "data", companies, unknown: [] };
+  }
   // "E l'acconto?" after VAT is that of VAT.
   const ofTax = before.topic === "vat" && /^(?:e |ma )?(?:l |il |la )?(?:acconto|saldo|credito|rimborso)\b/.test(said);
   if (ofTax && !/\biva\b/.test(said)) {

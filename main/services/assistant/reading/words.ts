@@ -15,6 +15,7 @@ export function plainText(question: string): string {
 }
 
 const shortForms: Record<string, string> = {
+  x: "per",
   nn: "non",
   ki: "chi",
   ke: "che",
@@ -143,7 +144,7 @@ for (const [meaning, words] of Object.entries(meanings)) {
 const smallWords = new Set(
   `a ad ai al alla alle agli all allo anche che ci con da dai dal dalla dalle dall dei del della delle dell degli di e ed
    dagli negli sugli nelle sulle dalle nell dell sull quell gli ha hanno ho abbiamo i il in io l la le lo li ma me mi mia mio miei mie ne nel nella nei o per questa questo queste
-   questi quella quelle quali quale qual se sono e era su sul sulla sui siamo sta un una uno tra fra cosa c dimmi
+   questi quella quelle quelli quello quali quale qual se sono e era su sul sulla sui siamo sta un una uno tra fra cosa c dimmi
    mostrami vedere elenco lista ancora gia adesso ora stato stata stati state tutte tutti tutto ogni quest devo dobbiamo
    deve devono vi ti te tu puoi poi invece`.split(/\s+/),
 );
