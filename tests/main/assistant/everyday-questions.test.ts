@@ -87,6 +87,8 @@ test.each<[string | string[], ...said: string[]]>([
   ["che codice tributo uso per l'iva da pagare a maggio", "6004; anno di riferimento 2026"],
   ["quando mando la lipe", "LIPE 1 trimestre 01/06/2026"],
   ["quanto costa pagare l'f24 con un mese di ritardo", "1,39% fino al 90°"],
+  ["se verso l'iva di aprile il 25 maggio quanto ci rimetto", "Pagando il 25/05/2026", "in tutto 44,27 €"],
+  ["come siamo messi con l'iva di aprile", "IVA aprile 2026: dovuti 44,00 €"],
   ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());

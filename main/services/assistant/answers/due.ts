@@ -1,4 +1,4 @@
-import type { F24OperationalItem, Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import type { F24OperationalItem, Invoice, InvoiceCycle, VatSettlement } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
@@ -62,19 +62,23 @@ export function owedText(
   return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}`;
 }
 
+/** Whoever has to pay the VAT advance of a year, and how much by what the end of the year before came to. */
+export function advancesOf(year: number, settlements: readonly VatSettlement[]) {
+  return settlements
+    .filter(({ period }) => period === `${year - 1}-12`)
+    .map((settlement) => ({ companyId: settlement.companyId, advance: vatAdvanceAfter(settlement).amount }))
+    .filter(({ advance }) => advance >= 103.29);
+}
+
 /** The advance of December by what the end of last year came to, as long as it is ahead. */
 export function vatAdvances(reading: Reading, { vatSettlements, companies, companyCount }: AiContext): string[] {
   const year = Number(todayUtc().slice(0, 4));
   const dueDate = taxDueDate(dateIso(year, 12, 27));
   if (!reading.dueTime || isOverdue({ dueDate }) || !isTaxDueBy({ dueDate }, reading)) return [];
-  return vatSettlements
-    .filter(({ period }) => period === `${year - 1}-12`)
-    .map((settlement) => ({ companyId: settlement.companyId, advance: vatAdvanceAfter(settlement).amount }))
-    .filter(({ advance }) => advance >= 103.29)
-    .map(({ companyId, advance }) => {
-      const owner = companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
-      return `${owner}Acconto IVA ${formatEuro(advance)} con il metodo storico, entro il ${formatIsoDate(dueDate)}`;
-    });
+  return advancesOf(year, vatSettlements).map(({ companyId, advance }) => {
+    const owner = companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
+    return `${owner}Acconto IVA ${formatEuro(advance)} con il metodo storico, entro il ${formatIsoDate(dueDate)}`;
+  });
 }
 
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */

@@ -1,5 +1,5 @@
 import { missingStampDuty } from "../../../../shared/amounts";
-import { settlesByQuarter } from "../../../../shared/companies";
+import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
 import type { Company, Invoice, RavvedimentoTaxType } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
@@ -13,6 +13,7 @@ import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
+import { advancesOf } from "./due";
 import { inTime, invoiceLines, readLine } from "./invoices";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
@@ -133,13 +134,25 @@ function lipeTerms({ time }: Reading): string {
     .join("; ");
 }
 
-export const lipe: Rule = (reading, { kpis, invoices, accountingRegime }) =>
+/** Which clients settle VAT and which don't. */
+function withVatText({ time }: Reading, companies: Company[]): string {
+  const today = todayUtc();
+  const day = time && time.period.to < today ? time.period.to : today;
+  const [flat, others] = [true, false].map((is) =>
+    companies.filter((company) => isFlatRate(company, day) === is).map(({ ragioneSociale }) => ragioneSociale),
+  ) as [string[], string[]];
+  const exempt = flat.length > 0 ? `; non per ${flat.join(", ")}, in regime forfettario` : "";
+  return `LIPE da fare per ${others.join(", ") || "nessun cliente"}${exempt}.`;
+}
+
+export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companies, companyCount }) =>
   accountingRegime === "forfettario"
     ? [
         "Risposta: chi e in regime forfettario non presenta la LIPE, perche non liquida l'IVA sulle vendite.",
         "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
       ]
     : [
+        ...(companyCount > 1 ? [withVatText(reading, [...companies.values()])] : []),
         `Scadenza della LIPE: ${lipeTerms(reading)}.`,
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
         "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
@@ -415,7 +428,7 @@ export const cashLimit: Rule = () => [
   askTheProfessional,
 ];
 
-export const vatAdvance: Rule = ({ plain }, { accountingRegime, vatSettlements, companyCount }) => {
+export const vatAdvance: Rule = ({ plain }, { accountingRegime, vatSettlements, companies, companyCount }) => {
   const today = todayUtc();
   const hasPaid = /\b(versat|pagat)/.test(plain);
   // Until the year is settled, whoever asks whether it was paid means that of the last December.
@@ -427,7 +440,18 @@ export const vatAdvance: Rule = ({ plain }, { accountingRegime, vatSettlements, 
   const before = endOf(year - 1);
   const { basis, amount } = before ? vatAdvanceAfter(before) : { basis: 0, amount: 0 };
   const paid = hasPaid ? endOf(year)?.paid : undefined;
+  const owing = companyCount > 1 && !hasPaid ? advancesOf(year, vatSettlements) : [];
+  const owed = owing.map(
+    ({ companyId, advance }) => `- ${companies.get(companyId)?.ragioneSociale}: ${formatEuro(advance)}`,
+  );
   return [
+    ...(owing.length > 0
+      ? [
+          `Acconto IVA ${year}, entro il ${due}, con il metodo storico: ${formatEuro(sumMoney(owing, ({ advance }) => advance))}.`,
+          ...owed,
+          `Per gli altri clienti non risulta dovuto: controlla chi nel ${year - 1} teneva i conti altrove.`,
+        ]
+      : []),
     ...(accountingRegime === "forfettario" ? ["Risposta: in regime forfettario l'acconto IVA non e dovuto."] : []),
     ...(paid !== undefined ? [`Acconto IVA ${year}: versati ${formatEuro(paid)} nei dati visibili.`] : []),
     `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,

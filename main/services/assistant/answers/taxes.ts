@@ -191,10 +191,17 @@ export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer 
 /** For a year whose own rate isn't known yet. */
 const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
 
-/** What a payment that is late costs today, and for so many days as the question names. */
-function costOfDelay({ plain }: Reading, context: AiContext): string | undefined {
+/** "Se la verso lunedi": a day to come, else today. */
+function paymentDay({ dueTime }: Reading): string {
   const today = todayUtc();
-  const days = Number(/\b(\d{1,3}) giorn/.exec(plain)?.[1] ?? 0);
+  const said = dueTime ? (dueTime.period.parts ?? [dueTime.period]) : [];
+  return said.find(({ from, to }) => from === to && from > today)?.from ?? today;
+}
+
+/** What a payment that is late costs today or on the day that is named, and for so many days as the question names. */
+function costOfDelay(reading: Reading, context: AiContext): string | undefined {
+  const today = todayUtc();
+  const days = Number(/\b(\d{1,3}) giorn/.exec(reading.plain)?.[1] ?? 0);
   if (days > 0) {
     const { penaltyRate } = calculateRavvedimentoOperoso2026({
       taxAmount: 1000,
@@ -205,8 +212,9 @@ function costOfDelay({ plain }: Reading, context: AiContext): string | undefined
     const rate = penaltyRate.toFixed(2).replace(".", ",");
     return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
   }
-  const late = openF24(context)
-    .filter((item) => isOverdue(item) && item.amount > 0)
+  const paymentDate = paymentDay(reading);
+  const late = ofNamedTaxes(openF24(context), reading)
+    .items.filter(({ dueDate, amount }) => dueDate < paymentDate && amount > 0)
     .sort(descending(({ dueDate }) => dueDate));
   if (late.length === 0) return undefined;
   const costs = late.map((item) => ({
@@ -214,7 +222,7 @@ function costOfDelay({ plain }: Reading, context: AiContext): string | undefined
     ...calculateRavvedimentoOperoso2026({
       taxAmount: item.amount,
       dueDate: item.dueDate,
-      paymentDate: today,
+      paymentDate,
       legalInterestRate,
     }),
   }));
@@ -222,11 +230,11 @@ function costOfDelay({ plain }: Reading, context: AiContext): string | undefined
   const lines = listOf(
     costs,
     ({ item, penalty, interest, totalDue }) =>
-      `${context.companyCount > 1 ? `${item.companyName}: ` : ""}${item.title} ${formatEuro(item.amount)}, scaduto il ${formatIsoDate(item.dueDate)}: sanzione ${formatEuro(penalty)}, interessi ${formatEuro(interest)}, in tutto ${formatEuro(totalDue)}`,
+      `${context.companyCount > 1 ? `${item.companyName}: ` : ""}${item.title} ${formatEuro(item.amount)}, scadenza ${formatIsoDate(item.dueDate)}: sanzione ${formatEuro(penalty)}, interessi ${formatEuro(interest)}, in tutto ${formatEuro(totalDue)}`,
     "altri",
     8,
   );
-  return `Pagando oggi con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi.${lines}`;
+  return `Pagando ${paymentDate === today ? "oggi" : `il ${formatIsoDate(paymentDate)}`} con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi.${lines}`;
 }
 
 /** What a late payment costs, for whoever asks no more than that. */

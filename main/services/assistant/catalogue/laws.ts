@@ -370,7 +370,8 @@ export const laws: Topic[] = [
     `
       acconto iva / quando si paga l'acconto iva / acconto iva dicembre / quanto è l'acconto iva
       acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva
-      Beta ha versato l'acconto iva di dicembre
+      Beta ha versato l'acconto iva di dicembre / quali clienti devono pagare l'acconto iva
+      chi deve pagare l'acconto iva e quanto / acconto iva dei clienti
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
