@@ -89,6 +89,14 @@ test.each<[string | string[], ...said: string[]]>([
   ["quanto costa pagare l'f24 con un mese di ritardo", "1,39% fino al 90°"],
   ["se verso l'iva di aprile il 25 maggio quanto ci rimetto", "Pagando il 25/05/2026", "in tutto 44,27 €"],
   ["come siamo messi con l'iva di aprile", "IVA aprile 2026: dovuti 44,00 €"],
+  ["codice tributo iva aprile e quando la verso", "6004", "entro il 18/05/2026"],
+  ["è arrivata la fattura di google ireland senza iva, come la registro", "TD17", "entro il 15 del mese dopo"],
+  ["ho comprato merce in germania senza iva che faccio", "TD18", "sia nelle vendite sia negli acquisti"],
+  ["ho comprato materiale dalla cina che documento faccio", "bolletta doganale"],
+  ["il condominio vuole tenersi il 4% ma può farlo?", "Risposta: si", "bonifico parlante"],
+  ["un cliente vuole togliermi il 20% di ritenuta ma sono forfettario", "Risposta: no", "comma 67"],
+  ["la ritenuta trattenuta al consulente quando la verso", "entro il 16 del mese dopo"],
+  ["ho già pagato l'f24, dove lo segno", '"Registrare F24 gia pagato"'],
   ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());
@@ -103,9 +111,11 @@ test("whoever is under the flat rate hears about how much tax his year takes", a
     ateco: "43.22.01",
   }));
   const app = application({ ...data, companies });
-  const { content } = await app.command("manager", "ai.ask", { question: "quante tasse pago piu o meno quest'anno" });
-  // 2,220.00 collected, of which 86 % count as income.
-  for (const amount of ["1.909,20", "286,38", "95,46"]) expect(content).toContain(amount);
+  for (const question of ["quante tasse pago piu o meno quest'anno", "di sostitutiva quanto mi viene"]) {
+    const { content } = await app.command("manager", "ai.ask", { question });
+    // 2,220.00 collected, of which 86 % count as income.
+    for (const amount of ["1.909,20", "286,38", "95,46"]) expect(content).toContain(amount);
+  }
 });
 
 test("whoever works for several companies hears of which one a figure is", async () => {

@@ -86,10 +86,14 @@ export function flatRateTaxes({ plain, time }: Reading, context: AiContext): Ans
   // At the beginning of a year one asks for what the last one will cost.
   const period = time?.period ?? (usualYear().label === year.label ? year : yearBefore(year));
   const [company, ...others] = context.companies.values();
-  const asksForYear = /\btass[ae]\b/.test(plain) && /\b(quant|previst|parte\b|via\b)/.test(plain);
+  const asksForYear = /\b(tass[ae]|sostitutiva)\b/.test(plain) && /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;
-  if (!isOfMonths(period) || monthsOf(period).length !== 12 || !isFlatRate(company, period.to)) return undefined;
+  // "Da gennaio" is this year, too.
+  const isYear = isOfMonths(period)
+    ? monthsOf(period).length === 12
+    : period.from.endsWith("-01-01") && period.to.slice(0, 4) === period.from.slice(0, 4);
+  if (!isYear || !isFlatRate(company, period.to)) return undefined;
   const share = incomeShares.find(([code]) => code.test(company.ateco))?.[1];
   if (!share) return undefined;
 

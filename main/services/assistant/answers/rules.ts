@@ -8,10 +8,11 @@ import { isRejected } from "../../../../shared/invoices";
 import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
-import { lipeDueDate, vatAdvanceAfter } from "../../../../shared/vat";
+import { lipeDueDate, vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf } from "./due";
 import { inTime, invoiceLines, readLine } from "./invoices";
@@ -51,6 +52,7 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
   if (/\b(ravvediment|sanzion)/.test(plain)) {
     return "nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).";
   }
+  if (tax === "ritenute") return "per le ritenute: 1040 sui compensi dei professionisti, 1001 sugli stipendi.";
   if (tax) return `per ${name}: ${taxCodes[tax].main}.`;
   const months = period && isOfMonths(period) ? monthsOf(period) : [];
   const month = Number(months.at(-1)?.slice(5));
@@ -64,6 +66,16 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
   return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} il codice e ${code}; anno di riferimento ${months[0]!.slice(0, 4)}.`;
 }
 
+/** By when it is paid, where the law says one day for all that is asked about. */
+function taxTermOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string[] {
+  if (/\b(ravvediment|sanzion)/.test(plain)) return [];
+  if (/\britenut/.test(plain)) return [`Scadenza: ${withholdingTerm}.`];
+  const month = period && isOfMonths(period) && monthsOf(period).length <= 3 ? monthsOf(period).at(-1) : undefined;
+  if (!month || taxesByName.some(([words]) => words.test(plain))) return [];
+  const days = [...new Set(companies.map((company) => vatDueDate(company, month)))];
+  return days.length === 1 ? [`Scadenza: si versa entro il ${formatIsoDate(days[0]!)}.`] : [];
+}
+
 export const taxCode: Rule = ({ plain, time }, context) => {
   const companies = [...context.companies.values()];
   const months = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
@@ -72,6 +84,7 @@ export const taxCode: Rule = ({ plain, time }, context) => {
   const period = isOfPayment ? settledIn(months[0]!, companies) : time?.period;
   return [
     `Risposta: ${taxCodeOf(plain, companies, period)}`,
+    ...taxTermOf(plain, companies, period),
     "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
     'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
   ];
@@ -176,10 +189,18 @@ const services =
 const goods =
   /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|comprat[oa] (?!un (?:software|servizio)))/;
 
+const outsideUnion =
+  /\b(cina|cines|svizzer|american|america|stati uniti|usa\b|ingles|inghilterra|regno unito|londra|turc|giappon|india\b|extra ?-?(?:ue|cee|europ)|fuori (?:ue|europa))/;
+
+/** Whether the one who sold without VAT is Italian, too. */
+function isInland(plain: string): boolean {
+  return /\binterno\b|\bpulizi|\bsubappalt/.test(plain) || [...new Set(plain.match(/\btd1[6-9]\b/g))].join() === "td16";
+}
+
 /** Which document integrates the purchase that a question is about: what was bought decides, not the codes named. */
 function integrationOf(plain: string): string {
   const codes = [...new Set(plain.match(/\btd1[6-9]\b/g))];
-  if (/\binterno\b|\bpulizi|\bsubappalt/.test(plain) || codes.join() === "td16") {
+  if (isInland(plain)) {
     return "TD16 riguarda l'integrazione per reverse charge interno.";
   }
   if (services.test(plain)) return "TD17 riguarda l'integrazione/autofattura per acquisto di servizi dall'estero.";
@@ -193,8 +214,9 @@ function integrationOf(plain: string): string {
 }
 
 /** The types of documents, and those that integrate a purchase. */
-export const documentTypes: Rule = (reading, { accountingRegime }) => {
-  const { plain } = reading;
+export const documentTypes: Rule = ({ text }, { accountingRegime }) => {
+  // With the names as they were typed: a supplier tells what was bought.
+  const plain = plainText(text);
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
   const integrates =
     codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
@@ -210,16 +232,30 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
       'Azione: scegli il tipo documento quando crei la fattura con "+ Fattura attiva".',
     ];
   }
+  if (codes.length === 0 && outsideUnion.test(plain) && goods.test(plain) && !services.test(plain)) {
+    return [
+      "Risposta: per la merce importata da fuori UE l'IVA si paga in dogana: si registra la bolletta doganale negli acquisti, e non serve un documento TD17, TD18 o TD19.",
+      "Controllo: la fattura del fornitore estero vale per il costo; l'IVA si detrae con la bolletta doganale, che trovi sul portale dell'Agenzia delle Dogane o chiedi allo spedizioniere.",
+      askTheProfessional,
+    ];
+  }
   return [
     `Risposta: ${integrationOf(plain)}`,
+    ...(isInland(plain)
+      ? []
+      : [
+          `Entro quando: TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`,
+        ]),
     ...(accountingRegime === "forfettario"
       ? [
           "In regime forfettario: l'IVA dell'integrazione si versa con F24 entro il 16 del mese dopo e non si detrae. Per i beni da altri Paesi UE, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista.",
         ]
-      : []),
+      : [
+          "IVA: aggiungi quella italiana, di regola il 22%, e registrala sia nelle vendite sia negli acquisti: se e detraibile per intero, non c'e nulla da versare.",
+        ]),
     "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
     "Non duplicare l'IVA: il documento di integrazione va collegato alla fattura integrata e a scritture IVA e contabili coerenti.",
-    "Azione: importa la fattura ricevuta, scegli il tipo documento corretto, valida l'XML e fai approvare il caso al commercialista prima dell'invio definitivo.",
+    'Azione: registra la fattura ricevuta, poi apri "+ Fattura attiva", scegli il tipo documento di integrazione e collegala. Fai approvare il caso al commercialista prima dell\'invio.',
   ];
 };
 
@@ -242,23 +278,48 @@ export const variationNotes: Rule = ({ plain }) => [
   "Azione: apri la fattura di origine e genera da li la nota, conservando riferimento, motivo e traccia della variazione.",
 ];
 
-export const withholding: Rule = ({ plain }, { accountingRegime }) => [
-  ...(accountingRegime === "forfettario"
-    ? [
-        "In regime forfettario: non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti.",
-      ]
-    : []),
-  ...(/\bcondomin/.test(plain)
-    ? [
-        "Condomini: sui lavori in appalto trattengono il 4% e lo versano loro, con i codici 1019 o 1020: in fattura incassi l'importo al netto.",
-      ]
-    : []),
-  "Risposta: la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso. Per i professionisti e di regola il 20% del compenso, codice tributo 1040; chi e in regime forfettario non la subisce.",
-  "Dati necessari: servono tipo di reddito, codice tributo usato in origine, periodo, data di pagamento e qualifica del sostituto d'imposta.",
-  "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
-  "Attenzione: non usare un solo codice per tutti i casi e non confermare interessi o periodo senza il modello e la quietanza originari.",
-  "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
-];
+/** What customers keep back, for whoever asks about his own invoices. */
+function withheldByCustomers(plain: string, accountingRegime: AiContext["accountingRegime"]): string[] | undefined {
+  const isByBuilding = /\bcondomin/.test(plain);
+  const isKept = /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|meno del|in fattura|farmi)/.test(
+    plain,
+  );
+  const isForOthers = /\b(quando|vers[aoi]|versare|versiamo)\b/.test(plain);
+  if (!isByBuilding && (!isKept || isForOthers)) return undefined;
+  if (accountingRegime === "forfettario" || /\bforfet+ar/.test(plain)) {
+    return [
+      "Risposta: no, in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014).",
+      "Dicitura da mettere in fattura: si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.",
+      "Se l'ha gia trattenuta: chiedi al cliente la differenza o la Certificazione Unica, e dillo al commercialista prima della dichiarazione.",
+    ];
+  }
+  return [
+    isByBuilding
+      ? "Risposta: si, sui lavori e servizi in appalto un condominio deve trattenere il 4% dell'importo senza IVA (art. 25-ter del D.P.R. 600/1973) e lo versa lui, con i codici 1019 o 1020."
+      : "Risposta: sui compensi dei professionisti il cliente con partita IVA trattiene di regola il 20% e lo versa per loro. Un'impresa non la subisce sulle sue normali fatture; un condominio trattiene il 4% sugli appalti.",
+    "Non e perso: e un acconto delle tue imposte, che recuperi nella dichiarazione dei redditi con la Certificazione Unica del cliente. In fattura incassi il netto.",
+    ...(isByBuilding
+      ? ["Eccezione: se paga con il bonifico parlante per le detrazioni, trattiene la banca e il 4% non si applica."]
+      : []),
+    askTheProfessional,
+  ];
+}
+
+const withholdingTerm = "la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso";
+
+export const withholding: Rule = ({ text }, { accountingRegime }) =>
+  withheldByCustomers(plainText(text), accountingRegime) ?? [
+    ...(accountingRegime === "forfettario"
+      ? [
+          "In regime forfettario: non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti.",
+        ]
+      : []),
+    `Risposta: ${withholdingTerm}. Per i professionisti e di regola il 20% del compenso, codice tributo 1040; chi e in regime forfettario non la subisce.`,
+    "Dati necessari: servono tipo di reddito, codice tributo usato in origine, periodo, data di pagamento e qualifica del sostituto d'imposta.",
+    "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
+    "Attenzione: non usare un solo codice per tutti i casi e non confermare interessi o periodo senza il modello e la quietanza originari.",
+    "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
+  ];
 
 export const accruals: Rule = ({ plain }) => [
   ...(/\b(ammort|cespit|computer|furgon|macchinar)/.test(plain)

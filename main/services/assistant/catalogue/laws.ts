@@ -1,4 +1,4 @@
-import { flatRate } from "../answers/flat-rate";
+import { flatRate, flatRateTaxes } from "../answers/flat-rate";
 import * as rules from "../answers/rules";
 import { conciseAnswer } from "../text";
 import type { Topic } from "./topic";
@@ -19,6 +19,8 @@ export const laws: Topic[] = [
       che codice metto nell'f24 / per la sanzione iva da ravvedimento uso il codice 8904
       per il ravvedimento delle ritenute di lavoro autonomo uso il codice 8948 o il codice 8947
       codice tributo del ravvedimento / codice tributo per la ritenuta d'acconto
+      codice tributo iva di novembre e quando si versa / che codice ha l'iva di maggio ed entro quando la pago
+      che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno
     `,
     { sources: ["ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -97,11 +99,18 @@ export const laws: Topic[] = [
       come registro un reverse charge / dove faccio l'integrazione / come faccio un'autofattura
       come faccio il td17 / ho una fattura dall'irlanda senza iva devo fare qualcosa
       fattura di adobe dall'irlanda senza iva cosa devo fare / fattura estera senza iva devo fare qualcosa
+      è arrivata una fattura di google senza iva come la registro / arrivata fattura irlandese senza iva dove la registro
+      arrivata fattura di una ditta tedesca come la registro / fattura straniera senza iva come la registro
+      fattura microsoft ireland come la registro
+      come registro una fattura estera senza iva / il fornitore straniero non ha messo l'iva
+      ho comprato da un fornitore spagnolo e la fattura è senza iva / acquisto dalla cina che documento faccio
+      fattura da un fornitore extra ue che ci faccio / fattura di un fornitore olandese come la metto
+      fattura di facebook per la pubblicità non c'è l'iva / è arrivata la fattura della pubblicità online senza iva
+      nella fattura del fornitore manca l'iva è straniero
+      è arrivata una fattura di Enel senza iva come la registro / materiale preso da una ditta austriaca senza iva / entro quando mando il td17 / entro quando faccio il td18
+      fattura di Enel dall'estero senza iva come la registro / mi è arrivata una fattura dalla germania senza iva
     `,
-    {
-      guide: ["fatture", "Integrare un acquisto con reverse charge"],
-      sources: ["ADE-FE-COMPILAZIONE-2024"],
-    },
+    { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
   law(
     "split-payment",
@@ -124,7 +133,11 @@ export const laws: Topic[] = [
       ritenuta 20 per cento / quando si pagano le ritenute / ritenuta quando / fattura a condominio ritenuta 4%
       il condominio mi trattiene il 4% / ritenuta del condominio / il condominio trattiene la ritenuta
       devo fare la cu al mio consulente / devo fare la certificazione unica al professionista
-      devo mettere la ritenuta in fattura
+      devo mettere la ritenuta in fattura / il condominio vuole tenersi il 4% sulla fattura può farlo
+      l'amministratore di condominio mi ha pagato il 4 per cento in meno / Rossi vuole trattenere il 4%
+      un cliente vuole togliermi il 20% di ritenuta ma sono forfettario / mi hanno trattenuto la ritenuta è giusto
+      Rossi vuole farmi la ritenuta ma sono in regime forfettario / il cliente mi toglie il 20% dal compenso
+      perché il condominio mi ha pagato di meno / devo subire la ritenuta / perché mi trattengono la ritenuta / come recupero la ritenuta che mi hanno trattenuto
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -172,8 +185,15 @@ export const laws: Topic[] = [
       ho superato la soglia / Beta supera gli 85000 / che dicitura metto in fattura
       che frase scrivo in fattura / dicitura regime forfettario / quante tasse pago sul fatturato
       imposta sostitutiva quanto è / che percentuale di tasse pago
+      di sostitutiva quanto le viene / quanto viene di imposta sostitutiva / quanta sostitutiva pago più o meno
+      stima dell'imposta sostitutiva di Beta / quanto paga di sostitutiva Beta / sostitutiva di quest'anno
     `,
-    { sources: ["TUIR-DEDUCIBILITA-001"] },
+    {
+      sources: ["TUIR-DEDUCIBILITA-001"],
+      // About how much it is, where the books tell.
+      answer: (reading, context) =>
+        flatRateTaxes(reading, context) ?? { text: conciseAnswer(flatRate(reading, context)) },
+    },
   ),
   law(
     "invoice-duty",

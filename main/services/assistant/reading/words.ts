@@ -123,7 +123,7 @@ const meanings: Record<string, string> = {
   giorni: "giorno giorni tempo",
   ritenuta: "ritenut…",
   estero:
-    "ester… stranier… intracomunit… extra tedesc… frances… irlandes… germania francia svizzer… google adobe facebook amazon",
+    "ester… stranier… intracomunit… extra tedesc… frances… irlandes… germania francia svizzer… google adobe facebook amazon irlanda ireland spagn… olandes… olanda austriac… austria cinese cinesi cina polacc… polonia american… ingles… microsoft canva linkedin booking airbnb openai",
   privato: "privat… consumatore",
   accesso: "password accesso accedere utente",
   copia: "backup copia",
