@@ -210,7 +210,7 @@ function nobodyAnswer({ unknown }: Reading, context: AiContext): Answer {
   return {
     parts: {
       situation: `non trovo "${unknown.join(" ")}" tra clienti, fornitori, conti e documenti che puoi vedere, quindi non ti do cifre che riguardano altro.`,
-      missing: "Il nome potrebbe essere scritto in un altro modo o non essere tra i tuoi dati.",
+      missing: `Il nome potrebbe essere scritto in un altro modo o non essere tra i tuoi dati.${context.firmClients > 1 ? "" : " Delle altre aziende non vedi nulla, come loro non vedono nulla della tua."}`,
       action:
         'Controlla il nome in "Clienti e fornitori", oppure ripeti la domanda senza: ti rispondo per tutta l\'azienda.',
       professional: professionalLine(context, false),

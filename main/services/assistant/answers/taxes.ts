@@ -106,13 +106,16 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const { items: asked, named } = ofNamedTaxes(openF24(context), reading);
   const open = asked.filter((item) => isMeant(item, reading));
   const late = open.filter(isOverdue);
-  const [first] = open.toSorted(ascending(({ amount }) => Number(amount === 0)));
+  // What has an amount comes first, then what is still to come: without one, the past may well have been paid.
+  const urgency = (item: F24OperationalItem) => (item.amount > 0 ? 0 : isOverdue(item) ? 2 : 1);
+  const [first] = open.toSorted(ascending(urgency));
   const when = dueTime && `${dueTime.isUntil ? `entro il ${formatIsoDate(dueTime.period.to)}` : dueTime.period.label}`;
   const label = readLine(
     when,
     `F24 ${overdue ? "scaduti" : "da pagare"}`,
     named.length > 0 && named.join(" e ").toUpperCase(),
   );
+  const lateKnown = late.filter(({ amount }) => amount > 0);
   if (!first) {
     return {
       said: `${label}: nessuno.`,
@@ -127,9 +130,11 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   return {
     said: `${label}: ${amountsOf(open, overdue ? [] : late)}.${owedText(open, context, named.length === 0 ? vatAdvances(reading, context) : [])}`,
     parts: {
-      situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+      situation: `${open.length} F24 non risultano completati; ${lateKnown.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
       missing:
-        "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
+        first.amount === 0 && /\b(acconto|saldo) imposte\b/i.test(first.title)
+          ? "L'importo di saldo e acconti viene dalla dichiarazione dei redditi, come quello dei contributi INPS: lo conosce lo studio."
+          : "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
       action: `${f24Actions[first.status]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
       professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "bloccato")),
     },

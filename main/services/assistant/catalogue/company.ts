@@ -20,6 +20,7 @@ export const company: Topic[] = [
       ho pagato l'iva di settembre / ho già versato l'iva / iva vendite e iva acquisti di ottobre
       iva sulle vendite / iva sugli acquisti / quanto è l'iva del mese / registri iva
       i registri iva quadrano con la liquidazione / controlla i registri iva / verifica iva
+      devo versare l'iva questo mese quanto viene / quanto viene di iva / l'iva da versare quanto viene
       quanta iva risulta da versare / importo iva novembre / iva nov / iva trimestre
       quanto viene l'iva questo mese / credito iva da riportare / iva entro il 16 / l'iva è a debito o a credito
       quanto devo all'erario di iva / quali clienti hanno iva da versare / l'iva di questo mese quanto fa
@@ -47,7 +48,8 @@ export const company: Topic[] = [
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
       inps da pagare / quanto devo allo stato / quanto devo al fisco / devo soldi allo stato / imposte da pagare / ho f24 arretrati
       f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
-      f24 dei clienti questa settimana
+      f24 dei clienti questa settimana / a fine mese devo pagare qualcosa di tasse / che tasse ho questo mese
+      devo pagare tasse a fine novembre / ci sono tasse da pagare entro fine mese
       quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare
       tasse in arretrato / ho tasse non pagate / versamenti in scadenza / quanto pago di tasse a dicembre
       f24 aperti / quanto c'è da pagare di f24 / quando si paga il prossimo f24 / quanto devo di inps
@@ -122,6 +124,7 @@ export const company: Topic[] = [
       quale sanzione tributaria si applica a un omesso versamento / quanto mi costa pagare tardi
       f24 pagato in ritardo cosa faccio / calcolo ravvedimento / sanzioni e interessi iva
       come calcolo il ravvedimento / dove calcolo il ravvedimento / calcola il ravvedimento
+      quanto viene col ravvedimento / se verso l'iva di maggio domani quanto viene col ravvedimento
       calcolatore ravvedimento / f24 scaduto cosa faccio / come pago un f24 scaduto / l'f24 è scaduto come lo pago
     `,
     answer: ravvedimentoAnswer,

@@ -122,7 +122,7 @@ export const records: Topic[] = [
     examples: `
       perché è stata scartata la fattura / la fattura scartata la devo rifare da capo / devo rifarla da capo / perché la fattura è stata rifiutata / fatture scartate
       ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate
-      quante fatture scartate / motivo dello scarto / perché mi hanno scartato la fattura
+      quante fatture scartate / motivo dello scarto / perché mi hanno scartato la fattura / perché hanno scartato la 12
       perché lo sdi ha rifiutato la fattura / fattura respinta come mai / che errore ha dato lo sdi
       errore fattura scartata / codice errore dello sdi cosa vuol dire / errore 00417 / codice scarto 00305
       fatture rifiutate / perché non è passata la fattura / codice errore dello scarto

@@ -39,6 +39,7 @@ export const work: Topic[] = [
       documenti mancanti / che documenti mancano / allegati mancanti / scontrini senza allegato
       documenti da caricare / chi mi deve mandare i documenti / manca qualche documento / manca un allegato
       spese senza allegato / ricevute senza file / documenti che mancano dai clienti
+      chi non ha ancora inviato i documenti / chi deve ancora mandarmi i documenti
       quali clienti non hanno mandato i documenti / mi serve un documento / giustificativi mancanti
       mancano documenti / cosa manca a Beta / che documenti mancano a Beta / cosa manca per Beta
       cosa deve ancora mandare Beta

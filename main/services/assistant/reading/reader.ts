@@ -137,7 +137,7 @@ function withoutGreeting(asked: string): string {
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
 const howItStands =
