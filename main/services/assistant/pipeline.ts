@@ -135,9 +135,14 @@ function refusalFor(reading: Reading): Refusal | undefined {
 }
 
 /** Whoever works for several companies reads of which one it is. */
-function contentOf({ said, parts, text }: Answer, { operationalRole, companyName, firmClients }: AiContext): string {
+function contentOf(
+  { verdict, said, parts, text }: Answer,
+  { operationalRole, companyName, firmClients }: AiContext,
+): string {
   const owner = said && firmClients > 1 ? `${companyName} - ` : "";
-  return [owner + (said ?? ""), text, parts && formatAnswer(operationalRole, parts)].filter(Boolean).join("\n");
+  return [(verdict ? `${verdict}. ` : "") + owner + (said ?? ""), text, parts && formatAnswer(operationalRole, parts)]
+    .filter(Boolean)
+    .join("\n");
 }
 
 // What the catalogue tells
@@ -155,7 +160,7 @@ function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiCont
   const ignored = ignoredBy(topic, reading);
   if (ignored.length === 0) return answer;
   const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;
-  return { ...answer, said: [remark, answer.said].filter(Boolean).join("\n") };
+  return { ...answer, verdict: undefined, said: [remark, answer.said].filter(Boolean).join("\n") };
 }
 
 const ofInvoices = new Set([

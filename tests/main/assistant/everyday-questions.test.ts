@@ -73,6 +73,12 @@ test.each<[string | string[], ...said: string[]]>([
   [["quanto mi deve rossi", "e bianchi?"], "Da incassare, Bianchi Maria: 610,00 €"],
   [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA"],
   [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
+  // Whether something is so
+  ["hotel paradiso ha pagato tutto?", "No, non tutto. Incassi, Hotel Paradiso S.p.A."],
+  ["rossi mi deve qualcosa?", "Si. Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
+  ["bianchi è in regola coi pagamenti?", "Si, niente e scaduto. "],
+  ["ho pagato l'iva di marzo?", "Si. IVA marzo 2026"],
+  ["l'iva di aprile l'abbiamo pagata o no", "No, non ancora tutto, ma niente e scaduto. IVA aprile 2026"],
   // Two at once
   ["quanto devo a Enel e quanto mi deve Rossi", "366,00 €", "4.636,00 €"],
   // What the user does himself

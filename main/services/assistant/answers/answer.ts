@@ -5,6 +5,8 @@ import type { OperationalAnswerParts } from "./parts";
 
 /** What Kelvo tells: four texts under their labels, or words of their own. */
 export interface Answer {
+  /** "Si" or "No", where it was asked whether something is so and the figures tell. */
+  verdict?: string;
   /** What was read, and the figure that was asked for: it stands first. */
   said?: string;
   parts?: OperationalAnswerParts;

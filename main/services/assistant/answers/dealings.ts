@@ -35,6 +35,7 @@ import {
 } from "./invoices";
 import { openInvoice } from "./one-invoice";
 import { professionalLine } from "./parts";
+import { owedVerdict, paidVerdict } from "./verdict";
 
 // What is invoiced, collected and paid, and what is still open.
 
@@ -287,8 +288,14 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       "altri",
       12,
     );
+    const sum = sumMoney(shown, ({ amount }) => amount);
+    // Whoever names a time asks whether something was paid then; for which month a rent was, that doesn't tell.
+    const isOfTime = time !== undefined && !isOfInvoices;
+    const isTold = isOfSomething && !reading.pick && !(isOfTime && reading.accounts.length > 0);
+    const amounts = isOfTime ? { open: exceeds(sum, 0) ? 0 : 1, overdue: 1 } : open;
     return {
-      said: `${label}: ${formatEuro(sumMoney(shown, ({ amount }) => amount))}${compared}${left}.${split}`,
+      verdict: isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined,
+      said: `${label}: ${formatEuro(sum)}${compared}${left}.${split}`,
       parts: {
         situation: [
           reading.each === "month" ? paidByMonth(period ?? thisYear(), paid) : lines || "nessun movimento registrato.",
@@ -361,7 +368,14 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         sdiState === "non_inviata" &&
         !["bozza", "archiviata"].includes(state),
     );
+    const { open, overdue: late } = sumsOf(
+      found.filter(({ cycle }) => cycles.includes(cycle)),
+      context,
+    );
     return {
+      verdict: owed
+        ? undefined
+        : (owedVerdict(reading, open) ?? paidVerdict(reading, { paid: 1, open, overdue: late })),
       said: said.join("\n"),
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",

@@ -13,6 +13,7 @@ import { vatEstimate, withoutVat } from "./company-data";
 import { isTaxDueBy } from "./due";
 import { readLine } from "./invoices";
 import { professionalLine } from "./parts";
+import { paidVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
 
@@ -86,6 +87,7 @@ function totalOf(settlements: readonly VatSettlement[], amount: (one: VatSettlem
 }
 
 interface VatFigures {
+  verdict?: string;
   said: string;
   lines: string[];
 }
@@ -158,7 +160,15 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   }
   if (!time) {
     const { said, lines } = paymentFigures(toPayIn(context), "IVA da versare, tutti i periodi", context);
-    return { said: lines.length > 0 ? said : `IVA da versare: niente${creditLeft}.`, lines };
+    const verdict = paidVerdict(reading, {
+      paid: sumMoney(context.vatSettlements, (one) => one.paid),
+      open: sumMoney(
+        toPayIn(context, (one) => !isRunning(one)),
+        leftOf,
+      ),
+      overdue: sumMoney(toPayIn(context, isOverdue), leftOf),
+    });
+    return { verdict, said: lines.length > 0 ? said : `IVA da versare: niente${creditLeft}.`, lines };
   }
   if (isDueThen(reading)) {
     const open = toPayIn(context, (settlement) => isTaxDueBy(settlement, { dueTime }));
@@ -186,7 +196,7 @@ const vatSides = [
 function periodFigures(
   found: VatSettlement[],
   { label }: AskedPeriod,
-  { plain }: Reading,
+  reading: Reading,
   context: AiContext,
 ): VatFigures {
   const [paid, left] = [totalOf(found, (one) => one.paid), totalOf(found, leftOf)];
@@ -200,9 +210,14 @@ function periodFigures(
       ? ` entro il ${formatIsoDate(only!.dueDate)}${isOverdue(only!) ? ", gia scaduti" : ""}`
       : "";
   const sides = vatSides
-    .filter(([form]) => form.test(plain))
+    .filter(([form]) => form.test(reading.plain))
     .map(([, side, of]) => `sulle ${side} ${totalOf(found, of)}, `.replace("sulle acq", "sugli acq"));
   return {
+    verdict: paidVerdict(reading, {
+      paid: sumMoney(found, (one) => one.paid),
+      open: sumMoney(found, leftOf),
+      overdue: sumMoney(found.filter(isOverdue), leftOf),
+    }),
     said: `IVA ${name}${found.some(isRunning) ? ", finora" : ""}: ${sides.join("")}dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${paid}, restano ${left}${due}${credit}.`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
@@ -224,6 +239,7 @@ export function vatAnswer(reading: Reading, context: AiContext): Answer {
   const hasEntries = vatRegisters.length > 0;
   const lines = figures && figures.lines.length > 0 ? `\n${figures.lines.map((line) => `- ${line}`).join("\n")}\n` : "";
   return {
+    verdict: figures?.verdict,
     said: figures?.said,
     parts: {
       situation: `${lines}IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,

@@ -1,0 +1,38 @@
+import { exceeds } from "../../../../shared/money";
+import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
+
+// "Si" or "No", for whoever asks whether something is so.
+
+const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
+const asksWhether =
+  /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e)(?: (?:gia|mai|poi))? (?:pagat|versat|saldat|incassat)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:devo|dobbiamo) (?:ancora )?(?:qualcosa|(?:dei )?soldi|niente|pagare)\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:in regola|a posto|in pari)\b/;
+const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
+const isDone = /\b(?:pagat|versat|saldat|incassat)\w*/;
+
+function whether({ text }: Reading): string | undefined {
+  const said = plainText(text);
+  return asksWhether.test(said) && !asksWhat.test(said) ? said : undefined;
+}
+
+interface Amounts {
+  paid: number;
+  open: number;
+  overdue: number;
+}
+
+/** Whether all is paid: "Rossi ha pagato?", "ho versato l'IVA di ottobre?", "siamo in regola con Enel?" */
+export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts): string | undefined {
+  const said = whether(reading);
+  if (!said || (!isDone.test(said) && !isInOrder.test(said))) return undefined;
+  if (!exceeds(open, 0)) return exceeds(paid, 0) ? "Si" : undefined;
+  if (exceeds(overdue, 0)) return exceeds(paid, 0) && !isInOrder.test(said) ? "No, non tutto" : "No";
+  return isInOrder.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
+}
+
+/** Whether something is owed: "Rossi mi deve qualcosa?", "ho fatture scadute?" */
+export function owedVerdict(reading: Reading, open: number): string | undefined {
+  const said = whether(reading);
+  if (!said || isDone.test(said) || isInOrder.test(said)) return undefined;
+  return exceeds(open, 0) ? "Si" : "No";
+}
