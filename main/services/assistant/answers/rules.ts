@@ -281,9 +281,8 @@ export const variationNotes: Rule = ({ plain }) => [
 /** What customers keep back, for whoever asks about his own invoices. */
 function withheldByCustomers(plain: string, accountingRegime: AiContext["accountingRegime"]): string[] | undefined {
   const isByBuilding = /\bcondomin/.test(plain);
-  const isKept = /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|meno del|in fattura|farmi)/.test(
-    plain,
-  );
+  const isKept =
+    /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|meno del|in fattura|farmi|mett)/.test(plain);
   const isForOthers = /\b(quando|vers[aoi]|versare|versiamo)\b/.test(plain);
   if (!isByBuilding && (!isKept || isForOthers)) return undefined;
   if (accountingRegime === "forfettario" || /\bforfet+ar/.test(plain)) {

@@ -126,7 +126,8 @@ export const guides: Topic[] = [
     `
       come registro un f24 pagato / come registro l'f24 pagato da Beta / ho già pagato l'f24 dove lo segno
       dove segno che ho pagato l'f24 / l'f24 è stato addebitato come lo inserisco / segna l'f24 come pagato
-      ho pagato l'f24 in banca adesso cosa faccio / dove metto la quietanza dell'f24 / registra il pagamento dell'f24
+      ho pagato l'f24 in banca adesso cosa faccio / ho pagato l'f24 oggi cosa devo fare qui
+      dove metto la quietanza dell'f24 / registra il pagamento dell'f24
       come registro il versamento dell'iva / ho versato l'iva dove lo scrivo / f24 pagato ieri come lo registro
       l'f24 di ottobre l'ho pagato dalla banca come lo metto qui / come registro il pagamento della tari
       come registro il pagamento dell'imu / ho pagato l'inps dove lo registro

@@ -100,7 +100,8 @@ export const laws: Topic[] = [
       come faccio il td17 / ho una fattura dall'irlanda senza iva devo fare qualcosa
       fattura di adobe dall'irlanda senza iva cosa devo fare / fattura estera senza iva devo fare qualcosa
       è arrivata una fattura di google senza iva come la registro / arrivata fattura irlandese senza iva dove la registro
-      arrivata fattura di una ditta tedesca come la registro / fattura straniera senza iva come la registro
+      arrivata fattura di una ditta tedesca come la registro / un artigiano croato mi ha fatturato senza iva
+      fattura straniera senza iva come la registro
       fattura microsoft ireland come la registro
       come registro una fattura estera senza iva / il fornitore straniero non ha messo l'iva
       ho comprato da un fornitore spagnolo e la fattura è senza iva / acquisto dalla cina che documento faccio
@@ -137,7 +138,8 @@ export const laws: Topic[] = [
       l'amministratore di condominio mi ha pagato il 4 per cento in meno / Rossi vuole trattenere il 4%
       un cliente vuole togliermi il 20% di ritenuta ma sono forfettario / mi hanno trattenuto la ritenuta è giusto
       Rossi vuole farmi la ritenuta ma sono in regime forfettario / il cliente mi toglie il 20% dal compenso
-      perché il condominio mi ha pagato di meno / devo subire la ritenuta / perché mi trattengono la ritenuta / come recupero la ritenuta che mi hanno trattenuto
+      perché il condominio mi ha pagato di meno / il condominio mi ha trattenuto dei soldi
+      devo subire la ritenuta / perché mi trattengono la ritenuta / come recupero la ritenuta che mi hanno trattenuto
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
