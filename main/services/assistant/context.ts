@@ -16,6 +16,7 @@ import type {
   DataAuditReport,
   F24OperationalItem,
   FiscalDeadline,
+  FixedAsset,
   Invoice,
   KanbanCard,
   LedgerAccount,
@@ -99,6 +100,7 @@ export interface AiContext {
   /** Each collection and payment of an invoice. */
   payments: ReadonlyMap<string, { date: string; amount: number }[]>;
   movements: AccountingMovement[];
+  fixedAssets: FixedAsset[];
   costRevenueItems: ManagementItem[];
   /** What the journal adds to costs for fixed assets. */
   assetCosts: ManagementItem[];
@@ -201,6 +203,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
         ({ invoiceId }) => invoiceId,
       ),
     movements: () => only(canUse("contabilita"), () => ofCompanies(data.movements)),
+    fixedAssets: () => only(canUse("contabilita"), () => ofCompanies(data.fixedAssets)),
     costRevenueItems: () => only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     assetCosts: () => only(canUse("controllo"), () => listAssetCosts(data, scope)),
     kpis: () => calculateDashboardFromData(data, scope),

@@ -4,11 +4,11 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
-import { isWithin, usualYear } from "../reading/periods";
+import { isWithin, monthsOf, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
-import { listOf, overdueText, readLine, sumsOf } from "./invoices";
+import { listOf, overdueText, readLine, speaksOf, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
 
 // The journal and the bank.
@@ -63,6 +63,40 @@ export function receiptsAnswer({ time }: Reading, context: AiContext): Answer {
       professional: professionalLine(context, false),
     },
     actions: [placeOf("open-cash", "Apri spese, F24 e banca", "cash", context)],
+  };
+}
+
+/** The shares of a year by the plans of the assets, of those that are named or of all. */
+export function depreciationAnswer({ time, plain }: Reading, context: AiContext): Answer {
+  const period = time?.period ?? thisYear();
+  const years = new Set(monthsOf(period).map((month) => Number(month.slice(0, 4))));
+  const words = plain.split(" ").filter((word) => word.length > 3);
+  const named = context.fixedAssets.filter(({ description }) => words.some((word) => speaksOf([word], description)));
+  const shares = (named.length > 0 ? named : context.fixedAssets).flatMap((asset) =>
+    asset.plan.filter(({ year }) => years.has(year)).map((share) => ({ ...share, asset })),
+  );
+  const toPost = shares.filter(({ status }) => status === "pianificata");
+  const standing =
+    toPost.length === 0 ? "gia registrato" : toPost.length === shares.length ? "non ancora registrato" : "in parte";
+  const what = named.length > 0 ? named.map(({ description }) => description).join(" e ") : "tutti i cespiti";
+  const lines = listOf(
+    shares,
+    ({ asset, year, amount, status }) =>
+      `${context.companyCount > 1 ? `${context.companies.get(asset.companyId)?.ragioneSociale}: ` : ""}${asset.description}, quota ${year} ${formatEuro(amount)} (costo ${formatEuro(asset.historicalCost)}, aliquota ${asset.depreciationRate}%), ${status === "pianificata" ? "da registrare" : "registrata"}`,
+    "altri",
+    12,
+  );
+  return {
+    said: `${readLine([...years].join(" e "), "ammortamento", what)}: ${shares.length > 0 ? `${formatEuro(sumMoney(shares, ({ amount }) => amount))}, ${standing}` : "nessuna quota"}.`,
+    parts: {
+      situation: lines || "nessun cespite con una quota in quell'anno nei dati visibili.",
+      missing: "Contano i cespiti inseriti in Telvara, con l'aliquota del loro piano.",
+      action:
+        toPost.length > 0
+          ? 'Registra la quota dalla parte "Cespiti" della prima nota, di solito a fine anno.'
+          : 'Un bene che manca si inserisce nella parte "Cespiti" con "Nuovo cespite".',
+      professional: professionalLine(context, false),
+    },
   };
 }
 

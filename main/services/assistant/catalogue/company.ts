@@ -1,4 +1,4 @@
-import { bankAnswer, cashAnswer, journalAnswer, receiptsAnswer } from "../answers/books";
+import { bankAnswer, cashAnswer, depreciationAnswer, journalAnswer, receiptsAnswer } from "../answers/books";
 import { companyAnswer } from "../answers/company";
 import { budgetGuidance, dataQuality } from "../answers/company-data";
 import { resultAnswer } from "../answers/results";
@@ -256,6 +256,19 @@ export const company: Topic[] = [
     guide: ["prima-nota", "Prima nota che non quadra"],
     intent: "prima_nota_non_quadrata",
     area: ["prima nota", uses("contabilita")],
+    takes: ["time"],
+  },
+  {
+    id: "depreciation",
+    examples: `
+      ammortamento furgone 2026 / quanto ammortizziamo quest'anno sul furgone / quota di ammortamento del 2026
+      quanto è l'ammortamento di quest'anno / ammortamenti 2026 / quanto ammortizzo nel 2026
+      quota ammortamento furgone / quanto ammortamento ho sul furgone / ammortamenti da registrare
+      ammortamento dei cespiti di quest'anno / elenco cespiti / quali cespiti ho / quote di ammortamento
+    `,
+    answer: depreciationAnswer,
+    guide: ["prima-nota", "Cespiti e ammortamenti"],
+    area: ["cespiti e ammortamenti", uses("contabilita")],
     takes: ["time"],
   },
   {

@@ -41,6 +41,9 @@ const shortForms: Record<string, string> = {
   cf: "codice fiscale",
 };
 
+/** "Amm.to", "pag.ti". */
+const cutForms: Record<string, string> = { amm: "ammortament", pag: "pagament", vers: "versament" };
+
 /** One letter too many, too few or wrong, or two that have changed places. */
 export function isSlipOf(should: string, typed: string): boolean {
   if (Math.abs(should.length - typed.length) > 1 || should === typed) return false;
@@ -58,7 +61,8 @@ export function stemOf(word: string): string {
 
 /** A plain text in whole words: "fattrue nn pagate" as "fatture non pagate". Words that are known or names stay. */
 export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, isName: (word: string) => boolean) {
-  return text.replace(/[a-z]+/g, (word) => {
+  const whole = text.replace(/\b(amm|pag|vers) t([oi])\b/g, (_, start: string, end) => `${cutForms[start]}${end}`);
+  return whole.replace(/[a-z]+/g, (word) => {
     if (shortForms[word]) return shortForms[word];
     if (word.length < 6 || vocabulary.has(word) || isName(word)) return word;
     // Another number or gender of a word is no slip.
