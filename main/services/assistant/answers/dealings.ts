@@ -230,9 +230,9 @@ function missingOf(found: Invoice[], cycle: InvoiceCycle, context: AiContext): s
 // Money that has come or gone
 
 /** What was collected or paid on invoices in some time. */
-export function paymentsAnswer(asked: InvoiceCycle): Answering {
+export function paymentsAnswer(side: InvoiceCycle): Answering {
   return (reading, context) => {
-    const [cycle] = cyclesWith(reading, context, asked) as [InvoiceCycle];
+    const [cycle] = cyclesWith(reading, context, side) as [InvoiceCycle];
     const { time, parties, by } = reading;
     // "Quanto incasso a dicembre" is what is still to come.
     if (time && time.period.from > todayUtc()) return openAnswer(cycle)(reading, context);
@@ -250,7 +250,8 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
       .filter(({ date }) => isOfInvoices || !period || isWithin(period, date))
       .sort(descending(({ date }) => date));
     const shown = reading.pick === "latest" ? paid.slice(0, 1) : paid;
-    const open = sumsOf(isOfInvoices ? inTime(invoices, period, "issue") : invoices, context);
+    const asked = isOfInvoices ? inTime(invoices, period, "issue") : invoices;
+    const open = sumsOf(asked, context);
     const { settled, open: stillOpen } = sides[cycle];
     const label = readLine(
       period?.label,
@@ -270,7 +271,9 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
         )
       : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
-    const left = isOfSomething ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}` : "";
+    const left = isOfSomething
+      ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}`
+      : "";
     const owner = reading.pick ? undefined : splitOf(reading, cycle, context);
     const split = owner
       ? splitText(
@@ -302,10 +305,20 @@ export function paymentsAnswer(asked: InvoiceCycle): Answering {
         ].join(""),
         missing: "Contano incassi e pagamenti registrati sulle fatture; F24, scontrini e altre uscite sono a parte.",
         action: 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
-        professional: professionalLine(context, false),
+        professional: professionalLine(context, isOfSomething && exceeds(open.overdue, 0)),
       },
     };
   };
+}
+
+/** By when the rest is to be paid: whether somebody is late can't be told without. */
+function aheadText(invoices: readonly Invoice[], context: AiContext): string {
+  const open = invoices.filter((invoice) => exceeds(openOf(invoice, context), 0));
+  const [next, ...others] = open.filter((invoice) => !isOverdue(invoice)).sort(ascending(({ dueDate }) => dueDate));
+  if (!next) return "";
+  const isLate = open.some(isOverdue);
+  const due = `${others.length > 0 ? "prossima scadenza" : isLate ? "il resto entro" : "in scadenza"} il ${formatIsoDate(next.dueDate)}`;
+  return `, ${due}${isLate ? "" : "; niente di scaduto"}`;
 }
 
 function paidByMonth(period: AskedPeriod, paid: { date: string; amount: number }[]): string {
@@ -389,7 +402,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           cycles[0] === "attiva" && isLate
             ? 'Parti dagli scaduti: in "Partite aperte" usa "Prepara sollecito", oppure registra l\'incasso se e gia arrivato.'
             : 'Apri "Partite aperte" e registra ogni incasso o pagamento quando e avvenuto.',
-        professional: professionalLine(context, false),
+        professional: professionalLine(context, isLate),
       },
       actions: [
         found.length === 1 ? openInvoice(found[0]!) : placeOf("open-items", "Apri partite aperte", "cash", context),

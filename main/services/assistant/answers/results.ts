@@ -149,7 +149,7 @@ function monthParts(period: AskedPeriod): AskedPeriod[] {
 // By kind
 
 const asksForKinds =
-  /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |tipo |tipi |tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
+  /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
 
 interface Entry {
   companyId: string;

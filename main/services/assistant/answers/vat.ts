@@ -237,19 +237,25 @@ export function vatAnswer(reading: Reading, context: AiContext): Answer {
   if (context.accountingRegime === "forfettario" && !figures) return { text: withoutVat };
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
   const hasEntries = vatRegisters.length > 0;
+  // Beside the figure that was asked for, that of another month only confuses.
+  const estimate = figures
+    ? "Registri"
+    : `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri`;
   const lines = figures && figures.lines.length > 0 ? `\n${figures.lines.map((line) => `- ${line}`).join("\n")}\n` : "";
   return {
     verdict: figures?.verdict,
     said: figures?.said,
     parts: {
-      situation: `${lines}IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+      situation: `${lines}${estimate} visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
       missing: hasEntries
         ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
-        : "Mancano registri IVA sufficienti per confermare la liquidazione.",
+        : figures
+          ? "L'importo cambia con fatture e note non ancora registrate."
+          : "Mancano registri IVA sufficienti per confermare la liquidazione.",
       action: open[0]
         ? `Apri la liquidazione ${open[0].period}, riconcilia registri e prima nota, poi sottoponila a verifica.`
         : "Genera la liquidazione del periodo solo dopo aver chiuso i documenti da registrare.",
-      professional: professionalLine(context, !hasEntries || open.length > 0),
+      professional: professionalLine(context, !hasEntries || open.length > 0 || toPayIn(context, isOverdue).length > 0),
     },
   };
 }

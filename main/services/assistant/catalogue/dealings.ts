@@ -146,6 +146,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quali fornitori aspettano soldi / a quale fornitore devo di più / la fattura di Enel è da pagare
       quanto devo ancora a Enel / pagamenti ai fornitori da fare / prossime fatture da pagare
       fatture di ottobre dei fornitori ancora da saldare / cosa devo ai fornitori / siamo in arretrato con Enel
+      con l'affitto siamo in pari / siamo in pari con Enel / siamo a posto con l'affitto / sono in pari con le bollette
     `,
     answer: openAnswer("passiva"),
     intent: "partite_aperte",

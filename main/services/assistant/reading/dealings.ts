@@ -53,7 +53,7 @@ const outgoing = any(
   "bonifici fatti",
   "in ritardo (?:con|a pag)",
   "(?:prossim\\w+|che|quali|ho) pagament",
-  "(?:dimenticato di pagare|a posto con|in regola con|per pagare)",
+  "(?:dimenticato di pagare|a posto con|in regola con|in pari|per pagare)",
 );
 
 /** Still to be paid. */
@@ -72,6 +72,7 @@ const open = any(
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "ancora (?:pagare|fuori)",
   "(?:a posto|in regola) con",
+  "in pari\\b",
   "dimenticato di pagare",
   "pagament\\w+ (?:piu )?urgent",
 );
