@@ -2,10 +2,11 @@ import type {
   BankReconciliationItem,
   F24OperationalItem,
   FiscalDeadline,
+  Invoice,
   KanbanCard,
   StudioDocumentRequest,
 } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
 import type { AiContext } from "./context";
 
@@ -35,6 +36,26 @@ export function openBankItems({ bankReconciliation }: AiContext): BankReconcilia
 export function openRequests({ documentRequests }: AiContext): StudioDocumentRequest[] {
   return documentRequests.filter(({ status }) => !isDocumentSettled(status));
 }
+
+/** What the firm still waits for: what has arrived is only to be checked. */
+export function awaitedRequests({ documentRequests }: AiContext): StudioDocumentRequest[] {
+  return documentRequests.filter(({ status }) => status === "richiesta" || status === "respinta");
+}
+
+/** Issued invoices that are to be sent, each with the last day for it: an immediate one has twelve days. */
+export function invoicesToSend({ invoices }: AiContext): { invoice: Invoice; dueDate?: string }[] {
+  return invoices
+    .filter(
+      ({ cycle, state, sdiState }) =>
+        cycle === "attiva" && sdiState === "non_inviata" && state !== "bozza" && state !== "archiviata",
+    )
+    .map((invoice) => ({
+      invoice,
+      dueDate: immediate.has(invoice.type) ? addDaysIso(invoice.issueDate, 12) : undefined,
+    }));
+}
+
+const immediate = new Set<Invoice["type"]>(["TD01", "TD02", "TD03", "TD06"]);
 
 export function openCards({ kanbanCards }: AiContext): KanbanCard[] {
   return kanbanCards.filter(({ status }) => !isKanbanClosed(status));

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
+import type { FixedAsset, Invoice } from "../../../shared/contracts";
 import { application } from "../../support/requests";
 import { workshop } from "../../support/workshop";
 
@@ -54,7 +55,15 @@ test.each<[string | string[], ...said: string[]]>([
   ["quanto spendo di luce al mese", "in media 100,00 € al mese"],
   ["aprile meglio o peggio di marzo?", "marzo 2026", "differenza"],
   ["fatturato aprile su aprile", "Aprile 2025 e aprile 2026"],
+  ["siamo in pari con enel?", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
+  ["rossi ha pagato tutto?", "di cui 3.660,00 € gia scaduti, il resto entro il 04/06/2026"],
+  [
+    "scadenze della prossima settimana",
+    "F24 IVA 2026-04 44,00 €, entro il 18/05/2026",
+    "fattura 6/2026 da inviare allo SDI entro il 20/05/2026",
+  ],
   // By its parts
+  ["costi di marzo divisi per tipo", "- Carburante (630.003): costi 100,00 €"],
   ["quanto ho fatturato quest'anno a ciascun cliente", "- Rossi Costruzioni S.r.l.: 4.800,00 €"],
   ["scrivimi due righe per sollecitare rossi", "Gentile Rossi Costruzioni S.r.l.,", "ho inviato nulla"],
   // Which document
@@ -128,6 +137,53 @@ test("whoever works for several companies hears of which one a figure is", async
   const app = application(workshop());
   const { content } = await app.command("partner", "ai.ask", { question: "quanto ha fatturato moretti a marzo" });
   expect(content).toMatch(/^Moretti.* - Marzo 2026, fatture emesse/);
+});
+
+describe("the firm", () => {
+  const data = workshop();
+  const request = (id: string, title: string, status: string, dueDate: string) =>
+    ({ id, companyId: "alfa", title, status, dueDate, visibility: "cliente", priority: "medium" }) as never;
+  const van = {
+    id: "van",
+    companyId: "alfa",
+    description: "Furgone Ducato",
+    historicalCost: 18_000,
+    depreciationRate: 20,
+    plan: [
+      { year: 2025, amount: 1800, status: "registrata" },
+      { year: 2026, amount: 3600, status: "pianificata" },
+    ],
+  } as FixedAsset;
+  const isUnposted = ({ id }: Invoice) => id === "fE145" || id === "f5";
+  const unposted = data.invoices.filter(isUnposted).map(({ accountingMovementId }) => accountingMovementId);
+  const app = application({
+    ...data,
+    invoices: data.invoices.map((one) => (isUnposted(one) ? { ...one, accountingMovementId: undefined } : one)),
+    movements: data.movements.filter(({ id }) => !unposted.includes(id)),
+    fixedAssets: [van],
+    studioDocumentRequests: [
+      request("r1", "Estratto conto di aprile", "richiesta", "2026-05-08"),
+      request("r2", "Corrispettivi", "caricata", "2026-05-08"),
+    ],
+  });
+  const heardBy = async (question: string) =>
+    (await app.command("partner", "ai.ask", { question })).content.replaceAll("\u00a0", " ");
+
+  test("starts its day with what is late, and asks for nothing that has arrived", async () => {
+    const [, first, ...others] = (await heardBy("da dove parto oggi?")).split("\n");
+    expect(first).toContain("sollecita il documento: Estratto conto di aprile, in ritardo dal 08/05/2026");
+    expect(others.join("\n")).toContain("registra in contabilita 2 fatture");
+    expect(others.join("\n")).not.toContain("sollecita il documento: Corrispettivi");
+  });
+
+  test.each([
+    ["quante fatture passive ho da registrare", "Fatture ricevute da registrare in contabilita: 1."],
+    ["fatture emesse da registrare", "Fatture emesse da registrare in contabilita: 1."],
+    ["fatture da registrare", "Fatture da registrare in contabilita: 2."],
+    ["amm.to furgone 2026", "2026, ammortamento, Furgone Ducato: 3.600,00 €, non ancora registrato."],
+  ])("hears what %j asks for", async (question, said) => {
+    expect(await heardBy(question)).toContain(said);
+  });
 });
 
 test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {

@@ -1,11 +1,12 @@
 import type { F24OperationalItem, Invoice, InvoiceCycle, VatSettlement } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { documentName } from "../../../../shared/invoices";
 import { ascending } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { vatAdvanceAfter } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { isOverdue, openDeadlines, openF24 } from "../open-work";
+import { awaitedRequests, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
@@ -37,6 +38,28 @@ export function isTaxDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTi
   const { from, to } = dueTime.period;
   const period = { ...dueTime.period, to: from === to ? taxDueDate(to) : to };
   return isDueBy(item, { dueTime: { ...dueTime, period }, overdue });
+}
+
+/** What is to be sent by then, beside what is to be paid: invoices, and documents that the firm has asked for. */
+export function toSendText(reading: Reading, context: AiContext): string {
+  const ofWhom = ({ companyId }: { companyId: string }) =>
+    context.companyCount > 1 ? `${context.companies.get(companyId)?.ragioneSociale}: ` : "";
+  const isMeant = ({ dueDate }: Partial<Due>) => dueDate !== undefined && isDueBy({ dueDate }, reading);
+  const when = (dueDate: string | undefined) =>
+    `${isOverdue({ dueDate }) ? "in ritardo dal" : "entro il"} ${formatIsoDate(dueDate!)}`;
+  const invoices = invoicesToSend(context).filter(isMeant);
+  const requests = awaitedRequests(context).filter(isMeant);
+  const lines = [
+    ...invoices.map(({ invoice, dueDate }) => ({
+      dueDate,
+      text: `${ofWhom(invoice)}fattura ${documentName(invoice)} da inviare allo SDI ${when(dueDate)}`,
+    })),
+    ...requests.map((request) => ({
+      dueDate: request.dueDate,
+      text: `${ofWhom(request)}documento chiesto dallo studio: ${request.title}, ${when(request.dueDate)}`,
+    })),
+  ].sort(ascending(({ dueDate }) => dueDate!));
+  return lines.length > 0 ? `\nDa inviare:${listOf(lines, ({ text }) => text, "altri", 12)}` : "";
 }
 
 /** What is owed stands first, with its amount; what has none follows in one line. */
@@ -135,7 +158,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   );
   const lateText = late.length > 0 && !overdue ? `, di cui ${formatEuro(lateAmount)} gia scaduti` : "";
   return {
-    said: `${label}: ${exceeds(total, 0) ? `${formatEuro(total)}${lateText}` : "niente con un importo"}.`,
+    said: `${label}: ${exceeds(total, 0) ? `${formatEuro(total)}${lateText}` : "niente con un importo"}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
     parts: {
       situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
       missing: hasModule(context, "cash")

@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../../shared/amounts";
-import type { Invoice, SdiState } from "../../../../shared/contracts";
+import type { Invoice, InvoiceCycle, SdiState } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected, isToReplace } from "../../../../shared/invoices";
@@ -138,8 +138,21 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
+const sideNames = { attiva: "emesse", passiva: "ricevute" } as const;
+
+/** The side that a question names, if it names only one. */
+function sideOf({ plain }: Reading): InvoiceCycle | undefined {
+  const isIssued = /\b(attiv[aeio]|emess\w*|client[ei]|vendit\w*)\b/.test(plain);
+  const isReceived = /\b(passiv[aeio]|ricevut\w*|arrivat\w*|fornitor\w*|acquist\w*)\b/.test(plain);
+  if (isIssued === isReceived) return undefined;
+  return isIssued ? "attiva" : "passiva";
+}
+
 export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answer {
-  const waiting = ofReading(reading, context).filter(canPostInvoiceAccounting);
+  const side = sideOf(reading);
+  const waiting = ofReading(reading, context).filter(
+    (invoice) => canPostInvoiceAccounting(invoice) && (!side || invoice.cycle === side),
+  );
   const [first] = waiting;
   const clients = [...groupBy(waiting, ({ companyId }) => context.companies.get(companyId)?.ragioneSociale ?? "")];
   const text = (invoice: Invoice) =>
@@ -171,7 +184,10 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
         action: "Controlla le nuove fatture passive e gli invii SDI prima della prossima chiusura.",
         professional: professionalLine(context, false),
       };
-  return { said: `Fatture da registrare in contabilita: ${waiting.length || "nessuna"}.${lines}`, parts };
+  return {
+    said: `Fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita: ${waiting.length || "nessuna"}.${lines}`,
+    parts,
+  };
 }
 
 /** Documents whose lines lack their account or their centre. */

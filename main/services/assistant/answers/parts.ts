@@ -3,7 +3,7 @@ import type { AiOperationalRole, Invoice } from "../../../../shared/contracts";
 import { documentName } from "../../../../shared/invoices";
 import { ifAny } from "../../../../shared/lists";
 import type { AiContext } from "../context";
-import { openBankItems, openRequests } from "../open-work";
+import { awaitedRequests, openBankItems } from "../open-work";
 
 // What the operational answers have in common.
 
@@ -77,7 +77,7 @@ export function missingDataSummary(context: AiContext): string {
   const { critical } = context.auditReport.totals;
   const pieces = [
     ...(critical > 0 ? [`${critical} criticita audit`] : []),
-    ...ifAny(openRequests(context), (count) => `${count} richieste documento aperte`),
+    ...ifAny(awaitedRequests(context), (count) => `${count} richieste documento aperte`),
     ...ifAny(openBankItems(context), (count) => `${count} riconciliazioni aperte`),
   ];
   return pieces.join("; ") || "Nessuna mancanza specifica rilevata dai controlli disponibili.";

@@ -10,13 +10,13 @@ import {
 import { counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
-import { isOverdue, isPaidF24, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
+import { isOverdue, isPaidF24, openDeadlines, openF24, unprovenF24 } from "../open-work";
 import { isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
-import { isTaxDueBy, owedText, vatAdvances } from "./due";
+import { isTaxDueBy, owedText, toSendText, vatAdvances } from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
@@ -281,7 +281,10 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   // Who sees no calendar of his own knows his payments, and what the law asks of everybody.
   if (!hasModule(context, "studio") && !hasModule(context, "iva")) {
     const isPaid = ofNamedTaxes(openF24(context), reading).items.length > 0;
-    if (named.length === 0 || isPaid) return f24ToPay(reading, context);
+    if (named.length === 0 || isPaid) {
+      const payments = f24ToPay(reading, context);
+      return named.length > 0 ? payments : { ...payments, said: `${payments.said}${toSendText(reading, context)}` };
+    }
     return lawfulDates(named, reading, context);
   }
   // What concerns a quarter falls due after it.
@@ -290,6 +293,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const late = open.filter(isOverdue);
   const ahead = open.filter((deadline) => !isOverdue(deadline));
   const [first] = open;
+  const toSend = named.length === 0 && dueTime ? toSendText(reading, context) : "";
   const when = dueTime && !isOfQuarter && `${dueTime.isUntil ? "entro " : ""}${dueTime.period.label}`;
   const label = readLine(
     when,
@@ -298,7 +302,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   );
   if (!first) {
     return {
-      said: `${label}: nessuna aperta.`,
+      said: `${label}: nessuna aperta.${toSend}`,
       parts: {
         situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
         missing: "Mancano eventuali adempimenti non configurati o non ancora sincronizzati.",
@@ -312,18 +316,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
     ({ fiscalDeadlineId, amount }) => paid.has(fiscalDeadlineId ?? "") && amount > 0,
   );
   const advances = named.length === 0 || named.includes("iva") ? vatAdvances(reading, context) : [];
-  const asksAll = named.length === 0 && dueTime !== undefined;
-  const requests = asksAll
-    ? openRequests(context).filter(
-        (one) => one.status === "richiesta" && one.dueDate && isTaxDueBy({ dueDate: one.dueDate }, reading),
-      )
-    : [];
-  const payments = [
-    owedText(owed, context),
-    listOf(advances, (one) => one, "altri", 12),
-    requests.length > 0 &&
-      `\nDocumenti chiesti dallo studio: ${requests.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate!)}`).join("; ")}.`,
-  ]
+  const payments = [owedText(owed, context), listOf(advances, (one) => one, "altri", 12), toSend]
     .filter(Boolean)
     .join("");
   const dates = [

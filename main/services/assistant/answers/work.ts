@@ -1,66 +1,128 @@
-import type { Invoice, InvoiceCycle, StudioDocumentRequest } from "../../../../shared/contracts";
+import { canPostInvoiceAccounting } from "../../../../shared/amounts";
+import type { Invoice, InvoiceCycle, StudioDocumentRequest, WorkItem } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isToReplace } from "../../../../shared/invoices";
-import { ascending, groupBy } from "../../../../shared/lists";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
+import { counted } from "../../../../shared/text";
 import { hasAttachment } from "../../common/attachments";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { isOverdue, openCards, openF24, openRequests } from "../open-work";
+import {
+  awaitedRequests,
+  invoicesToSend,
+  isOverdue,
+  openCards,
+  openDeadlines,
+  openF24,
+  openRequests,
+} from "../open-work";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { listOf, sumsOf } from "./invoices";
-import { firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
+import { firstAndMore, firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
+import { worksInStudio } from "./studio";
 
 // What there is to do: today's work, the board, documents that clients hand in.
 
-/** What waits in a company, named one by one; of a firm's clients the most urgent work. */
+interface Task {
+  text: string;
+  /** What has none comes last. */
+  dueDate?: string;
+  companyId: string;
+}
+
+/** What waits, one by one, by the day on which it is wanted: what is late stands first. */
 export function todayAnswer(_reading: Reading, context: AiContext): Answer {
-  const { workItems, companyCount, invoices } = context;
-  const queue = workItems.map(({ companyName, title }) => (companyCount > 1 ? `${companyName}: ${title}` : title));
-  if (companyCount > 1)
-    return { said: `Da fare:${listOf(queue, (one) => one, "altre", 12)}`, parts: todayState(context) };
-  const soon = addDaysIso(todayUtc(), 10);
-  const issued = invoices.filter(({ cycle, state }) => cycle === "attiva" && state !== "archiviata");
-  const nameOf = (invoice: Invoice) => `${documentName(invoice)} (${invoiceCounterpartyName(context, invoice)})`;
+  const { companies, companyCount, invoices } = context;
   const late = (asked: InvoiceCycle) =>
     sumsOf(
       invoices.filter(({ cycle }) => cycle === asked),
       context,
     ).overdue;
+  const nameOf = ({ companyId }: Task) => companies.get(companyId)?.ragioneSociale ?? "";
+  // What several clients have to do by the same day is one line.
+  const tasks = groupBy(tasksOf(context).sort(ascending(({ dueDate }) => dueDate ?? "9999")), ({ text }) => text);
   const lines = [
-    ...issued
-      .filter(isToReplace)
-      .map((invoice) => `correggi e rimanda la fattura ${nameOf(invoice)}, scartata dallo SDI`),
-    ...issued
-      .filter(({ sdiState }) => sdiState === "non_inviata")
-      .map((invoice) => `${invoice.state === "bozza" ? "finisci la bozza" : "invia la fattura"} ${nameOf(invoice)}`),
-    ...openF24(context)
-      .filter(({ amount, dueDate }) => amount > 0 && dueDate <= soon)
-      .map(
-        (item) =>
-          `paga ${item.title} ${formatEuro(item.amount)}, ${isOverdue(item) ? "scaduto il" : "entro il"} ${formatIsoDate(item.dueDate)}`,
-      ),
-    ...openRequests(context)
-      .filter(({ status }) => status === "richiesta")
-      .map(
-        ({ title, dueDate }) => `manda allo studio: ${title}${dueDate ? ` entro il ${formatIsoDate(dueDate)}` : ""}`,
-      ),
-    exceeds(late("attiva"), 0) && `sollecita i clienti: scaduti ${formatEuro(late("attiva"))}`,
-    exceeds(late("passiva"), 0) && `paga i fornitori: scaduti ${formatEuro(late("passiva"))}`,
+    ...[...tasks].map(([text, those]) =>
+      companyCount > 1 ? `${firstAndMore(those, 4, nameOf, "altri")}: ${text}` : text,
+    ),
+    // Its clients' money is no work of the firm.
+    companyCount === 1 && exceeds(late("attiva"), 0) && `sollecita i clienti: scaduti ${formatEuro(late("attiva"))}`,
+    companyCount === 1 && exceeds(late("passiva"), 0) && `paga i fornitori: scaduti ${formatEuro(late("passiva"))}`,
   ].filter((one): one is string => Boolean(one));
   return {
-    said: `Da fare: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 15)}`,
+    said: `Da fare: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 20)}`,
     parts: todayState(context),
   };
 }
 
+function tasksOf(context: AiContext): Task[] {
+  const { invoices } = context;
+  const today = todayUtc();
+  const soon = addDaysIso(today, 10);
+  const isSoon = ({ dueDate }: { dueDate: string }) => dueDate <= soon;
+  const nameOf = (invoice: Invoice) => `${documentName(invoice)} (${invoiceCounterpartyName(context, invoice)})`;
+  const by = (dueDate: string | undefined) =>
+    dueDate ? `, ${isOverdue({ dueDate }) ? "in ritardo dal" : "entro il"} ${formatIsoDate(dueDate)}` : "";
+  const issued = invoices.filter(({ cycle, state }) => cycle === "attiva" && state !== "archiviata");
+  const payments = openF24(context).filter((item) => item.amount > 0 && isSoon(item));
+  const late = groupBy(payments.filter(isOverdue).sort(descending(({ amount }) => amount)), companyOf);
+  const paidWith = new Set(payments.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
+  const toPost = worksInStudio(context) ? [...groupBy(invoices.filter(canPostInvoiceAccounting), companyOf)] : [];
+  return [
+    ...issued.filter(isToReplace).map((invoice) => ({
+      text: `correggi e rimanda la fattura ${nameOf(invoice)}, scartata dallo SDI`,
+      dueDate: today,
+      companyId: invoice.companyId,
+    })),
+    ...issued
+      .filter(({ state, sdiState }) => state === "bozza" && sdiState === "non_inviata")
+      .map((invoice) => ({ text: `finisci la bozza ${nameOf(invoice)}`, companyId: invoice.companyId })),
+    ...invoicesToSend(context).map(({ invoice, dueDate }) => ({
+      text: `invia la fattura ${nameOf(invoice)}${by(dueDate)}`,
+      dueDate,
+      companyId: invoice.companyId,
+    })),
+    ...[...late].map(([companyId, those]) => ({
+      text: `paga ${those.map(({ title, amount, dueDate }) => `${title} ${formatEuro(amount)}, scaduto il ${formatIsoDate(dueDate)}`).join("; ")}`,
+      dueDate: those[0]!.dueDate,
+      companyId,
+    })),
+    ...payments
+      .filter((item) => !isOverdue(item))
+      .map(({ title, amount, dueDate, companyId }) => ({
+        text: `paga ${title} ${formatEuro(amount)}, entro il ${formatIsoDate(dueDate)}`,
+        dueDate,
+        companyId,
+      })),
+    ...awaitedRequests(context).map(({ title, dueDate, companyId }) => ({
+      text: `${worksInStudio(context) ? "sollecita il documento" : "manda allo studio"}: ${title}${by(dueDate)}`,
+      dueDate,
+      companyId,
+    })),
+    // What has long passed without an amount alarms for nothing.
+    ...openDeadlines(context)
+      .filter((item) => isSoon(item) && !isOverdue(item) && !paidWith.has(item.id))
+      .map(({ title, dueDate, companyId }) => ({ text: `${title}${by(dueDate)}`, dueDate, companyId })),
+    ...toPost.map(([companyId, { length }]) => ({
+      text: `registra in contabilita ${counted(length, "fattura", "fatture")}`,
+      companyId,
+    })),
+  ];
+}
+
+const companyOf = ({ companyId }: { companyId: string }) => companyId;
+
 /** The work queue holds what the user may see, the most urgent first. */
 function todayState(context: AiContext): OperationalAnswerParts {
-  const { workItems } = context;
+  // The VAT of a period that still runs can wait.
+  const month = todayUtc().slice(0, 7);
+  const canWait = ({ entityType, entityId }: WorkItem) => entityType === "vat" && (entityId ?? "") >= month;
+  const workItems = context.workItems.toSorted(ascending((item) => Number(canWait(item))));
   const [first] = workItems;
   if (!first) {
     return {
@@ -101,9 +163,7 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
 
 /** What a client is asked for, or what the firm waits for. */
 export function requestsAnswer(_reading: Reading, context: AiContext): Answer {
-  const asked = openRequests(context)
-    .filter(({ status }) => status === "richiesta")
-    .sort(ascending(({ dueDate }) => dueDate ?? "9999"));
+  const asked = awaitedRequests(context).sort(ascending(({ dueDate }) => dueDate ?? "9999"));
   const arrived = openRequests(context).filter(({ status }) => status !== "richiesta" && status !== "respinta");
   const text = ({ title, dueDate, companyId }: StudioDocumentRequest) => {
     const client = context.companyCount > 1 ? `${context.companies.get(companyId)?.ragioneSociale}: ` : "";
@@ -118,7 +178,7 @@ export function requestsAnswer(_reading: Reading, context: AiContext): Answer {
 
 /** A text to copy for each client that still owes documents. Nothing is sent. */
 export function requestReminder(_reading: Reading, context: AiContext): Answer {
-  const asked = openRequests(context).filter(({ status }) => status === "richiesta");
+  const asked = awaitedRequests(context);
   if (asked.length === 0) return { text: "Lo studio non aspetta documenti: non c'e niente da sollecitare." };
   const texts = [...groupBy(asked, ({ companyId }) => companyId)].map(([companyId, requests]) => {
     const lines = requests.toSorted(ascending(({ dueDate }) => dueDate ?? "9999")).map(({ title, dueDate }) => {
@@ -150,7 +210,7 @@ function requestsState(context: AiContext): OperationalAnswerParts {
 }
 
 export function missingDocumentsAnswer(context: AiContext): OperationalAnswerParts {
-  const requests = openRequests(context).filter((request) => !hasAttachment(request));
+  const requests = awaitedRequests(context).filter((request) => !hasAttachment(request));
   const cashDocuments = context.cashDocuments.filter((document) => !hasAttachment(document));
   const total = requests.length + cashDocuments.length;
   if (total === 0) {

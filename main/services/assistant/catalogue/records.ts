@@ -148,6 +148,7 @@ export const records: Topic[] = [
       devo registrare la fattura: manca il documento / cosa manca per la prima nota
       che cosa manca per la prima nota / documenti fuori contabilità / fatture non registrate
       fatture da contabilizzare / cosa devo registrare / quante fatture devo ancora registrare
+      quante fatture passive ho ancora da registrare / fatture dei fornitori ancora da registrare
       fatture non ancora in contabilità / le fatture sono tutte registrate / documenti da contabilizzare
       c'è qualcosa da registrare / fatture passive da registrare / registrazioni da fare
       manca qualcosa in contabilità / fatture senza registrazione / quali documenti mancano in prima nota

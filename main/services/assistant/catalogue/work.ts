@@ -62,7 +62,7 @@ export const work: Topic[] = [
       chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
-      chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
+      chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
