@@ -318,7 +318,7 @@ function aheadText(invoices: readonly Invoice[], context: AiContext): string {
   if (!next) return "";
   const isLate = open.some(isOverdue);
   const due = `${others.length > 0 ? "prossima scadenza" : isLate ? "il resto entro" : "in scadenza"} il ${formatIsoDate(next.dueDate)}`;
-  return `, ${due}${isLate ? "" : "; niente di scaduto"}`;
+  return `, ${due}`;
 }
 
 function paidByMonth(period: AskedPeriod, paid: { date: string; amount: number }[]): string {
