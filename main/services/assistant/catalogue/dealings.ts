@@ -96,6 +96,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto abbiamo versato ai fornitori / pagamenti effettuati / a chi ho pagato ieri
       totale pagato ai fornitori / elenco pagamenti fatti / affitto di ottobre pagato / ho pagato l'affitto
       la bolletta della luce è stata pagata / ho già pagato l'affitto di questo mese / la luce l'ho pagata
+      le bollette le abbiamo saldate tutte / ho saldato tutto con i fornitori
     `,
     answer: paymentsAnswer("passiva"),
     intent: "partite_aperte",
