@@ -177,7 +177,10 @@ describe("the firm", () => {
   });
 
   test.each([
-    ["quante fatture passive ho da registrare", "Fatture ricevute da registrare in contabilita: 1."],
+    [
+      "quante fatture passive ho da registrare",
+      "Fatture ricevute da registrare in contabilita: 1. Totale: ricevute 300,00 € senza IVA, 366,00 € con IVA.",
+    ],
     ["fatture emesse da registrare", "Fatture emesse da registrare in contabilita: 1."],
     ["fatture da registrare", "Fatture da registrare in contabilita: 2."],
     ["amm.to furgone 2026", "2026, ammortamento, Furgone Ducato: 3.600,00 €, non ancora registrato."],

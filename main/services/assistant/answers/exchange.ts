@@ -11,7 +11,7 @@ import { issuedInvoices, unclassifiedLines } from "../figures";
 import { isOverdue } from "../open-work";
 import type { Reading } from "../reading/reading";
 import { type Answer, placeOf } from "./answer";
-import { inTime, invoiceLines, listOf, readLine } from "./invoices";
+import { amountText, inTime, invoiceLines, listOf, readLine, sumsOf } from "./invoices";
 import { openInvoice, reasonOf } from "./one-invoice";
 import { firstAndMore, invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./parts";
 
@@ -148,6 +148,14 @@ function sideOf({ plain }: Reading): InvoiceCycle | undefined {
   return isIssued ? "attiva" : "passiva";
 }
 
+/** What they come to, sales and purchases each by themselves. */
+function totalsText(invoices: Invoice[], context: AiContext): string {
+  const totals = [...groupBy(invoices, ({ cycle }) => cycle)].map(
+    ([cycle, those]) => `${sideNames[cycle]} ${amountText(sumsOf(those, context), undefined)}`,
+  );
+  return totals.length > 0 ? ` Totale: ${totals.join("; ")}.` : "";
+}
+
 export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answer {
   const side = sideOf(reading);
   const waiting = ofReading(reading, context).filter(
@@ -185,7 +193,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
         professional: professionalLine(context, false),
       };
   return {
-    said: `Fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita: ${waiting.length || "nessuna"}.${lines}`,
+    said: `Fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
     parts,
   };
 }

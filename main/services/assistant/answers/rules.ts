@@ -158,6 +158,14 @@ function withVatText({ time }: Reading, companies: Company[]): string {
   return `LIPE da fare per ${others.join(", ") || "nessun cliente"}${exempt}.`;
 }
 
+/** When it is due and for which clients, what was asked for first. */
+function lipeLines(reading: Reading, clients: Company[]): string[] {
+  const due = `Scadenza della LIPE: ${lipeTerms(reading)}.`;
+  if (clients.length === 0) return [due];
+  const whose = withVatText(reading, clients);
+  return /\b(?:client\w*|chi)\b/.test(reading.plain) ? [whose, due] : [due, whose];
+}
+
 export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companies, companyCount }) =>
   accountingRegime === "forfettario"
     ? [
@@ -165,8 +173,7 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
         "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
       ]
     : [
-        ...(companyCount > 1 ? [withVatText(reading, [...companies.values()])] : []),
-        `Scadenza della LIPE: ${lipeTerms(reading)}.`,
+        ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
         "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
         "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
