@@ -86,6 +86,7 @@ test.each<[string | string[], ...said: string[]]>([
   ["hotel paradiso ha pagato tutto?", "No, non tutto. Incassi, Hotel Paradiso S.p.A."],
   ["rossi mi deve qualcosa?", "Si. Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["bianchi è in regola coi pagamenti?", "Si, niente e scaduto. "],
+  ["siamo a posto con l'iva?", "Si, niente e scaduto. IVA da versare"],
   ["ho pagato l'iva di marzo?", "Si. IVA marzo 2026"],
   ["l'iva di aprile l'abbiamo pagata o no", "No, non ancora tutto, ma niente e scaduto. IVA aprile 2026"],
   // Two at once

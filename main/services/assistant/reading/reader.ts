@@ -140,8 +140,8 @@ const courtesies =
   /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
-const howItStands =
-  /(?<=\biva\b.*)\b(?:come (?:siamo|stiamo|sono|sto) mess\w+|a che punto siamo)\b|\b(?:come (?:siamo|stiamo|sono|sto) mess\w+|a che punto siamo) con(?= (?:l )?iva\b)/;
+const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))";
+const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing} con(?= (?:l )?iva\\b)`);
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify } = learntLanguage();
