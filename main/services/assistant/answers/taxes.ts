@@ -2,7 +2,7 @@ import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../.
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
-import { sumMoney } from "../../../../shared/money";
+import { exceeds, sumMoney } from "../../../../shared/money";
 import {
   calculateRavvedimentoOperoso2026,
   DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
@@ -20,6 +20,7 @@ import { isTaxDueBy, owedText, toSendText, vatAdvances } from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { paidVerdict } from "./verdict";
 
 // Tax payments, and what else the tax office wants by some day.
 
@@ -127,7 +128,12 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
       },
     };
   }
+  const amount = (items: F24OperationalItem[]) => sumMoney(items, (item) => item.amount);
+  const overdueAmount = amount(late);
+  // What is late without an amount may have been paid elsewhere: nobody is told that all is well.
+  const isKnown = late.length === 0 || exceeds(overdueAmount, 0);
   return {
+    verdict: isKnown ? paidVerdict(reading, { paid: 1, open: amount(open), overdue: overdueAmount }) : undefined,
     said: `${label}: ${amountsOf(open, overdue ? [] : late)}.${owedText(open, context, named.length === 0 ? vatAdvances(reading, context) : [])}`,
     parts: {
       situation: `${open.length} F24 non risultano completati; ${lateKnown.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
