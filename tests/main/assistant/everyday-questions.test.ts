@@ -35,6 +35,7 @@ test.each<[string | string[], ...said: string[]]>([
   ],
   ["iva primo trimestre", "IVA 1° trimestre 2026: dovuti 1.254,00 €, versati 1.254,00 €"],
   ["quanta iva devo versare", "IVA aprile 2026 44,00 € entro il 18/05/2026"],
+  ["quanto pago di iva questo mese", "IVA da versare, maggio 2026: 44,00 €"],
   [
     "fatture emesse ad aprile",
     "Aprile 2026, fatture emesse, tutti i clienti: 500,00 € senza IVA",

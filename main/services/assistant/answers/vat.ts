@@ -111,16 +111,21 @@ function paymentFigures(open: VatSettlement[], label: string, context: AiContext
   };
 }
 
-const ofPayment = /\b(pago|paghiamo|pagare|scade|scadenza|entro|devo (?:pagare|versare)|versare|verso)\b/;
+const ofPayment =
+  /\b(pago|paga|paghiamo|pagano|pagare|scade|scadenza|entro|devo (?:pagare|versare)|versare|verso|versa|versano)\b/;
+const thisOrNextMonth = /\b(?:questo|prossimo) mese\b|\bmese prossimo\b/i;
 const wasPaid = /\b(?:ho|hai|abbiamo|ha|hanno)(?: gia)? (?:pagat|versat)/;
 
 /** "L'IVA di ottobre" arose in it, "l'IVA da pagare a dicembre" falls due then. */
-function isDueThen({ time, dueTime, plain }: Reading): boolean {
+function isDueThen({ text, time, dueTime, plain }: Reading): boolean {
   if (!time || !dueTime || wasPaid.test(plain)) return false;
   const { preposition, isUntil, period } = dueTime;
   if (isUntil || !isOfMonths(period)) return true;
   const isToPay = ofPayment.test(plain) || (/\bdev[eo]\b/.test(plain) && /^(a|ad)$/.test(preposition));
-  return isToPay && /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition) && period.to >= todayUtc();
+  const isNamedThen = /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition);
+  // "Quanto pago di IVA questo mese": it has no word before it that could tell.
+  const isThisOrNext = thisOrNextMonth.test(text) && !/^(di|del|dell)$/.test(preposition);
+  return isToPay && (isNamedThen || isThisOrNext) && period.to >= todayUtc();
 }
 
 function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
