@@ -27,7 +27,7 @@ type ReadFields =
   | "withholding"
   | "pensionFund";
 
-export type TotalChange = { amount: number } | { percent: number };
+type TotalChange = { amount: number } | { percent: number };
 
 /** One document of a FatturaPA file. */
 export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {

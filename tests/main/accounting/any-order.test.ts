@@ -13,27 +13,20 @@ import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
 import { accountant, keeping } from "../../support/books";
 import { receivedXml } from "../../support/received";
-import { application, realCompany } from "../../support/requests";
+import { application, realCompany, rossi } from "../../support/requests";
 
 const companyId = "company-initial";
 const today = "2026-11-20";
 const vatAccounts = ["260.001", "260.002", "260.003"];
 
 const customers = ["01234567890", "01234567891"].map(
-  (partitaIva): Counterparty => ({
-    id: `customer-${partitaIva}`,
-    companyId,
+  (number): Counterparty => ({
+    ...rossi,
+    id: `customer-${number}`,
     kind: "cliente",
-    denominazione: `Ditta ${partitaIva}`,
-    partitaIva,
-    codiceFiscale: partitaIva,
-    codiceSdi: "ABC1234",
-    pec: "",
-    indirizzo: "Via Roma 1",
-    comune: "Roma",
-    provincia: "RM",
-    cap: "00100",
-    paese: "IT",
+    denominazione: `Ditta ${number}`,
+    partitaIva: number,
+    codiceFiscale: number,
   }),
 );
 

@@ -77,7 +77,7 @@ function leftOf({ toPay }: VatSettlement): number {
   return toPay;
 }
 
-/** The payments that are still to be made, the late ones first. */
+/** The periods of which something is still to be paid. */
 function toPayIn(context: AiContext, isMeant: (settlement: VatSettlement) => boolean = () => true): VatSettlement[] {
   return context.vatSettlements.filter((settlement) => exceeds(settlement.toPay, 0) && isMeant(settlement));
 }
@@ -147,14 +147,11 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
     };
   }
   if (!time && /\bcredit/.test(plain)) {
-    const credit =
-      context.companyCount > 1 ? undefined : exceeds(remainingCredit, 0) ? formatEuro(remainingCredit) : "nessuno";
-    if (credit) {
-      return {
-        said: `Credito IVA da riportare dopo ${periodLabel(latest, context)}: ${credit}.`,
-        lines: toPayIn(context).map((settlement) => paymentText(settlement, context)),
-      };
-    }
+    const credit = exceeds(remainingCredit, 0) ? formatEuro(remainingCredit) : "nessuno";
+    return {
+      said: `Credito IVA da riportare dopo ${periodLabel(latest, context)}: ${credit}.`,
+      lines: toPayIn(context).map((settlement) => paymentText(settlement, context)),
+    };
   }
   if (!time && overdue) {
     const late = toPayIn(context, isOverdue);

@@ -244,7 +244,7 @@ const namesFor = remembered((names: KnownNames): { companies: Names<Company>; pa
 
 /** Clients of the firm, and customers and suppliers; in the text marks stand in their place. */
 function nameThem(words: string[], names: KnownNames, known: Parameters<typeof findNames>[2]) {
-  const companyNames: Names<Company> = { lists: [names.companies], nameOf: nameOfCompany };
+  const { companies: companyNames } = namesFor(names);
   // The customers of the client that the conversation is about come before the firm's other clients.
   const ownParties: Names<Counterparty> = {
     lists: names.chosen ? names.partiesOf(names.chosen) : [],
