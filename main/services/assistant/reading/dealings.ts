@@ -134,3 +134,19 @@ export function dealingOf(text: string): Dealing {
 export function saysDealing(text: string): boolean {
   return open.test(text) || settled.test(text);
 }
+
+const dealings = new Set<string>([
+  "sales",
+  "purchases",
+  "collected",
+  "paid",
+  "to-collect",
+  "to-pay",
+  "open-items",
+  "due",
+] satisfies Dealing[]);
+
+/** Whether an entry of the catalogue is one of them. */
+export function isDealing(topic: string): topic is Dealing {
+  return dealings.has(topic);
+}

@@ -153,6 +153,9 @@ const smallWords = new Set(
    deve devono vi ti te tu puoi poi invece`.split(/\s+/),
 );
 
+/** Stand in a text for what was read and taken out of it. */
+export const marks = /^x(tempo|somma|mese|numero|cliente|fornitore|azienda)$/;
+
 /** What a word means; nothing for one that says nothing by itself. */
 export function meaningOf(word: string): string | undefined {
   const meaning = byWord.get(word) ?? byBeginning.find(([beginning]) => word.startsWith(beginning))?.[1];
