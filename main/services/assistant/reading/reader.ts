@@ -5,6 +5,7 @@ import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
 import { smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
+import { asksOf } from "./asking";
 import { type Classifier, learning } from "./classifier";
 import { pickOf, readConditions } from "./conditions";
 import { dealingOf, isDealing } from "./dealings";
@@ -306,28 +307,6 @@ function dateOf(preposition: string | undefined, marked: string): Reading["by"] 
   if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
     return "issue";
   return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition ?? "") ? "issue" : "due";
-}
-
-// How it is asked
-
-const how =
-  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn)|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|\bcome (?:lo|la|li|le|si|faccio|posso|devo|inserisco|registro|correggo)\b|\bdove (?:lo|la|li|le) (?:metto|registro|scrivo|inserisco|trovo|vedo)\b|^sbagliat|^(?:ho|abbiamo) (?:sbagliat|segnat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
-
-const meaning =
-  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
-
-const acts =
-  "rinvi|spost|rimand|annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|prepar|f";
-
-/** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco". */
-const order = new RegExp(
-  `^(?:(?:puoi|potresti|mi puoi|vorrei|adesso|ora) )*(?:(?:${acts})(?:a|i|e|ai)(?:mi|ci|la|lo|gli|le|li)?|(?:${acts})(?:ar|er|ir)(?:la|lo|gli|le)|fammi)(?: (?!(?:.* )?(?:elenc\\w*|riepilog\\w*|list\\w*|punto|riassunt\\w*|vedere|sapere|confront\\w*|analisi|situazione|total\\w*)\\b)|$)`,
-);
-
-function asksOf(plain: string): Reading["asks"] {
-  if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
-  if (meaning.test(plain)) return "meaning";
-  return how.test(plain) || /\b(?:pdf|xml)\b/.test(plain) ? "how" : "data";
 }
 
 // Two questions in one
