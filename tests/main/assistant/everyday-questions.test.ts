@@ -105,7 +105,7 @@ test.each<[string | string[], ...said: string[]]>([
   ["quando mando la lipe", "LIPE 1 trimestre 01/06/2026"],
   ["quanto costa pagare l'f24 con un mese di ritardo", "1,39% fino al 90°"],
   ["se verso l'iva di aprile il 25 maggio quanto ci rimetto", "Pagando il 25/05/2026", "in tutto 44,27 €"],
-  ["come siamo messi con l'iva di aprile", "IVA aprile 2026: dovuti 44,00 €"],
+  ["come siamo messi con l'iva di aprile", "IVA aprile 2026: da versare 44,00 € entro il 18/05/2026"],
   ["codice tributo iva aprile e quando la verso", "6004", "entro il 18/05/2026"],
   ["è arrivata la fattura di google ireland senza iva, come la registro", "TD17", "entro il 15 del mese dopo"],
   ["ho comprato merce in germania senza iva che faccio", "TD18", "sia nelle vendite sia negli acquisti"],

@@ -1,29 +1,35 @@
+import { isPaidForm } from "../../../../shared/cash";
 import { settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
 import { monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { ascending, groupBy } from "../../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { taxNamedBy } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { type AskedPeriod, isOfMonths, monthsOf } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
-import { isTaxDueBy } from "./due";
+import { isTaxDueBy, vatAdvances } from "./due";
 import { readLine } from "./invoices";
 import { professionalLine } from "./parts";
-import { paidVerdict } from "./verdict";
+import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
 
-function isQuarterly({ companyId, period }: VatSettlement, { companies }: AiContext): boolean {
+/** Whose period it is, by its last month. */
+type OfPeriod = Pick<VatSettlement, "companyId" | "period">;
+
+function isQuarterly({ companyId, period }: OfPeriod, { companies }: AiContext): boolean {
   const company = companies.get(companyId);
   return company !== undefined && settlesByQuarter(company, period);
 }
 
 /** "aprile 2026", "2° trimestre 2026". */
-function periodLabel(settlement: VatSettlement, context: AiContext): string {
+function periodLabel(settlement: OfPeriod, context: AiContext): string {
   const { period } = settlement;
   return isQuarterly(settlement, context)
     ? `${Number(period.slice(5)) / 3}° trimestre ${period.slice(0, 4)}`
@@ -39,12 +45,17 @@ function settles(settlement: VatSettlement, months: string[], context: AiContext
 }
 
 /** Whose it is, where several are asked about. */
-function ownerOf({ companyId }: VatSettlement, { companies, companyCount }: AiContext): string {
+function ownerOf({ companyId }: Pick<VatSettlement, "companyId">, { companies, companyCount }: AiContext): string {
   return companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
 }
 
 function isRunning({ period }: VatSettlement): boolean {
   return period >= todayUtc().slice(0, 7);
+}
+
+/** "Entro il 16/12/2026", "gia scaduti il 16/11/2026". */
+function termOf(settlement: VatSettlement): string {
+  return `${isOverdue(settlement) ? "gia scaduti il" : "entro il"} ${formatIsoDate(settlement.dueDate)}`;
 }
 
 function paymentText(settlement: VatSettlement, context: AiContext): string {
@@ -56,9 +67,9 @@ function paymentText(settlement: VatSettlement, context: AiContext): string {
 
 /** How the VAT of a period stands: its balance, what was paid, what is left. */
 function balanceText(settlement: VatSettlement, context: AiContext): string {
-  const { dueDate, salesVat, purchaseVat, balance, earlierCredit, owed, paid, toPay, remainingCredit } = settlement;
+  const { salesVat, purchaseVat, balance, earlierCredit, owed, paid, toPay, remainingCredit } = settlement;
   const outcome = exceeds(toPay, 0)
-    ? `${exceeds(paid, 0) ? `versati ${formatEuro(paid)}, ` : ""}restano da versare ${formatEuro(toPay)} entro il ${formatIsoDate(dueDate)}${isOverdue(settlement) ? ", gia scaduti" : ""}`
+    ? `${exceeds(paid, 0) ? `versati ${formatEuro(paid)}, ` : ""}restano da versare ${formatEuro(toPay)} ${termOf(settlement)}`
     : exceeds(owed, 0)
       ? `dovuti ${formatEuro(owed)}, versati`
       : exceeds(remainingCredit, 0)
@@ -86,144 +97,302 @@ function totalOf(settlements: readonly VatSettlement[], amount: (one: VatSettlem
   return formatEuro(sumMoney(settlements, amount));
 }
 
+/** Whose it is, and how much of each: "Alfa S.r.l. 397,44 €, Beta S.n.c. 12,00 €". */
+function ownersOf(
+  settlements: readonly VatSettlement[],
+  amount: (one: VatSettlement) => number,
+  { companies }: AiContext,
+): string {
+  return [...groupBy(settlements, ({ companyId }) => companyId)]
+    .map(([companyId, own]) => `${companies.get(companyId)?.ragioneSociale} ${totalOf(own, amount)}`)
+    .join(", ");
+}
+
 interface VatFigures {
   verdict?: string;
   said: string;
   lines: string[];
 }
 
-/** What is to be paid, now or by some day: the periods that are over, and the one that runs as far as it has come. */
-function paymentFigures(open: VatSettlement[], label: string, context: AiContext): VatFigures {
-  const [running, over] = [open.filter(isRunning), open.filter((one) => !isRunning(one))];
-  const late = over.filter(isOverdue);
-  const lateText = late.length > 0 ? `, di cui ${totalOf(late, leftOf)} gia scaduti` : "";
-  const runningText = running.length > 0 ? `; per il periodo in corso finora ${totalOf(running, leftOf)}` : "";
-  if (over.length === 0 && running.length > 0) {
-    const [first] = running as [VatSettlement];
-    return {
-      said: `${label}: finora ${totalOf(running, leftOf)}, del periodo in corso, entro il ${formatIsoDate(first.dueDate)}.`,
-      lines: running.map((settlement) => paymentText(settlement, context)),
-    };
-  }
+// What is to be paid
+
+/** The periods that are over, what of them is late, and the one that runs as far as it has come. */
+function owedText(open: readonly VatSettlement[], context: AiContext): string {
+  const over = open.filter((one) => !isRunning(one));
+  const groups: [VatSettlement[], string][] = [
+    [over.filter((one) => !isOverdue(one)), ""],
+    [over.filter(isOverdue), ""],
+    [open.filter(isRunning), "finora "],
+  ];
+  return groups
+    .filter(([group]) => group.length > 0)
+    .map(([group, soFar]) => {
+      const [first, ...others] = group as [VatSettlement];
+      const ofPeriod = others.length === 0 ? ` (${periodLabel(first, context)})` : "";
+      const days = new Set(group.map(({ dueDate }) => dueDate));
+      const term = days.size === 1 ? termOf(first) : isOverdue(first) ? "gia scaduti" : "con piu scadenze";
+      return `${soFar}${totalOf(group, leftOf)}${ofPeriod} ${term}`;
+    })
+    .join("; ");
+}
+
+function allToPay(reading: Reading, context: AiContext): VatFigures {
+  const isLate = reading.overdue !== undefined || notPaid.test(reading.plain);
+  const open = toPayIn(context, isLate ? isOverdue : undefined);
+  const label = isLate ? "IVA scaduta e non versata" : "IVA da versare";
+  const over = sumMoney(
+    open.filter((one) => !isRunning(one)),
+    leftOf,
+  );
+  const amounts = {
+    paid: sumMoney(context.vatSettlements, (one) => one.paid),
+    open: over,
+    overdue: sumMoney(open.filter(isOverdue), leftOf),
+  };
   return {
-    said: `${label}: ${totalOf(over, leftOf)}${lateText}${runningText}.`,
+    verdict: paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
+    said: `${label}: ${open.length === 0 ? "niente" : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
 }
 
+/** What falls due in a time. What was due before it stands by itself, unless all is asked for up to some day. */
+function dueThen(reading: Reading, context: AiContext): VatFigures {
+  const { isUntil, period } = reading.dueTime!;
+  const open = toPayIn(context, (settlement) => isTaxDueBy(settlement, reading));
+  const isEarlier = ({ dueDate }: VatSettlement) => !isUntil && dueDate < period.from;
+  const [earlier, due] = [open.filter(isEarlier), open.filter((one) => !isEarlier(one))];
+  const advances = vatAdvances(reading, context);
+  const amounts =
+    due.length === 0
+      ? "niente"
+      : context.companyCount > 1
+        ? ownersOf(due, leftOf, context)
+        : due.length === 1 && !isOverdue(due[0]!)
+          ? `${isRunning(due[0]!) ? "finora " : ""}${totalOf(due, leftOf)}, ${periodLabel(due[0]!, context)}, ${termOf(due[0]!)}`
+          : owedText(due, context);
+  // Who pays every quarter has little in most months.
+  const next = context.companyCount === 1 && toPayIn(context, (one) => one.dueDate > period.to)[0];
+  const more = [
+    ...advances.map((advance) => ` ${advance}.`),
+    earlier.length > 0 && ` Gia scaduti da prima: ${totalOf(earlier, leftOf)}.`,
+    next && ` Poi ${paymentText(next, context)}.`,
+  ];
+  return {
+    verdict: owedVerdict(reading, sumMoney(due, leftOf)),
+    said: `${readLine(`IVA da versare, ${isUntil ? "entro " : ""}${period.label}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
+    lines: open.map((settlement) => paymentText(settlement, context)),
+  };
+}
+
+// What was paid
+
+interface VatPaid extends OfPeriod {
+  date: string;
+  amount: number;
+}
+
+function paymentsOf({ cashDocuments }: AiContext): VatPaid[] {
+  return cashDocuments.filter(isPaidForm).flatMap((form) => {
+    const named = taxNamedBy(form);
+    const { companyId, paidAt, date, total } = form;
+    return named?.tax === "iva" ? [{ companyId, period: named.period, date: paidAt || date, amount: total }] : [];
+  });
+}
+
+/** " il 16/11/2026": when that of a period was paid. */
+function paidOn(settlement: VatSettlement, context: AiContext): string {
+  const days = paymentsOf(context)
+    .filter(({ companyId, period }) => companyId === settlement.companyId && settles(settlement, [period], context))
+    .map(({ date }) => formatIsoDate(date));
+  return days.length > 0 ? ` il ${days.join(" e il ")}` : "";
+}
+
+function paidThen({ time }: Reading, context: AiContext): VatFigures {
+  const { period } = time!;
+  const paid = paymentsOf(context)
+    .filter(({ date }) => isWithin(period, date))
+    .sort(ascending(({ date }) => date));
+  const total = sumMoney(paid, ({ amount }) => amount);
+  const [only, ...others] = paid;
+  const ofPeriod =
+    only && others.length === 0 ? `, IVA ${periodLabel(only, context)}, il ${formatIsoDate(only.date)}` : "";
+  return {
+    said: `${readLine(period.label, "IVA versata")}: ${paid.length > 0 ? formatEuro(total) : "nessun versamento registrato"}${ofPeriod}.`,
+    lines: paid.map(
+      (one) =>
+        `${ownerOf(one, context)}${formatEuro(one.amount)} il ${formatIsoDate(one.date)}, IVA ${periodLabel(one, context)}`,
+    ),
+  };
+}
+
+// What a time means
+
 const ofPayment =
-  /\b(pago|paga|paghiamo|pagano|pagare|scade|scadenza|entro|devo (?:pagare|versare)|versare|verso|versa|versano)\b/;
-const thisOrNextMonth = /\b(?:questo|prossimo) mese\b|\bmese prossimo\b/i;
+  /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
 const wasPaid = /\b(?:ho|hai|abbiamo|ha|hanno)(?: gia)? (?:pagat|versat)/;
+const notPaid = /\bnon\b.*\b(?:versat|pagat)/;
+const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
+const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
+const ofIt = /^(di|del|dell|della)$/;
 
-/** "L'IVA di ottobre" arose in it, "l'IVA da pagare a dicembre" falls due then. */
-function isDueThen({ text, time, dueTime, plain }: Reading): boolean {
-  if (!time || !dueTime || wasPaid.test(plain)) return false;
+/** "L'IVA di ottobre" arose in it, "l'IVA a dicembre" falls due then, and "l'IVA pagata a marzo" was paid then. */
+function senseOf({ text, time, dueTime, plain }: Reading): "arisen" | "due" | "paid" {
+  if (!time || !dueTime) return "arisen";
+  // "Quanto pago di IVA questo mese" has no word before the month that could tell, "IVA ottobre" has.
+  const isThisOrNext = thisOrNextMonth.test(text);
+  const isOfTime = ofIt.test(time.preposition) || (time.preposition === "iva" && !isThisOrNext);
+  const isLong = time.period.parts === undefined && monthsOf(time.period).length > 1;
+  if (wasPaid.test(plain)) {
+    const isIn = isLong || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
+    return isIn && !isOfTime ? "paid" : "arisen";
+  }
   const { preposition, isUntil, period } = dueTime;
-  if (isUntil || !isOfMonths(period)) return true;
-  const isToPay = ofPayment.test(plain) || (/\bdev[eo]\b/.test(plain) && /^(a|ad)$/.test(preposition));
-  const isNamedThen = /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition);
-  // "Quanto pago di IVA questo mese": it has no word before it that could tell.
-  const isThisOrNext = thisOrNextMonth.test(text) && !/^(di|del|dell)$/.test(preposition);
-  return isToPay && (isNamedThen || isThisOrNext) && period.to >= todayUtc();
+  if (isUntil) return "due";
+  if (isOfTime || period.to < todayUtc() || isPast.test(plain)) return "arisen";
+  if (!isOfMonths(period)) return isLong ? "arisen" : "due";
+  if (isLong) return ofPayment.test(plain) && /^(in|nel|nell)$/.test(preposition) ? "due" : "arisen";
+  const isThen = /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition) || isThisOrNext;
+  return isThen && (ofPayment.test(plain) || period.from > todayUtc()) ? "due" : "arisen";
 }
 
-function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
-  const { time, dueTime, plain, overdue } = reading;
-  const latest = context.vatSettlements.at(-1);
-  if (!latest) return undefined;
-  const { remainingCredit } = latest;
-  const creditLeft =
-    exceeds(remainingCredit, 0) && context.companyCount === 1 ? `; a credito ${formatEuro(remainingCredit)}` : "";
-  if (!time && /\bcredit/.test(plain) && context.companyCount > 1) {
-    const latestOf = new Map(context.vatSettlements.map((settlement) => [settlement.companyId, settlement]));
-    const inCredit = [...latestOf.values()].filter((settlement) => exceeds(settlement.remainingCredit, 0));
-    return {
-      said: `Credito IVA da riportare: ${inCredit.length > 0 ? totalOf(inCredit, (one) => one.remainingCredit) : "nessuno"}.`,
-      lines: inCredit.map(
-        (settlement) =>
-          `${ownerOf(settlement, context)}${formatEuro(settlement.remainingCredit)} dopo ${periodLabel(settlement, context)}`,
-      ),
-    };
-  }
-  if (!time && /\bcredit/.test(plain)) {
-    const credit = exceeds(remainingCredit, 0) ? formatEuro(remainingCredit) : "nessuno";
-    return {
-      said: `Credito IVA da riportare dopo ${periodLabel(latest, context)}: ${credit}.`,
-      lines: toPayIn(context).map((settlement) => paymentText(settlement, context)),
-    };
-  }
-  if (!time && overdue) {
-    const late = toPayIn(context, isOverdue);
-    return {
-      said: `IVA scaduta e non versata: ${late.length > 0 ? totalOf(late, leftOf) : "nessuna"}.`,
-      lines: late.map((settlement) => paymentText(settlement, context)),
-    };
-  }
-  if (!time) {
-    const { said, lines } = paymentFigures(toPayIn(context), "IVA da versare, tutti i periodi", context);
-    const verdict = paidVerdict(reading, {
-      paid: sumMoney(context.vatSettlements, (one) => one.paid),
-      open: sumMoney(
-        toPayIn(context, (one) => !isRunning(one)),
-        leftOf,
-      ),
-      overdue: sumMoney(toPayIn(context, isOverdue), leftOf),
-    });
-    return { verdict, said: lines.length > 0 ? said : `IVA da versare: niente${creditLeft}.`, lines };
-  }
-  if (isDueThen(reading)) {
-    const open = toPayIn(context, (settlement) => isTaxDueBy(settlement, { dueTime }));
-    const figures = paymentFigures(
-      open,
-      readLine(`IVA da versare, ${dueTime!.isUntil ? "entro " : ""}${dueTime!.period.label}`),
-      context,
-    );
-    // Who pays every quarter has little in most months.
-    const next = toPayIn(context, (one) => one.dueDate > dueTime!.period.to)[0];
-    return context.companyCount === 1 && next
-      ? { ...figures, said: `${figures.said} Poi ${paymentText(next, context)}.` }
-      : figures;
-  }
-  const found = context.vatSettlements.filter((settlement) => settles(settlement, monthsOf(time.period), context));
-  if (found.length === 0) return { said: `IVA ${time.period.label}: nessuna operazione nei dati visibili.`, lines: [] };
-  return periodFigures(found, time.period, reading, context);
+// What arose in a time
+
+/**
+ * The settlements of the months that are named. Beside a quarter, a month is that of those who settle by month; alone, it
+ * isn't yet that of a client whose quarter goes on.
+ */
+function settlementsOf(period: AskedPeriod, context: AiContext): VatSettlement[] {
+  const parts = period.parts ?? [period];
+  const isQuarter = (part: AskedPeriod) => monthsOf(part).length === 3;
+  const isMixed = parts.some(isQuarter) && !parts.every(isQuarter);
+  const found = context.vatSettlements.filter((settlement) => {
+    const meant = isMixed ? parts.filter((part) => isQuarter(part) === isQuarterly(settlement, context)) : parts;
+    return meant.some((part) => settles(settlement, monthsOf(part), context));
+  });
+  const whole = found.filter((one) => monthsOf(period).includes(one.period));
+  return context.companyCount > 1 && whole.length > 0 ? whole : found;
 }
 
+const bothSides = "a debito e (?:\\w+ )?a credito|a credito e (?:\\w+ )?a debito";
 const vatSides = [
-  [/\bvendit/, "vendite", ({ salesVat }: VatSettlement) => salesVat],
-  [/\bacquist/, "acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
+  [new RegExp(`\\bvendit|\\b(?:${bothSides})\\b`), "sulle vendite", ({ salesVat }: VatSettlement) => salesVat],
+  [new RegExp(`\\bacquist|\\b(?:${bothSides})\\b`), "sugli acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
 ] as const;
 
-function periodFigures(
-  found: VatSettlement[],
-  { label }: AskedPeriod,
-  reading: Reading,
-  context: AiContext,
-): VatFigures {
-  const [paid, left] = [totalOf(found, (one) => one.paid), totalOf(found, leftOf)];
+function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): VatFigures {
+  const found = settlementsOf(period, context);
   const [only, ...others] = found;
-  const name = others.length === 0 ? periodLabel(only!, context) : label;
-  const { remainingCredit } = found.at(-1)!;
-  const isOfOne = found.every(({ companyId }) => companyId === only!.companyId);
-  const credit = isOfOne && exceeds(remainingCredit, 0) ? `, a credito ${formatEuro(remainingCredit)}` : "";
-  const due =
-    others.length === 0 && exceeds(only!.toPay, 0)
-      ? ` entro il ${formatIsoDate(only!.dueDate)}${isOverdue(only!) ? ", gia scaduti" : ""}`
-      : "";
+  if (!only) return { said: `IVA ${period.label}: nessuna operazione nei dati visibili.`, lines: [] };
+  const asksCredit = /\bcredit/.test(reading.plain);
+  if (asksCredit && others.length > 0) return creditFigures(reading, context, period.to);
+  const soFar = found.some(isRunning) ? ", finora" : "";
+  const name = `IVA ${others.length === 0 ? periodLabel(only, context) : period.label}${soFar}`;
   const sides = vatSides
     .filter(([form]) => form.test(reading.plain))
-    .map(([, side, of]) => `sulle ${side} ${totalOf(found, of)}, `.replace("sulle acq", "sugli acq"));
+    .map(([, side, of]) => `${side} ${totalOf(found, of)}`);
+  const left = sumMoney(found, leftOf);
+  const paid = sumMoney(found, (one) => one.paid);
+  const standing =
+    sides.length > 0
+      ? `${sides.join(", ")}; saldo ${signed(sumMoney(found, ({ balance }) => balance))}`
+      : others.length === 0
+        ? standingOf(only, reading, context)
+        : context.companyCount > 1 && exceeds(left, 0)
+          ? `da versare ${ownersOf(
+              found.filter((one) => exceeds(leftOf(one), 0)),
+              leftOf,
+              context,
+            )}`
+          : `dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(left)}`;
   return {
-    verdict: paidVerdict(reading, {
-      paid: sumMoney(found, (one) => one.paid),
-      open: sumMoney(found, leftOf),
-      overdue: sumMoney(found.filter(isOverdue), leftOf),
-    }),
-    said: `IVA ${name}${found.some(isRunning) ? ", finora" : ""}: ${sides.join("")}dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${paid}, restano ${left}${due}${credit}.`,
+    verdict:
+      paidVerdict(reading, { paid, open: left, overdue: sumMoney(found.filter(isOverdue), leftOf) }) ??
+      owedVerdict(reading, asksCredit ? only.remainingCredit : left),
+    said: `${name}: ${standing}.`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
 }
+
+function signed(balance: number): string {
+  return `${formatEuro(Math.abs(balance))} ${balance < 0 ? "a credito" : "a debito"}`;
+}
+
+/** One period: the day first, for whoever asks for it. */
+function standingOf(settlement: VatSettlement, reading: Reading, context: AiContext): string {
+  const { owed, paid, toPay, balance, remainingCredit, dueDate } = settlement;
+  if (exceeds(toPay, 0)) {
+    if (exceeds(paid, 0)) {
+      return `dovuti ${formatEuro(owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(toPay)} ${termOf(settlement)}`;
+    }
+    return asksWhen(reading) && !isOverdue(settlement)
+      ? `si versa entro il ${formatIsoDate(dueDate)}, ${formatEuro(toPay)}`
+      : `da versare ${formatEuro(toPay)} ${termOf(settlement)}`;
+  }
+  if (exceeds(owed, 0)) return `${formatEuro(owed)}, versati${paidOn(settlement, context)}`;
+  const credit = exceeds(remainingCredit, 0) ? `, credito da riportare ${formatEuro(remainingCredit)}` : "";
+  return `niente da versare, saldo ${signed(balance)}${credit}`;
+}
+
+/** "Piu o meno del mese scorso?" compares payments where one of the months is still running. */
+function compared([first, second]: [AskedPeriod, AskedPeriod], context: AiContext): VatFigures {
+  const isByDay = second.to >= todayUtc();
+  const of = (period: AskedPeriod) =>
+    isByDay
+      ? context.vatSettlements.filter(({ dueDate }) => isWithin(period, dueDate))
+      : settlementsOf(period, context);
+  const [before, after] = [of(first), of(second)];
+  const owedIn = (found: VatSettlement[]) => sumMoney(found, ({ owed }) => owed);
+  const difference = roundMoney(owedIn(after) - owedIn(before));
+  const label = isByDay ? "IVA da versare" : "IVA";
+  const figure = (period: AskedPeriod, found: VatSettlement[]) =>
+    `${period.label} ${found.length > 0 ? formatEuro(owedIn(found)) : "nessun dato"}`;
+  const outcome =
+    before.length === 0 || after.length === 0
+      ? "non c'e abbastanza per un confronto"
+      : difference === 0
+        ? "uguale"
+        : `${formatEuro(Math.abs(difference))} in ${difference > 0 ? "piu" : "meno"}`;
+  return {
+    said: `${readLine(outcome)}. ${label}: ${figure(first, before)}, ${figure(second, after)}.`,
+    lines: [...before, ...after].map((settlement) => balanceText(settlement, context)),
+  };
+}
+
+// Credit
+
+/** What the last period that is over has left; the one that runs may still change it. */
+function creditFigures(reading: Reading, context: AiContext, until = todayUtc()): VatFigures {
+  const latest = [...groupBy(context.vatSettlements, ({ companyId }) => companyId).values()].map(
+    (own) => own.findLast((one) => !isRunning(one) && one.period <= until) ?? own.at(-1)!,
+  );
+  const inCredit = latest.filter(({ remainingCredit }) => exceeds(remainingCredit, 0));
+  const open = toPayIn(context);
+  const [only] = latest;
+  const after = context.companyCount === 1 ? ` dopo ${periodLabel(only!, context)}` : "";
+  const creditOf = ({ remainingCredit }: VatSettlement) => remainingCredit;
+  const amounts = context.companyCount > 1 ? ownersOf(inCredit, creditOf, context) : totalOf(inCredit, creditOf);
+  const owed = inCredit.length === 0 && open.length > 0 ? `. IVA da versare: ${owedText(open, context)}` : "";
+  return {
+    verdict: owedVerdict(reading, sumMoney(inCredit, creditOf)),
+    said: `Credito IVA da riportare${after}: ${inCredit.length > 0 ? amounts : "nessuno"}${owed}.`,
+    lines: (inCredit.length > 0 ? inCredit : open).map((settlement) =>
+      inCredit.length > 0 ? balanceText(settlement, context) : paymentText(settlement, context),
+    ),
+  };
+}
+
+function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
+  const { time, plain } = reading;
+  if (context.vatSettlements.length === 0) return undefined;
+  if (!time) return /\bcredit/.test(plain) ? creditFigures(reading, context) : allToPay(reading, context);
+  const [first, second, ...others] = time.period.parts ?? [];
+  if (first && second && others.length === 0 && compares.test(plain)) return compared([first, second], context);
+  const figures = { due: dueThen, paid: paidThen, arisen: undefined }[senseOf(reading)];
+  return figures?.(reading, context) ?? arisenIn(time.period, reading, context);
+}
+
+const compares = /\b(?:rispetto|confront\w*|paragon\w*|differenz\w*|piu|meno|meglio|peggio|aument\w*|cal\w+)\b/;
 
 export function vatAnswer(reading: Reading, context: AiContext): Answer {
   const { kpis, vatRegisters, vatLiquidations } = context;

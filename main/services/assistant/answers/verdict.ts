@@ -6,9 +6,21 @@ import { plainText } from "../reading/words";
 
 const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
 const asksWhether =
-  /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e)(?: (?:gia|mai|poi))? (?:pagat|versat|saldat|incassat)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:devo|dobbiamo) (?:ancora )?(?:qualcosa|(?:dei )?soldi|niente|pagare)\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:in regola|a posto|in pari)\b/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e)(?: (?:gia|mai|poi))? (?:pagat|versat|saldat|incassat)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\bdev(?:o|e|ono|i) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|pagare|versare)\b|\bdobbiamo (?:ancora )?(?:qualcosa|(?:dei )?soldi|niente|pagare|versare)\b|^(?!.*\ba debito\b).*\ba credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:in regola|a posto|in pari)\b/;
 const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*/;
+
+/** "Quando la pago?", "entro che giorno?" */
+export function asksWhen({ text }: Reading): boolean {
+  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|scade|scadono|scadenza)\b/.test(
+    plainText(text),
+  );
+}
+
+/** "Chi non l'ha versata?", "quali clienti..." */
+export function asksWho({ text }: Reading): boolean {
+  return /\b(?:chi|ki|a testa|(?:quali|che) (?:client|aziend|ditt)\w*)\b/.test(plainText(text));
+}
 
 function whether({ text }: Reading): string | undefined {
   const said = plainText(text);
