@@ -9,6 +9,7 @@ import { conciseAnswer } from "../text";
 import type { Answer } from "./answer";
 import { inTime, readLine, sumsOf } from "./invoices";
 import { askTheProfessional, type Rule } from "./rules";
+import { type Case, toldCase, verdictOn } from "./told";
 
 // The flat rate: its limit, its rules, and about how much tax it takes.
 
@@ -29,8 +30,44 @@ function collectedIn(period: AskedPeriod, context: AiContext): number {
 }
 
 const flatRateLimit = 85_000;
+/** Above that the flat rate ends at once. */
+const hardLimit = 100_000;
 
-export const flatRate: Rule = ({ plain, time }, context) => {
+function withTurnoverOf(amount: number): string {
+  if (amount > hardLimit) return `con ${formatEuro(amount)} incassati esci dal forfettario subito, nello stesso anno.`;
+  return amount > flatRateLimit
+    ? `con ${formatEuro(amount)} incassati esci dal forfettario dall'anno dopo; quest'anno non cambia nulla.`
+    : `con ${formatEuro(amount)} incassati nell'anno resti nel forfettario.`;
+}
+
+export const wording = "operazione in franchigia da IVA ai sensi dell'art. 1, commi da 54 a 89, della Legge 190/2014.";
+
+const ownRules: Case[] = [
+  { told: /\b(?:dicitur\w+|scritt[ao]|fras[ei]|scriv\w+)\b/, said: `in fattura scrivi: ${wording}` },
+  {
+    told: /\belettronic\w+/,
+    is: "si",
+    said: "la fattura elettronica e obbligatoria anche in regime forfettario, per tutti dal 2024.",
+  },
+  {
+    told: /\britenut\w+/,
+    is: "no",
+    said: "in regime forfettario non subisci la ritenuta sulle tue fatture e non la trattieni ai professionisti che paghi.",
+  },
+  {
+    told: /\b(?:detra\w+|scaric\w+|recuper\w+)\b/,
+    is: "no",
+    said: "in regime forfettario l'IVA sugli acquisti non si detrae e le singole spese non si deducono.",
+  },
+  {
+    told: /\biva\b/,
+    is: "no",
+    said: "in regime forfettario non metti l'IVA in fattura (natura N2.2) e non la versi; resta dovuta solo quella sugli acquisti dall'estero e in reverse charge.",
+  },
+];
+
+export const flatRate: Rule = (reading, context) => {
+  const { plain, time, amount } = reading;
   const { accountingRegime } = context;
   const sales = salesOf(context);
   const standingIn = (period: AskedPeriod) => {
@@ -46,22 +83,27 @@ export const flatRate: Rule = ({ plain, time }, context) => {
   const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
+  const named = amount && amount.from === amount.to ? amount.to : undefined;
   if (
+    named !== undefined ||
     /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest|guadagn|avere)|rest[oa]|usci|vicin)/.test(
       plain,
     )
   ) {
     return [
+      ...(named === undefined ? [] : [`Risposta: ${withTurnoverOf(named)}`]),
       ...own,
-      limit,
+      named === undefined ? limit : limit.replace("Risposta: il", "Regola: il"),
       "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti, come non spendere piu di 20.000 euro l'anno per dipendenti e collaboratori.",
       askTheProfessional,
     ];
   }
+  const told = toldCase(ownRules, reading);
+  if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
   return [
     "Risposta: chi e in regime forfettario non addebita IVA (natura N2.2), non la detrae, non subisce ritenute e paga un'imposta sostitutiva del 15%, o del 5% nei primi cinque anni se ne ha i requisiti, sul reddito calcolato con il coefficiente della sua attivita.",
     "Fatture: sono elettroniche per tutti dal 2024; sopra 77,47 euro serve il bollo di 2,00 euro.",
-    "Dicitura: operazione in franchigia da IVA ai sensi dell'art. 1, commi da 54 a 89, della Legge 190/2014.",
+    `Dicitura: ${wording}`,
     limit.replace("Risposta: il", "Limite: il"),
     askTheProfessional,
   ];

@@ -5,16 +5,18 @@ import { type Answering, placeOf } from "./answer";
 import { fitting, inTime, invoiceLines, readLine, whoOf } from "./invoices";
 import { openInvoice } from "./one-invoice";
 import { professionalLine } from "./parts";
-import { variationNotes } from "./rules";
+import { variationNotes } from "./selling";
 
 const asksForList = /\b(quant[ei]|elenco|note|ultima|emess|ricevut|fatt[eo]|ho|abbiamo|mostra\w*|storni)\b/;
+/** Whoever tells what has happened asks what to do. */
+const speaksOfNotes = /\b(?:not[ae]|storn[oi])\b/;
 const asksForRule = /\b(debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|quanto tempo|giorni|posso)\b/;
 
 /** The credit notes of some time; whoever asks what one is hears that. */
 export const notesAnswer: Answering = (reading, context) => {
   const { plain, time, parties } = reading;
-  const isOfData = time !== undefined || parties.length > 0 || asksForList.test(plain);
-  if (!isOfData || asksForRule.test(plain)) return { text: conciseAnswer(variationNotes(reading, context)) };
+  const isOfData = speaksOfNotes.test(plain) && (time !== undefined || parties.length > 0 || asksForList.test(plain));
+  if (!isOfData || asksForRule.test(plain)) return { text: conciseAnswer(variationNotes(reading)) };
   const notes = inTime(fitting(context.invoices, reading, context), time?.period, "issue").filter(
     ({ type, state }) => type === "TD04" && state !== "archiviata",
   );

@@ -1,21 +1,19 @@
-import { missingStampDuty } from "../../../../shared/amounts";
 import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
-import type { Company, Invoice, RavvedimentoTaxType } from "../../../../shared/contracts";
+import type { Company, RavvedimentoTaxType } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
-import { invoiceTypes, vatNatures } from "../../../../shared/fiscal-catalogs";
+import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
-import { isRejected } from "../../../../shared/invoices";
 import { groupBy } from "../../../../shared/lists";
-import { sumMoney } from "../../../../shared/money";
+import { roundMoney, sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import { lipeDueDate, vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { type AskedPeriod, isOfMonths, monthsOf, ofMonths, thisYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, monthsOf, ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf } from "./due";
-import { inTime, invoiceLines, readLine } from "./invoices";
+import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
 // case is for the professional.
@@ -90,42 +88,6 @@ export const taxCode: Rule = ({ plain, time }, context) => {
   ];
 };
 
-/** What an invoice bears, or owes without bearing it: Telvara writes none into its own. */
-function stampDutyOf(invoice: Invoice): number {
-  if (invoice.cycle !== "attiva" || isRejected(invoice)) return 0;
-  return invoice.bolloVirtuale ? invoice.bolloAmount : missingStampDuty(invoice);
-}
-
-/** When it is needed; for whoever asks how much of it there is, that too. */
-export const stampDuty: Rule = ({ plain, time }, context) => {
-  const period = time?.period ?? thisYear();
-  const charged = inTime(context.invoices, period, "issue").filter(
-    (invoice) => !["bozza", "archiviata"].includes(invoice.state) && stampDutyOf(invoice) > 0,
-  );
-  const asksForFigures =
-    /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b|\bsopra\b/.test(plain);
-  return [
-    ...(asksForFigures
-      ? [
-          `${readLine(period.label, "fatture con bollo dovuto")}: ${charged.length}, bollo ${formatEuro(sumMoney(charged, stampDutyOf))}.`,
-          ...(charged.length > 0 ? [invoiceLines(charged, context)] : []),
-        ]
-      : []),
-    "Risposta: il bollo di 2,00 euro serve sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro. Sulle operazioni con IVA non si applica.",
-    "Chi lo paga: lo versa chi emette la fattura, che puo addebitarlo al cliente.",
-    "Controllo: esportazioni, cessioni intracomunitarie e reverse charge hanno regole proprie: in dubbio chiedi al commercialista.",
-    "Scadenze: si versa ogni trimestre, di regola entro il 31 maggio, il 30 settembre, il 30 novembre e la fine di febbraio. Fino a 5.000 euro il primo trimestre si puo versare con il secondo, e i primi due con il terzo.",
-    "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
-  ];
-};
-
-export const vatRate: Rule = () => [
-  "Risposta: l'aliquota ordinaria e il 22%. Quelle ridotte, 10%, 5% e 4%, valgono di regola per i beni e i servizi elencati nella Tabella A allegata al D.P.R. 633/1972.",
-  "Lavori in casa: manutenzioni e riparazioni su abitazioni private (idraulico, elettricista, caldaia, anche nelle parti comuni di un condominio) sono al 10%. Per i beni significativi, come caldaie, sanitari e rubinetteria, il 10% vale solo fino al valore del resto dell'intervento: sull'eccedenza si applica il 22%.",
-  "Altri casi: ristrutturazioni 10%, costruzione della prima casa 4%, pasti al ristorante 10%. La manutenzione di negozi, uffici e capannoni e al 22%; tra imprese l'installazione di impianti negli edifici e in reverse charge (natura N6.7).",
-  "Azione: imposta l'aliquota nella riga della fattura e, in caso di dubbio, falla confermare al commercialista prima dell'invio.",
-];
-
 /** Of the quarter that is asked for, else the next ones. */
 function lipeTerms({ time }: Reading): string {
   const today = todayUtc();
@@ -192,7 +154,7 @@ export const inps: Rule = () => [
 ];
 
 const services =
-  /\b(serviz|pubblicit|abbonament|software|licenz|consulenz|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb)/;
+  /\b(serviz|pubblicit|abbonament|software|licenz|consulenz|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb|font\b|programm|plugin|cors[oi]\b|ebook)/;
 const goods =
   /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|comprat[oa] (?!un (?:software|servizio)))/;
 
@@ -221,9 +183,9 @@ function integrationOf(plain: string): string {
 }
 
 /** The types of documents, and those that integrate a purchase. */
-export const documentTypes: Rule = ({ text }, { accountingRegime }) => {
+export const documentTypes: Rule = (reading, { accountingRegime }) => {
   // With the names as they were typed: a supplier tells what was bought.
-  const plain = plainText(text);
+  const plain = plainText([reading.goesOnFrom, reading.text].filter(Boolean).join(" "));
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
   const integrates =
     codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
@@ -246,16 +208,19 @@ export const documentTypes: Rule = ({ text }, { accountingRegime }) => {
       askTheProfessional,
     ];
   }
+  const isFlat = accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading);
+  const isDue =
+    codes.length === 0 && /\b(?:devo|dobbiamo|serve|bisogna|integr\w+)\b/.test(plain) && asksWhether(reading);
   return [
-    `Risposta: ${integrationOf(plain)}`,
+    `Risposta: ${isDue ? "si: " : ""}${integrationOf(plain)}`,
     ...(isInland(plain)
       ? []
       : [
           `Entro quando: TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`,
         ]),
-    ...(accountingRegime === "forfettario"
+    ...(isFlat
       ? [
-          "In regime forfettario: l'IVA dell'integrazione si versa con F24 entro il 16 del mese dopo e non si detrae. Per i beni da altri Paesi UE, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista.",
+          "In regime forfettario: l'IVA dell'integrazione, di regola il 22%, si versa con F24 entro il 16 del mese dopo e non si detrae. Per i beni da altri Paesi UE, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista. Per comprare da altri Paesi UE serve l'iscrizione al VIES.",
         ]
       : [
           "IVA: aggiungi quella italiana, di regola il 22%, e registrala sia nelle vendite sia negli acquisti: se e detraibile per intero, non c'e nulla da versare.",
@@ -275,34 +240,34 @@ export const splitPayment: Rule = () => [
   "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
 ];
 
-export const variationNotes: Rule = ({ plain }) => [
-  "Risposta: una nota di variazione va collegata alla fattura di origine; cliente, valuta, righe, aliquote e motivo della rettifica devono essere coerenti.",
-  /\bnot[ae] di debito|\btd05/.test(plain)
-    ? "TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica."
-    : "TD04 riduce o storna il documento originario, totalmente o parzialmente.",
-  "Termine: per un accordo successivo o un errore di fatturazione l'IVA si recupera con una nota entro un anno dall'operazione; negli altri casi (art. 26 del D.P.R. 633/1972) conferma il termine con il commercialista.",
-  "Contabilita e IVA: registra solo la differenza, con il segno corretto, ed evita di duplicare la fattura di origine.",
-  "Azione: apri la fattura di origine e genera da li la nota, conservando riferimento, motivo e traccia della variazione.",
-];
-
 /** What customers keep back, for whoever asks about his own invoices. */
-function withheldByCustomers(plain: string, accountingRegime: AiContext["accountingRegime"]): string[] | undefined {
-  const isByBuilding = /\bcondomin/.test(plain);
-  const isKept =
-    /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|meno del|in fattura|farmi|mett)/.test(plain);
-  const isForOthers = /\b(quando|vers[aoi]|versare|versiamo)\b/.test(plain);
+function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext): string[] | undefined {
+  const { amount } = reading;
+  const isByBuilding = tells(/\bcondomin/, reading);
+  const isKept = tells(
+    /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|di meno|meno del|in fattura|farmi|mett|applic)/,
+    reading,
+  );
+  const isForOthers = tells(/\b(quando|vers[aoi]|versare|versiamo)\b/, reading);
   if (!isByBuilding && (!isKept || isForOthers)) return undefined;
-  if (accountingRegime === "forfettario" || /\bforfet+ar/.test(plain)) {
+  if (accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading)) {
+    const said =
+      "in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014): il cliente ti paga l'intero importo.";
     return [
-      "Risposta: no, in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014).",
+      `Risposta: ${verdictOn({ is: "no", said }, reading)}`,
       "Dicitura da mettere in fattura: si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.",
       "Se l'ha gia trattenuta: chiedi al cliente la differenza o la Certificazione Unica, e dillo al commercialista prima della dichiarazione.",
     ];
   }
+  const asked = amount && amount.from === amount.to ? amount.to : undefined;
+  const example = asked ? ` Su ${formatEuro(asked)} senza IVA sono ${formatEuro(roundMoney(asked * 0.04))}.` : "";
+  const byBuilding = `sui lavori e servizi in appalto un condominio deve trattenere il 4% dell'importo senza IVA (art. 25-ter del D.P.R. 600/1973) e lo versa lui, con i codici 1019 o 1020.${example}`;
   return [
-    isByBuilding
-      ? "Risposta: si, sui lavori e servizi in appalto un condominio deve trattenere il 4% dell'importo senza IVA (art. 25-ter del D.P.R. 600/1973) e lo versa lui, con i codici 1019 o 1020."
-      : "Risposta: sui compensi dei professionisti il cliente con partita IVA trattiene di regola il 20% e lo versa per loro. Un'impresa non la subisce sulle sue normali fatture; un condominio trattiene il 4% sugli appalti.",
+    `Risposta: ${
+      isByBuilding
+        ? verdictOn({ is: "si", said: byBuilding }, reading)
+        : "sui compensi dei professionisti il cliente con partita IVA trattiene di regola il 20% e lo versa per loro. Un'impresa non la subisce sulle sue normali fatture; un condominio trattiene il 4% sugli appalti."
+    }`,
     "Non e perso: e un acconto delle tue imposte, che recuperi nella dichiarazione dei redditi con la Certificazione Unica del cliente. In fattura incassi il netto.",
     ...(isByBuilding
       ? ["Eccezione: se paga con il bonifico parlante per le detrazioni, trattiene la banca e il 4% non si applica."]
@@ -313,19 +278,43 @@ function withheldByCustomers(plain: string, accountingRegime: AiContext["account
 
 const withholdingTerm = "la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso";
 
-export const withholding: Rule = ({ text }, { accountingRegime }) =>
-  withheldByCustomers(plainText(text), accountingRegime) ?? [
-    ...(accountingRegime === "forfettario"
-      ? [
-          "In regime forfettario: non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti.",
-        ]
-      : []),
-    `Risposta: ${withholdingTerm}. Per i professionisti e di regola il 20% del compenso, codice tributo 1040; chi e in regime forfettario non la subisce.`,
-    "Dati necessari: servono tipo di reddito, codice tributo usato in origine, periodo, data di pagamento e qualifica del sostituto d'imposta.",
+/** What the company keeps back from professionals. */
+const withheldFromOthers: Case[] = [
+  {
+    told: /\b(?:cu|certificazion\w+)\b.*\bforfet+ar|\bforfet+ar\w+\b.*\b(?:cu|certificazion\w+)\b/,
+    is: "no",
+    said: "ai professionisti in regime forfettario la Certificazione Unica non si fa piu, dai compensi del 2024 (D.Lgs. 1/2024).",
+  },
+  {
+    told: /\b(?:cu|certificazion\w+)\b/,
+    is: "si",
+    said: "a ogni professionista a cui hai trattenuto la ritenuta va data la Certificazione Unica dell'anno, che si trasmette anche all'Agenzia delle Entrate: la prepara di solito il commercialista.",
+  },
+  {
+    told: /\bforfet+ar/,
+    is: "no",
+    said: "a un professionista in regime forfettario non trattieni la ritenuta: gli paghi tutta la fattura.",
+  },
+  {
+    told: /\bchi\b.*\b(?:vers|pag)/,
+    said: `la versi tu che paghi il professionista: gli dai il compenso meno il 20% e ${withholdingTerm}, codice tributo 1040.`,
+  },
+];
+
+export const withholding: Rule = (reading, context) => {
+  const kept = withheldByCustomers(reading, context);
+  if (kept) return kept;
+  const told = toldCase(withheldFromOthers, reading);
+  if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
+  const usual = `${withholdingTerm}. Per i professionisti e di regola il 20% del compenso, codice tributo 1040; chi e in regime forfettario non la subisce.`;
+  return [
+    context.accountingRegime === "forfettario"
+      ? "Risposta: in regime forfettario non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti."
+      : `Risposta: ${usual}`,
     "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
-    "Attenzione: non usare un solo codice per tutti i casi e non confermare interessi o periodo senza il modello e la quietanza originari.",
     "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
   ];
+};
 
 export const accruals: Rule = ({ plain }) => [
   ...(/\b(ammort|cespit|computer|furgon|macchinar)/.test(plain)
@@ -360,33 +349,15 @@ export const cashFlow: Rule = ({ plain }, context) => [
   "Azione: riconcilia banca e partite aperte, poi usa scaduti e previsioni per solleciti, fabbisogno finanziario e priorita di pagamento.",
 ];
 
-export const invoiceDuty: Rule = () => [
-  "Risposta: si, la fattura elettronica e obbligatoria per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario, verso imprese, privati e pubblica amministrazione.",
-  "Eccezioni: le prestazioni sanitarie a privati non passano dallo SDI; al dettaglio basta lo scontrino, se il cliente non chiede la fattura.",
-  askTheProfessional,
-];
-
 export const vatRhythm: Rule = () => [
   "Risposta: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato 500.000 euro di ricavi con i servizi o 800.000 con altre attivita (limiti in vigore dal 2023), e paga l'1% di interessi in piu.",
   "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
   "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
 ];
 
-export const cashVat: Rule = () => [
-  "Risposta: con l'IVA per cassa l'IVA delle fatture emesse si versa quando il cliente paga, al piu tardi dopo un anno, e quella degli acquisti si detrae quando la paghi. Possono sceglierla le imprese e i professionisti con un volume d'affari fino a 2 milioni di euro, per le fatture a imprese e professionisti, non a privati.",
-  "Fattura: va indicato che l'operazione e con IVA per cassa, art. 32-bis del D.L. 83/2012.",
-  "Verifica: l'opzione si conferma in dichiarazione e vale piu anni: decidila con il commercialista.",
-];
-
 export const lateInterest: Rule = () => [
   "Risposta: tra imprese gli interessi di mora partono da soli dal giorno dopo la scadenza, al tasso BCE piu 8 punti, con 40 euro per le spese di recupero (D.Lgs. 231/2002). Con un privato servono una richiesta scritta e il tasso legale, se non e stato concordato altro.",
   'Azione: in "Partite aperte" usa "Prepara sollecito" e indica importo e scadenza.',
-  askTheProfessional,
-];
-
-export const unpaidVat: Rule = () => [
-  "Risposta: l'IVA di una fattura non pagata resta dovuta. Si recupera con una nota di credito solo se il cliente entra in una procedura concorsuale o se un pignoramento non ha dato esito, non per il solo ritardo (art. 26 del D.P.R. 633/1972).",
-  "Alternativa: chi ha scelto l'IVA per cassa la versa solo quando incassa, al piu tardi dopo un anno.",
   askTheProfessional,
 ];
 
@@ -401,28 +372,10 @@ export const cardTerminal: Rule = () => [
   askTheProfessional,
 ];
 
-export const cardPayments: Rule = () => [
-  "Risposta: chi vende beni o servizi, professionisti compresi, deve accettare i pagamenti con carta e bancomat. Chi li rifiuta rischia 30 euro piu il 4% dell'importo (regola in vigore dal 30 giugno 2022).",
-  askTheProfessional,
-];
-
-export const receiptDuty: Rule = () => [
-  "Risposta: si, lo scontrino (documento commerciale) va emesso per ogni vendita al dettaglio, anche se il cliente paga con carta, bancomat o bonifico. Non serve se per la stessa vendita fai una fattura.",
-  "Sanzione: il 70% dell'IVA non documentata, almeno 300 euro (violazioni dal 1 settembre 2024). Alcune attivita sono esonerate.",
-  askTheProfessional,
-];
-
 export const deposit: Rule = () => [
   "Risposta: un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.",
   "Saldo: nella fattura finale indica il lavoro intero e togli l'acconto gia fatturato, richiamando quella fattura, cosi l'IVA non si paga due volte.",
   "Una caparra confirmatoria non e un acconto: finche resta tale non ha IVA. Fai confermare il testo del contratto al commercialista.",
-];
-
-export const sendingTerm: Rule = () => [
-  "Risposta: una fattura immediata si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. La data della fattura resta quella dell'operazione.",
-  "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
-  "In ritardo: trasmettila subito. La sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Il ravvedimento la riduce: fai calcolare l'importo al commercialista.",
-  'Azione: apri "Fatture e documenti" e invia prima le fatture emesse ma non ancora trasmesse.',
 ];
 
 export const recipientCode: Rule = () => [
@@ -432,66 +385,10 @@ export const recipientCode: Rule = () => [
   'Azione: il codice si indica nell\'anagrafica del cliente, con "Nuovo cliente".',
 ];
 
-export const vatNature: Rule = ({ plain }) => {
-  const codes = [...new Set(plain.match(/\bn[1-7](?:\.[1-9])?\b/g))].map((code) => code.toUpperCase());
-  const named = vatNatures.filter(({ code }) => codes.some((one) => code === one || code.startsWith(`${one}.`)));
-  return [
-    ...(named.length > 0
-      ? [`Risposta: ${named.map(({ code, label, description }) => `${code} (${label}): ${description}`).join(" ")}`]
-      : []),
-    `${named.length > 0 ? "Edilizia" : "Risposta"}: per un subappalto nel settore edile la natura e N6.3; per pulizia, demolizione, installazione di impianti e completamento di edifici tra imprese e N6.7. In fattura non c'e IVA: la versa il cliente con il reverse charge.`,
-    "Altri casi: N2.2 regime forfettario, N2.1 servizi a imprese estere, N3.1 esportazioni, N3.2 cessioni a imprese UE, N4 operazioni esenti, N1 anticipazioni in nome e per conto del cliente.",
-    "Azione: scegli la natura nella riga con IVA 0% e falla confermare al commercialista la prima volta che la usi.",
-  ];
-};
-
-export const deductible: Rule = ({ plain }, { accountingRegime }) => {
-  if (accountingRegime === "forfettario") {
-    return [
-      "Risposta: in regime forfettario non si scaricano ne l'IVA ne le singole spese: il reddito si calcola con un coefficiente. Si deducono solo i contributi previdenziali versati.",
-      askTheProfessional,
-    ];
-  }
-  const cases: [RegExp, string][] = [
-    [
-      /\b(furgon|autocarr|camion)/,
-      "Furgoni e autocarri usati solo per l'attivita: IVA detraibile per intero e costo deducibile con l'ammortamento.",
-    ],
-    [
-      /\b(auto|macchina|vettura|benzin|gasolio|carburant|diesel|pedagg)/,
-      "Auto a uso promiscuo: IVA detraibile al 40% e costo deducibile al 20% entro 18.075,99 euro di acquisto. Carburante e manutenzione seguono il veicolo e si pagano con mezzi tracciabili; quelli di un furgone solo aziendale si scaricano per intero.",
-    ],
-    [
-      /\b(telefon|cellular|internet)/,
-      "Telefono e cellulare: costo deducibile all'80%, IVA detraibile per la parte usata nell'attivita.",
-    ],
-    [
-      /\b(pranz|cen[ae]\b|ristorant|hotel|alberg|trasfert)/,
-      "Ristoranti e alberghi: costo deducibile al 75%, IVA detraibile solo con fattura e se la spesa riguarda l'attivita; con i clienti puo essere spesa di rappresentanza. Dal 2025 trasferte e rappresentanza si deducono solo se pagate con mezzi tracciabili.",
-    ],
-    [
-      /\b(regal|omagg)/,
-      "Omaggi ai clienti: IVA e costo si scaricano per intero fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza.",
-    ],
-  ];
-  const named = cases.filter(([form]) => form.test(plain)).map(([, text]) => text);
-  return [
-    `Risposta: ${named.length > 0 ? named.join(" ") : "si scarica cio che serve all'attivita ed e documentato: l'IVA con una fattura ricevuta e registrata, il costo nell'anno di competenza."}`,
-    ...(named.length > 0 ? [] : cases.map(([, text]) => `- ${text}`)),
-    "Limite: sono le regole ordinarie in vigore nel 2026; agenti, professionisti e usi particolari hanno percentuali proprie, da confermare con il commercialista.",
-    'Azione: conserva la fattura e controlla le percentuali dell\'azienda in "Impostazioni contabili".',
-  ];
-};
-
 export const vatOfDecember: Rule = () => [
   "Risposta: l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre. Negli altri mesi si puo invece anticipare al mese dell'operazione, se la fattura arriva ed e registrata entro il 15 del mese dopo.",
   "Fattura piu vecchia: l'IVA si detrae al piu tardi con la dichiarazione annuale dell'anno in cui l'hai ricevuta.",
   "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
-  askTheProfessional,
-];
-
-export const cashLimit: Rule = () => [
-  "Risposta: i pagamenti in contanti sono vietati da 5.000 euro in su (limite in vigore dal 2023): si puo arrivare a 4.999,99 euro. Dividere un unico pagamento in piu parti per restare sotto non e ammesso.",
   askTheProfessional,
 ];
 

@@ -11,7 +11,7 @@ export const company: Topic[] = [
   {
     id: "vat",
     examples: `
-      quanta iva devo versare / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva
+      quanta iva devo versare / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
       quanta iva pago a giugno / iva a debito / iva a credito / quanto ho di iva a credito / ho credito iva

@@ -79,6 +79,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       bonifici ricevuti / soldi entrati questo mese / pagamenti ricevuti / quanto abbiamo riscosso
       incassi mese per mese / chi ha saldato / ho ricevuto pagamenti oggi / è arrivato il bonifico di Rossi
       ci ha pagato Rossi / totale incassato / quanto ho incassato in media al mese / incassato da Rossi
+      quanto ha incassato Beta nel 2026 / quanto ha incassato Beta mi serve per il forfettario
       incassi da Rossi / sono arrivati soldi ieri / quanti soldi ho preso
     `,
     answer: paymentsAnswer("attiva"),

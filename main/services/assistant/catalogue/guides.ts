@@ -48,9 +48,7 @@ export const guides: Topic[] = [
     "fatture",
     "Fatture da e verso l'estero",
     `
-      come faccio una fattura a un cliente estero / fattura a un cliente tedesco / fatturare all'estero
-      fattura per cliente svizzero / come fatturo a un cliente francese / vendo a un cliente extra ue come fatturo
-      fattura estera / devo fare l'esterometro / cliente straniero che codice metto
+      fattura estera / devo fare l'esterometro / esterometro / come funzionano le fatture con l'estero
     `,
   ),
   guide(

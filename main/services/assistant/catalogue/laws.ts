@@ -1,5 +1,9 @@
+import { deductible } from "../answers/deductible";
 import { flatRate, flatRateTaxes } from "../answers/flat-rate";
 import * as rules from "../answers/rules";
+import { vatOnSale } from "../answers/sales-vat";
+import * as selling from "../answers/selling";
+import { stampDuty } from "../answers/stamp-duty";
 import { conciseAnswer } from "../text";
 import type { Topic } from "./topic";
 
@@ -26,7 +30,7 @@ export const laws: Topic[] = [
   ),
   law(
     "stamp-duty",
-    rules.stampDuty,
+    stampDuty,
     `
       devo mettere il bollo / quando serve il bollo / marca da bollo in fattura
       serve il bollo sulle fatture esenti / quant'è il bollo / devo mettere la marca da bollo
@@ -37,12 +41,16 @@ export const laws: Topic[] = [
       quante fatture con il bollo ho fatto / bollo virtuale di quest'anno
       imposta di bollo da pagare sulle fatture / bollo su fattura in reverse charge / bollo su fattura con iva
       serve il bollo in reverse charge
+      ci va il bollo / ci va il bollo su una fattura da 60 euro / sulle mie fatture ci va la marca da bollo
+      nella fattura 11 ce l'ho messa la marca da bollo / la fattura 11 ha il bollo / sulla fattura 11 ci va il bollo
+      manca il bollo sulla fattura 11 / ho dimenticato il bollo / il bollo chi lo paga io o il cliente
+      posso mettere il bollo a carico del cliente / i 2 euro li posso chiedere al cliente / entro quando verso il bollo
     `,
     { sources: ["ADE-FE-001"] },
   ),
   law(
-    "vat-rate",
-    rules.vatRate,
+    "sale-vat",
+    vatOnSale,
     `
       che iva metto / aliquota iva per un idraulico / che iva metto per una riparazione in casa / iva agevolata
       iva al 10 quando / quale aliquota iva uso / iva per manutenzione caldaia / iva per ristrutturazione
@@ -51,8 +59,33 @@ export const laws: Topic[] = [
       iva alimentari / iva ristorante / aliquote iva / quanto è l'iva / iva 10 o 22
       con che iva fatturo la sostituzione della caldaia / aliquota iva per un elettricista
       che iva metto per un lavoro da idraulico in un appartamento / iva sui ricambi
+      codice natura per un subappalto / natura iva subappalto / che natura metto per un subappalto edile
+      natura n2.2 / codice natura forfettario / natura iva esente / quale natura iva uso
+      natura per reverse charge edilizia / n6.3 o n6.7 / codici natura / natura operazione per cliente estero
+      natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
+      differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4
+      natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
+      fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
+      lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
+      quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
+      impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto
+      impianto idraulico in cantiere reverse charge o iva normale / reverse charge o iva normale per un impianto
+      devo mettere l'iva in fattura / ci va l'iva in fattura / in fattura ci metto l'iva / fattura con iva o senza
+      ci va l'iva o no su un lavoro in cantiere / per un impianto a un'impresa edile ci va l'iva o no
+      iva sui vestiti / iva su riparazione in un negozio / iva sui lavori in un ufficio / aliquota iva per manutenzione su abitazione
+      aliquota per manutenzione ordinaria su abitazione / rifaccio il bagno a un privato che iva ci metto
+      monto un condizionatore in casa di privati 10 o 22 / l'iva è al 10 o al 22 / iva al 10 o al 22 per cento
+      metto il 10 o il 22 / posso fare l'iva al 10 / vendo solo il materiale che iva metto
+      lavoro per Rossi devo mettere l'iva / in subappalto l'iva la metto / faccio un lavoro in subappalto per Rossi con che iva
+      se lavoro in subappalto fattura senza iva giusto / aliquota per la sostituzione degli infissi
+      che iva ha il vino / con che iva vendo / iva di un corso / iva sulla consulenza
+      come faccio una fattura a un cliente estero / fattura a un cliente tedesco / fatturare all'estero
+      fattura per cliente svizzero / come fatturo a un cliente francese / vendo a un cliente extra ue come fatturo
+      a un cliente straniero metto l'iva / posso fare fattura a un cliente tedesco con iva / un cliente estero paga l'iva
+      vendo online a un privato francese che iva metto / un turista compra in negozio gli tolgo l'iva
+      lavoro per una ditta svizzera con iva o senza / fattura a un'azienda spagnola
     `,
-    { sources: ["IVA-DPR633-001"] },
+    { sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
   law(
     "lipe",
@@ -110,6 +143,11 @@ export const laws: Topic[] = [
       nella fattura del fornitore manca l'iva è straniero
       è arrivata una fattura di Enel senza iva come la registro / materiale preso da una ditta austriaca senza iva / entro quando mando il td17 / entro quando faccio il td18
       fattura di Enel dall'estero senza iva come la registro / mi è arrivata una fattura dalla germania senza iva
+      fattura ricevuta senza iva da un'impresa di pulizie come si fa / un subappaltatore mi ha fatto fattura senza iva
+      mi è arrivata una fattura in reverse charge cosa devo fare / un forfettario integra le fatture estere
+      ho preso un font da un sito americano senza iva devo fare qualcosa / fattura estera anche se sono forfettaria
+      l'abbonamento arriva dall'irlanda senza iva devo fare qualcosa / ho comprato una licenza da un sito americano
+      sono forfettario ho comprato da un fornitore estero devo fare qualcosa
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
@@ -140,6 +178,12 @@ export const laws: Topic[] = [
       Rossi vuole farmi la ritenuta ma sono in regime forfettario / il cliente mi toglie il 20% dal compenso
       perché il condominio mi ha pagato di meno / il condominio mi ha trattenuto dei soldi
       devo subire la ritenuta / perché mi trattengono la ritenuta / come recupero la ritenuta che mi hanno trattenuto
+      il condominio quando paga mi deve trattenere qualcosa / quanto trattiene il condominio su 1000 euro
+      Rossi mi ha pagato meno del totale perché / che ritenuta fa un condominio / mi deve trattenere la ritenuta
+      la parcella del commercialista ha la ritenuta chi la paga / la ritenuta dell'avvocato chi la versa
+      fattura di un avvocato con ritenuta come funziona / la cu a un professionista forfettario si fa
+      devo trattenere la ritenuta a un professionista forfettario / la ritenuta me la devono togliere
+      sulle mie fatture ci va la ritenuta / un cliente vuole trattenermi il 20% è giusto
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -189,6 +233,8 @@ export const laws: Topic[] = [
       imposta sostitutiva quanto è / che percentuale di tasse pago
       di sostitutiva quanto le viene / quanto viene di imposta sostitutiva / quanta sostitutiva pago più o meno
       stima dell'imposta sostitutiva di Beta / quanto paga di sostitutiva Beta / sostitutiva di quest'anno
+      se fatturo 90000 euro che succede / se incasso più di 85000 euro esco dal forfettario / che scritta devo mettere in fattura
+      che scritta ci va in fattura / cosa scrivo in fattura se sono forfettaria / sono forfettaria devo versare l'iva
     `,
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
@@ -199,12 +245,19 @@ export const laws: Topic[] = [
   ),
   law(
     "invoice-duty",
-    rules.invoiceDuty,
+    selling.invoiceDuty,
     `
       devo fare la fattura elettronica / la fattura elettronica è obbligatoria / chi deve fare la fattura elettronica
       posso fare una fattura cartacea / sono obbligato alla fattura elettronica / posso fare la fattura a mano
       devo per forza fare fattura / basta lo scontrino o serve la fattura / fattura o scontrino
       obbligo di fattura elettronica
+      devo fare fattura anche se il cliente paga in contanti / devo fare fattura per 50 euro
+      devo fare fattura anche se non la vuole / posso non fare fattura / un amico mi paga devo fare fattura
+      posso fare solo la ricevuta / il cliente non vuole la fattura / per un lavoretto piccolo serve la fattura
+      il cliente vuole la fattura dopo lo scontrino / ho già fatto lo scontrino e ora vuole la fattura
+      mi chiedono la fattura ma avevo fatto lo scontrino / posso intestare la fattura a un'altra persona
+      mi ha chiesto di intestare la fattura alla moglie posso / fattura a nome di un altro
+      devo fare la fattura elettronica anche ai privati / sono forfettaria devo fare la fattura elettronica
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -218,30 +271,25 @@ export const laws: Topic[] = [
   ),
   law(
     "card-payments",
-    rules.cardPayments,
+    selling.cardPayments,
     `
       devo accettare la carta / sono obbligato ad avere il pos / posso rifiutare la carta / obbligo pos
       devo accettare il bancomat / posso rifiutare il pagamento con carta / multa se non ho il pos
+      posso rifiutare il bancomat sotto i 10 euro / devo prendere la carta anche per pochi euro
+      posso far pagare la commissione della carta al cliente
     `,
   ),
   law(
     "receipt-duty",
-    rules.receiptDuty,
+    selling.receiptDuty,
     `
       devo fare lo scontrino anche se pagano col bancomat / devo fare sempre lo scontrino / obbligo di scontrino
       multa se non faccio lo scontrino / serve lo scontrino se pagano con la carta / quando si fa lo scontrino
       devo battere lo scontrino se faccio la fattura
+      mi riportano una giacca comprata con lo scontrino cosa faccio / reso di merce venduta con scontrino
+      un cliente restituisce un articolo e vuole i soldi indietro / cambio merce con scontrino
+      ho sbagliato uno scontrino come lo annullo / ho battuto uno scontrino sbagliato / annullare uno scontrino
     `,
-  ),
-  law(
-    "cash-vat",
-    rules.cashVat,
-    `
-      iva per cassa cos'è / posso usare l'iva per cassa / iva per cassa / come funziona l'iva per cassa
-      posso versare l'iva quando mi pagano / devo pagare l'iva anche se non ho incassato
-      verso l'iva solo quando incasso / iva su fatture non incassate la devo versare
-    `,
-    { sources: ["IVA-DPR633-001"] },
   ),
   law(
     "late-interest",
@@ -255,11 +303,18 @@ export const laws: Topic[] = [
   ),
   law(
     "unpaid-vat",
-    rules.unpaidVat,
+    selling.unpaidVat,
     `
       il cliente non paga da mesi posso recuperare l'iva / recupero iva fattura non pagata / cliente fallito iva
       il cliente è fallito come recupero l'iva / fattura mai pagata che faccio con l'iva / credito inesigibile
       perdita su crediti / nota di credito per mancato pagamento / posso stornare una fattura mai pagata
+      iva per cassa cos'è / posso usare l'iva per cassa / iva per cassa / come funziona l'iva per cassa
+      posso versare l'iva quando mi pagano / devo pagare l'iva anche se non ho incassato
+      verso l'iva solo quando incasso / iva su fatture non incassate la devo versare
+      se un cliente non mi paga l'iva la devo versare lo stesso / il cliente non ha pagato ma l'iva la verso
+      posso versare l'iva dopo che incasso / posso pagare l'iva quando incasso / anticipo l'iva di fatture non pagate
+      un cliente è fallito che faccio con la fattura / Rossi è fallito cosa faccio con la fattura / non mi pagherà mai recupero l'iva
+      l'iva di una fattura non pagata è persa
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -300,7 +355,7 @@ export const laws: Topic[] = [
   ),
   law(
     "sending-term",
-    rules.sendingTerm,
+    selling.sendingTerm,
     `
       entro quanti giorni devo inviare la fattura / quanti giorni ho per mandare la fattura
       entro quando va emessa la fattura / termine di invio fattura elettronica / 12 giorni per la fattura
@@ -313,6 +368,10 @@ export const laws: Topic[] = [
       quando va fatta la fattura / devo fare la fattura subito / ho incassato quando devo fare la fattura
       che data metto in fattura / sono in ritardo a mandare una fattura cosa rischio
       quanti giorni ho per fare la fattura dopo un lavoro / dopo quanti giorni devo fare la fattura
+      ho fatto un lavoro e non ho ancora fatto fattura sono nei guai / ho finito un lavoro da un mese devo ancora fatturare
+      posso aspettare a fare la fattura / posso fare la fattura quando mi paga / posso fatturare dopo l'incasso
+      posso fare una fattura con data di ieri / posso mettere la data di oggi a un lavoro del mese scorso
+      ho dimenticato di fare una fattura / la faccio adesso o quando mi paga
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),
@@ -331,26 +390,8 @@ export const laws: Topic[] = [
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
   law(
-    "vat-nature",
-    rules.vatNature,
-    `
-      codice natura per un subappalto / natura iva subappalto / che natura metto per un subappalto edile
-      natura n2.2 / codice natura forfettario / natura iva esente / quale natura iva uso
-      natura per reverse charge edilizia / n6.3 o n6.7 / codici natura / natura operazione per cliente estero
-      natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
-      differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4
-      natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
-      fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
-      lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
-      quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
-      impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto
-      impianto idraulico in cantiere reverse charge o iva normale / reverse charge o iva normale per un impianto
-    `,
-    { sources: ["ADE-FE-COMPILAZIONE-2024"] },
-  ),
-  law(
     "deductible",
-    rules.deductible,
+    deductible,
     `
       posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
       posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
@@ -360,6 +401,17 @@ export const laws: Topic[] = [
       il cellulare si scarica / posso scaricare i vestiti / posso portare in detrazione l'auto
       regali ai clienti deducibili / detraibilità / la cena con un cliente la scarico / scaricare le spese
       omaggi ai clienti iva / iva sugli omaggi
+      il pranzo con lo scontrino lo scarico / il pranzo di ieri lo posso scaricare / cena col fornitore la scarico
+      se porto a cena un fornitore la scarico / se offro il pranzo a un cliente lo scarico / cena di lavoro la metto in detrazione
+      ho solo lo scontrino recupero l'iva / con lo scontrino recupero l'iva / l'iva dello scontrino la detraggo
+      l'iva di quello la recupero / l'iva la recupero / la recupero l'iva del furgone / mi torna indietro l'iva
+      la multa la scarico / multa presa con il furgone / le multe si scaricano / posso scaricare gli scarponi da lavoro
+      l'abbonamento lo detraggo / l'abbonamento di canva lo scarico / il corso lo posso scaricare / il commercialista si scarica
+      in quanti anni scarico il furgone / il furgone nuovo in quanti anni lo scarico / il computer nuovo lo scarico tutto
+      le bollette di casa le posso scaricare / lavoro da casa posso scaricare l'affitto / quanto scarico dell'assicurazione
+      regalo una bottiglia a un cliente la scarico / regalo merce a un cliente devo fare qualcosa per l'iva
+      mi hanno rubato la merce cosa faccio con l'iva / merce rubata / si è allagato il magazzino la merce persa la scarico
+      posso scaricare i contributi inps / il treno si scarica / posso mettere in costo il telefono
     `,
     { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
   ),
@@ -372,18 +424,21 @@ export const laws: Topic[] = [
       iva fattura ricevuta a gennaio ma di dicembre / detrazione iva fatture di fine anno
       fattura arrivata a gennaio con data dicembre / fattura con data di dicembre registrata a gennaio iva
       posso detrarre l'iva di una fattura vecchia / fattura dell'anno scorso posso ancora detrarre l'iva
+      iva su una fattura di dicembre arrivata a gennaio / fattura datata dicembre arrivata il 3 gennaio quando detraggo
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
   law(
     "cash-limit",
-    rules.cashLimit,
+    selling.cashLimit,
     `
       limite contanti / limite pagamenti cash / tetto contante / massimo in contanti
       un cliente mi vuole dare 6000 euro in contanti / un cliente vuole pagare 6000 euro in contanti si può
       posso pagare un fornitore in contanti / quanto posso pagare in contanti / posso farmi pagare in contanti
       limite pagamento contante / posso accettare 3000 euro in contanti / incassare in contanti fino a quanto
+      un cliente vuole pagare metà in contanti e metà con bonifico / ho pagato un fornitore in contanti ho sbagliato
+      un cliente paga in contanti va bene / posso prendere i soldi in contanti / quanti contanti posso prendere
     `,
   ),
   law(
@@ -393,6 +448,7 @@ export const laws: Topic[] = [
       acconto iva / quando si paga l'acconto iva / acconto iva dicembre / quanto è l'acconto iva
       acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva
       Beta ha versato l'acconto iva di dicembre / quali clienti devono pagare l'acconto iva
+      acconto iva col metodo storico quanto viene / acconto iva metodo storico per ogni cliente
       chi deve pagare l'acconto iva e quanto / acconto iva dei clienti
     `,
     { sources: ["IVA-DPR633-001"] },

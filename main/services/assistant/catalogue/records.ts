@@ -42,6 +42,11 @@ export const records: Topic[] = [
       ho fatto la fattura al cliente sbagliato / annullare fattura
       quando una nota di credito td04 deve riportare il riferimento alla fattura originaria / annullamento fattura
       il cliente ha annullato l'ordine ma ho già fatto la fattura / cancella la fattura
+      un cliente mi rende della merce già fatturata che documento faccio / Rossi mi ha reso la merce che documento devo fare
+      reso di merce fatturata / mi riportano roba che avevo fatturato cosa faccio / merce difettosa già fatturata
+      ho fatto uno sconto dopo la fattura come lo sistemo / ho concesso uno sconto a fattura già inviata
+      ho fatturato ma il lavoro non si fa più / ho fatturato un lavoro che poi è saltato cosa faccio
+      ho fatturato di meno come rimedio / ho fatturato troppo / entro quando si emette la nota di credito
     `,
     answer: notesAnswer,
     guide: ["fatture", "Correggere una fattura con una nota"],
@@ -63,7 +68,7 @@ export const records: Topic[] = [
       fatture in bozza / ho bozze / bozze da finire / quante bozze ho / fatture non finite
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
       fatture da emettere / fatture lasciate a metà / bozze / come modifico una bozza / posso cancellare una bozza
-      elimina la bozza / come stampo la fattura / dove scarico il pdf della fattura
+      elimina la bozza / come stampo la fattura / dove scarico il pdf della fattura / dove trovo il pdf di una fattura per il cliente
       mi mandi il pdf della fattura / come scarico l'xml / emetti la fattura / valida la fattura
       correggi la bozza / stampa la fattura / ho sbagliato la bozza / scarica il pdf / voglio il pdf della fattura
       come emetto la bozza / copia della fattura da mandare al cliente

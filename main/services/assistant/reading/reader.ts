@@ -316,7 +316,7 @@ const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?co
 /** "Quanto devo a Enel e quanto mi deve Rossi?" */
 function partsOf(asked: string, names: KnownNames): string[] {
   const joint = new RegExp(
-    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|,\\s*(?=${interrogative})`,
+    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
     "giu",
   );
   const parts = asked.split(joint).filter((part) => part.trim());

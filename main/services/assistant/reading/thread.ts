@@ -101,7 +101,8 @@ export function continued(own: Reading, before: Reading): Reading {
   const keepsNames = !namesSomebody && (saysNothing || refersBack.test(said) || ofHim.test(said));
   return {
     ...own,
-    goesOnFrom: saysNothing ? [before.goesOnFrom, before.text].filter(Boolean).join(" ") : undefined,
+    goesOnFrom:
+      saysNothing || refersBack.test(said) ? [before.goesOnFrom, before.text].filter(Boolean).join(" ") : undefined,
     topic,
     plain: saysNothing ? `${before.plain} ${own.plain}` : own.plain,
     guesses: saysNothing ? before.guesses : own.guesses,

@@ -1,0 +1,158 @@
+import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
+import { type Case, tells, toldCase, verdictOn } from "./told";
+
+// What of a cost is taken off the taxes, and whether its VAT comes back.
+
+const meal =
+  "(?:pranz\\w*|cen[ae]|ristorant\\w*|trattori\\w*|pizz\\w+|bar|caffe|colazion\\w+|hotel|alberg\\w+|trasfert\\w+|mangiare)";
+const guest = "(?:client\\w*|fornitor\\w*|xcliente|xfornitore|offr\\w+|offert\\w+|invit\\w+)";
+
+/** Of some things only a part counts. */
+type Thing = Case & { isPartly?: true };
+
+const things: Thing[] = [
+  {
+    told: /\b(?:rubat\w+|furto|incendi\w+|alluvion\w+)\b/,
+    said: "fai subito la denuncia e conservala: con quella l'IVA gia detratta sulla merce persa resta detratta e la perdita si deduce; senza una prova la merce si considera venduta (D.P.R. 441/1997).",
+  },
+  {
+    told: /\b(?:regal|omagg)\w*\b.*\b(?:devo|fattur\w+|merce|prodott\w+|vend\w+)\b/,
+    is: "si",
+    said: "se regali merce che vendi tu, l'IVA sul suo valore va versata lo stesso, di solito con un'autofattura TD27. Per un omaggio comprato apposta fino a 50 euro non serve nulla.",
+  },
+  {
+    told: /\b(?:mult[ae]|contravvenzion\w+|sanzion\w+)\b/,
+    is: "no",
+    said: "le multe e le sanzioni non si scaricano, neanche quelle prese con un mezzo dell'azienda.",
+  },
+  {
+    told: /\b(?:moglie|marito|figli\w*|famiglia|personal[ei]|vacanz\w+|spesa di casa)\b/,
+    is: "no",
+    said: "si scarica solo cio che serve all'attivita: le spese private e della famiglia restano fuori.",
+  },
+  {
+    told: /\b(?:regal\w+|omagg\w+)\b/,
+    is: "si",
+    said: "gli omaggi ai clienti si scaricano per intero, IVA compresa, fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza e l'IVA non si detrae.",
+  },
+  {
+    told: /\bassicur\w+/,
+    is: "si",
+    said: "l'assicurazione dell'attivita, o di un furgone usato solo per lavoro, si deduce per intero; quella di un'auto a uso promiscuo al 20%. Non c'e IVA da detrarre.",
+  },
+  {
+    told: /\b(?:furgon\w*|autocarr\w+|camion)\b/,
+    is: "si",
+    said: "per furgoni e autocarri usati solo per l'attivita l'IVA si detrae per intero, anche su carburante e manutenzione, e il costo si deduce: quello d'acquisto in piu anni, di regola il 20% l'anno con la meta nel primo.",
+  },
+  {
+    told: /\b(?:auto|macchina|vettura|benzin\w+|gasolio|carburant\w+|diesel|pedagg\w+|autostrad\w+|parchegg\w+|gomme|bollo auto)\b/,
+    is: "si",
+    isPartly: true,
+    said: "per un'auto a uso promiscuo, e per il suo carburante, si detrae il 40% dell'IVA e si deduce il 20% del costo (l'acquisto fino a 18.075,99 euro). Per un mezzo usato solo per lavoro, come un furgone, si scarica tutto. Il carburante va pagato con carta o bonifico.",
+  },
+  {
+    told: /\b(?:telefon\w*|cellular\w*|smartphone|internet|fibra|iphone)\b/,
+    is: "si",
+    isPartly: true,
+    said: "telefono, cellulare e internet si deducono all'80%; l'IVA si detrae per la parte usata nell'attivita.",
+  },
+  {
+    told: new RegExp(`\\b${meal}\\b.*\\b${guest}\\b|\\b${guest}\\b.*\\b${meal}\\b`),
+    is: "si",
+    isPartly: true,
+    said: "pasti offerti a clienti e fornitori sono spese di rappresentanza: si deduce il 75% del costo, entro l'1,5% dei ricavi, se paghi con carta o bonifico. L'IVA non si detrae.",
+  },
+  {
+    told: new RegExp(`\\b${meal}\\b`),
+    is: "si",
+    isPartly: true,
+    said: "se e una spesa di lavoro si deduce il 75% del costo di ristoranti e alberghi; l'IVA si detrae solo con la fattura, non con lo scontrino.",
+  },
+  {
+    told: /\b(?:scarponi|antinfortunistic\w+|tut[ae] da lavoro|divis[ae]|guanti|(?:abbigliamento|vestiti|scarpe|abiti) da lavoro|casco)\b/,
+    is: "si",
+    said: "scarpe, tute e divise da lavoro si scaricano per intero, IVA compresa. Gli abiti normali no.",
+  },
+  {
+    told: /\b(?:vestit\w+|abit[oi]|scarpe|giacc\w+|cravatt\w+|occhiali)\b/,
+    is: "no",
+    said: "gli abiti che si possono usare anche fuori dal lavoro non si scaricano; divise e scarpe antinfortunistiche si.",
+  },
+  {
+    told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|arred\w+)\b/,
+    is: "si",
+    said: "attrezzi, computer e mobili che servono all'attivita si scaricano: l'IVA per intero, il costo subito fino a 516,46 euro, oltre in piu anni con l'ammortamento.",
+  },
+  {
+    told: /\b(?:affitt\w+|luce|gas|bollett\w+|condominial\w+|riscaldamento|acqua)\b/,
+    is: "si",
+    said: "affitto e bollette del locale usato solo per l'attivita si deducono per intero, con la loro IVA. Se lavori in casa, ditte individuali e professionisti deducono la meta, se non hanno un altro locale nello stesso comune.",
+  },
+  {
+    told: /\b(?:tren[oi]|taxi|aere[oi]|vol[oi]|bigliett\w+)\b/,
+    is: "si",
+    said: "treno, aereo e taxi per lavoro si deducono, ma la loro IVA non si detrae.",
+  },
+  {
+    told: /\b(?:inps|contribut\w+)\b/,
+    is: "si",
+    said: "i contributi previdenziali obbligatori del titolare si deducono dal reddito nella sua dichiarazione, nell'anno in cui sono pagati.",
+  },
+  {
+    told: /\b(?:irpef|ires|imposta sostitutiva|le tasse)\b/,
+    is: "no",
+    said: "le imposte sul reddito non si scaricano.",
+  },
+  {
+    told: /\b(?:cors[oi]|formazione|abbonament\w+|software|sito|pubblicit\w+|commercialista|consulen\w+|avvocat\w+|canva|adobe|google|facebook|cancelleria|hosting|dominio)\b/,
+    is: "si",
+    said: "se serve all'attivita si scarica per intero: il costo nell'anno di competenza, l'IVA con la fattura.",
+  },
+];
+
+const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae] fiscal\w+|senza fattura|non ho la fattura)\b/;
+
+function lines(reading: Reading): string[] {
+  const thing = toldCase(things, reading);
+  const hasReceipt = tells(withoutInvoice, reading);
+  const vatOfReceipt = "con il solo scontrino l'IVA non si detrae: serve una fattura, da chiedere quando compri.";
+  if (hasReceipt && (!thing || /\biva\b/i.test(reading.text))) {
+    return [
+      `Risposta: ${verdictOn({ is: "no", said: vatOfReceipt }, reading)}`,
+      "Costo: si puo dedurre, se serve all'attivita, con uno scontrino che dice cosa hai comprato e porta il tuo codice fiscale o la partita IVA.",
+    ];
+  }
+  if (thing) {
+    const isWhole = /\b(?:tutt[oa]|(?:per )?intero|completamente)\b/i.test(reading.text);
+    const { is, isPartly, said } = thing;
+    const verdict = isPartly
+      ? verdictOn({ is: isWhole ? "no" : is, said: `${isWhole ? "solo " : ""}in parte: ${said}` }, reading)
+      : verdictOn({ is, said }, reading);
+    return [`Risposta: ${verdict}`, ...(hasReceipt && !/\bfattura\b/.test(said) ? [`IVA: ${vatOfReceipt}`] : [])];
+  }
+  return [
+    "Risposta: si scarica cio che serve all'attivita ed e documentato: l'IVA con una fattura ricevuta e registrata, il costo nell'anno di competenza.",
+    "Con limiti: auto (IVA 40%, costo 20%), telefono (80%), ristoranti e alberghi (75%), omaggi (fino a 50 euro l'uno). Mai: multe e spese private.",
+  ];
+}
+
+/** Under the flat rate costs are not counted one by one. */
+export function deductible(reading: Reading, { accountingRegime }: AiContext): string[] {
+  if (accountingRegime === "forfettario") {
+    const isOfContributions = tells(/\b(?:inps|contribut\w+)\b/, reading);
+    return isOfContributions
+      ? [
+          `Risposta: ${verdictOn({ is: "si", said: "i contributi previdenziali obbligatori sono l'unica spesa che si toglie dal reddito in regime forfettario, nell'anno in cui li paghi." }, reading)}`,
+        ]
+      : [
+          `Risposta: ${verdictOn({ is: "no", said: "in regime forfettario non si scaricano ne le singole spese ne la loro IVA: il reddito si calcola con un coefficiente sugli incassi. Si deducono solo i contributi previdenziali versati." }, reading)}`,
+        ];
+  }
+  return [
+    ...lines(reading),
+    "Limite: sono le regole ordinarie in vigore nel 2026; agenti, professionisti e usi particolari hanno percentuali proprie, da confermare con il commercialista.",
+    'Azione: conserva la fattura e controlla le percentuali dell\'azienda in "Impostazioni contabili".',
+  ];
+}

@@ -1,0 +1,155 @@
+import { vatNatures } from "../../../../shared/fiscal-catalogs";
+import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
+import { wording } from "./flat-rate";
+import { type Case, tells, toldCase, verdictOn } from "./told";
+
+// Which VAT goes on what is sold: its rate, or the code of nature that stands in its place.
+
+const confirmRate =
+  "Azione: imposta l'aliquota nella riga della fattura e, in caso di dubbio, falla confermare al commercialista prima dell'invio.";
+const confirmNature =
+  "Azione: scegli la natura nella riga con IVA 0% e falla confermare al commercialista la prima volta che la usi.";
+
+const outsideUnion =
+  "(?:cina|cinesi?|svizzer\\w+|american\\w+|america|stati uniti|usa|ingles\\w+|inghilterra|regno unito|londra|turc\\w+|giappon\\w+|extra ?-?(?:ue|cee|europ\\w+)|fuori (?:ue|europa))";
+const inUnion =
+  "(?:tedesc\\w+|germania|frances\\w+|francia|spagn\\w+|olandes\\w+|olanda|austriac\\w+|austria|belg\\w+|polacc\\w+|polonia|croat\\w+|irlandes\\w+|portoghes\\w+|grec\\w+|europe\\w+|(?:della |in )ue|intracomunitari\\w+)";
+const abroad = new RegExp(`\\b(?:${outsideUnion}|${inUnion}|ester[oi]|stranier\\w+|turist\\w+)\\b`);
+const consumer = /\b(?:privat\w+|consumator\w+|turist\w+|negozio|signor\w*)\b/;
+
+/** To whoever lives or works abroad. */
+function abroadLines(reading: Reading, isFlat: boolean): string[] {
+  const isFar = tells(new RegExp(`\\b${outsideUnion}\\b`), reading);
+  if (tells(consumer, reading) && !isFlat) {
+    const isInShop = tells(/\b(?:negozio|turist\w+)\b/, reading);
+    return [
+      isInShop
+        ? "Risposta: in negozio metti l'IVA italiana anche a uno straniero. Un turista che abita fuori dall'UE puo averla indietro (tax free) su acquisti oltre 70 euro, con una fattura fatta tramite il sistema OTELLO delle Dogane."
+        : `Risposta: a un privato ${isFar ? "fuori UE i beni spediti sono senza IVA (natura N3.1), i servizi di regola con l'IVA italiana" : "di un altro Paese UE metti l'IVA italiana. Se con le vendite a distanza superi 10.000 euro l'anno in tutta l'UE, vale quella del suo Paese, da versare con lo sportello OSS"}.`,
+      confirmRate,
+    ];
+  }
+  const services = `${isFar ? "" : "per un servizio a un'impresa "}natura N2.1${isFar ? " per un servizio a un'impresa" : ' con la dicitura "inversione contabile"'}`;
+  return [
+    isFlat
+      ? "Risposta: senza IVA, come sempre in regime forfettario: natura N2.1 per un servizio a un'impresa estera (nell'UE con la dicitura \"inversione contabile\"), N2.2 per i beni e per i privati."
+      : `Risposta: di regola senza IVA a un'impresa ${isFar ? "fuori UE" : "di un altro Paese"}: ${services}, ${isFar ? "N3.1 per i beni esportati" : "N3.2 per i beni venduti nell'UE, N3.1 per quelli esportati fuori"}.${isFar ? "" : " A un privato di regola l'IVA si mette."}`,
+    ...(isFar
+      ? []
+      : ["UE: controlla prima che la partita IVA del cliente sia valida nel VIES; deve esserlo anche la tua."]),
+    "Fattura: nell'anagrafica del cliente metti il suo Paese e, al posto del codice SDI, sette volte la lettera X.",
+    confirmNature,
+  ];
+}
+
+const isHome =
+  "(?:cas[ae]|appartament\\w+|abitazion\\w+|privat\\w+|condomini\\w*|bagn[oi]|signor\\w*|vill[ae]|villett\\w+|famigli\\w+|palazzin\\w+)";
+const significant =
+  "(?:caldai\\w+|condizionator\\w+|climatizzator\\w+|infiss\\w+|finestr\\w+|sanitari|rubinett\\w+|ascensor\\w+|videocitofon\\w+)";
+const building =
+  "(?:impiant\\w*|cantier\\w*|edil\\w*|costru\\w+|tubatur\\w+|idraulic\\w+|elettric\\w+|caldai\\w+|pulizi\\w+|demoli\\w+|bagn[oi])";
+const business = "(?:impres\\w+|ditt[ae]|aziend\\w+|societa|costruttor\\w+|costruzioni|srl|spa|snc)";
+
+/** Without VAT there is a code that says why. */
+type Sale = Case & { nature?: string };
+
+const domestic: Sale[] = [
+  {
+    told: /\b(?:prima casa|casa nuova)\b/,
+    said: "4% per costruire la prima casa, 10% per una casa che non e la prima e per ristrutturare.",
+  },
+  {
+    told: /\bsub ?ap+alt\w*/,
+    nature: "N6.3 (N6.7 per impianti, pulizie, demolizioni e completamento di edifici)",
+    said: "l'IVA non si mette: nel subappalto edile la versa l'impresa che ti da il lavoro (reverse charge).",
+  },
+  {
+    told: new RegExp(
+      `\\b${building}\\b.*\\b${business}\\b|\\b${business}\\b.*\\b${building}\\b|\\bin cantiere\\b|\\b(?:impres\\w+|ditt\\w+) edil\\w+|\\bcostruzioni\\b|\\breverse\\b|\\binversione\\b`,
+    ),
+    nature: "N6.7 (N6.3 per gli altri subappalti edili)",
+    said: "l'IVA non si mette: per impianti, pulizie, demolizioni e completamento di edifici la versa il cliente, se ha la partita IVA (reverse charge).",
+  },
+  {
+    told: /\b(?:negoz\w+|uffici\w*|capannon\w+|magazzin\w+|laborator\w+|ristorant\w* (?:del|di un) client\w+)\b/,
+    said: "22%: il 10% vale per le abitazioni. Se pero il cliente ha la partita IVA e lavori sugli impianti dell'edificio, l'IVA non si mette (reverse charge, natura N6.7).",
+  },
+  {
+    told: new RegExp(
+      `\\b(?:sol[oi]|vend\\w+|senza (?:posa|montaggio|installazione))\\b.*\\b(?:${significant}|material\\w+|ricamb\\w+|pezz\\w+)\\b|\\b(?:ricamb\\w+|pezz\\w+)\\b`,
+    ),
+    said: "22% se vendi solo il materiale. Se lo monti tu nella manutenzione di un'abitazione segue il lavoro, al 10%.",
+  },
+  {
+    told: new RegExp(`\\b${significant}\\b`),
+    said: "10% sul lavoro in un'abitazione. Caldaie, condizionatori, infissi, sanitari e rubinetteria sono beni significativi: 10% solo fino al valore del resto (manodopera e altri materiali), 22% sulla parte che lo supera.\nEsempio: totale 3.000 euro, di cui caldaia 2.000 e resto 1.000: 10% su 2.000 euro, 22% su 1.000. In fattura il valore del bene va indicato a parte.",
+  },
+  {
+    told: new RegExp(`\\bristruttur\\w+|\\b${isHome}\\b|\\bmanutenzion\\w+ (?:ordinari\\w|straordinari\\w)`),
+    said: "10% per manutenzioni, riparazioni e ristrutturazioni di abitazioni, anche nelle parti comuni di un condominio. Per sanitari, rubinetteria, caldaie e infissi il 10% vale solo fino al valore del resto del lavoro, poi il 22%.",
+  },
+  {
+    told: /\b(?:vestit\w+|camici\w+|giacc\w+|scarp\w+|abbigliament\w+|stoff\w+|tessut\w+|maglion\w+|sartori\w+)\b/,
+    said: "22%: per l'abbigliamento non ci sono aliquote ridotte.",
+  },
+  {
+    told: /\b(?:grafic\w+|logo|sit[oi]|consulenz\w+|progett\w+|fotograf\w+|trasport\w+ merc\w+|pubblicit\w+)\b/,
+    said: "22%: e l'aliquota ordinaria, anche per grafica, consulenze e servizi alle imprese.",
+  },
+  {
+    told: /\b(?:ristorant\w+|past[oi]|pranz\w+|cen[ae]|bar|caffe|asporto|albergh\w+|hotel|camer[ae])\b/,
+    said: "10% per pasti e bevande serviti al ristorante o al bar, e per l'albergo.",
+  },
+  {
+    told: /\b(?:aliment\w+|pane|latte|frutta|verdur\w+|carne|pesce|vino|birra|acqua)\b/,
+    said: "dipende dall'alimento: 4% per pane, latte, pasta, frutta e verdura, 10% per carne, pesce e quasi tutto il resto, 22% per vino, birra e acqua in bottiglia.",
+  },
+];
+
+/** Whoever asks for codes by name hears what they are. */
+function natureLines({ plain }: Reading): string[] {
+  const codes = [...new Set(plain.match(/\bn[1-7](?:\.[1-9])?\b/g))].map((code) => code.toUpperCase());
+  const named = vatNatures.filter(({ code }) => codes.some((one) => code === one || code.startsWith(`${one}.`)));
+  return named.length > 0
+    ? [`Risposta: ${named.map(({ code, label, description }) => `${code} (${label}): ${description}`).join(" ")}`]
+    : [];
+}
+
+const allNatures =
+  "N6.3 subappalti edili e N6.7 impianti, pulizie, demolizioni e completamento di edifici (in reverse charge: l'IVA la versa il cliente), N2.2 regime forfettario, N2.1 servizi a imprese estere, N3.1 esportazioni, N3.2 cessioni a imprese UE, N4 operazioni esenti, N1 anticipazioni in nome e per conto del cliente.";
+
+/** What goes on the invoice: a rate, or no VAT and why. */
+export function vatOnSale(reading: Reading, { accountingRegime }: AiContext): string[] {
+  const asked = natureLines(reading);
+  if (asked.length > 0) return [...asked, confirmNature];
+  const isFlat = accountingRegime === "forfettario";
+  if (tells(abroad, reading)) return abroadLines(reading, isFlat);
+  if (isFlat) {
+    const said = "in regime forfettario non si mette l'IVA: riga con IVA 0% e natura N2.2.";
+    return [
+      `Risposta: ${verdictOn({ is: "no", said }, reading)}`,
+      `Dicitura: ${wording}`,
+      "Bollo: 2,00 euro sulle fatture sopra 77,47 euro.",
+    ];
+  }
+  const told = toldCase(domestic, reading);
+  if (told?.nature) {
+    const { nature, said } = told;
+    // "La faccio senza IVA, giusto?" is so for the same reason for which "devo mettere l'IVA?" isn't.
+    const is = /\b(?:senza|reverse)\b/i.test(reading.text) ? "si" : "no";
+    return /\b(?:natur\w+|codice)\b/i.test(reading.text)
+      ? [`Risposta: natura ${nature}. In fattura ${said}`, confirmNature]
+      : [`Risposta: ${verdictOn({ is, said }, reading)}`, `Natura: ${nature}.`, confirmNature];
+  }
+  if (told) return [`Risposta: ${told.said}`, confirmRate];
+  if (/\bnatur\w+|\bsenza (?:l )?iva\b/.test(reading.plain) || reading.vat === "without") {
+    return [`Risposta: una fattura senza IVA porta la natura che dice perche: ${allNatures}`, confirmNature];
+  }
+  return [
+    "Risposta: l'aliquota ordinaria e il 22%, e vale se non ce n'e una ridotta per quel bene o servizio (Tabella A allegata al D.P.R. 633/1972).",
+    "Ridotte: 10% per lavori in abitazioni, ristoranti e molti alimentari; 4% per la costruzione della prima casa, pane, latte e libri.",
+    "Senza IVA: subappalti edili, impianti in edifici per chi ha la partita IVA (reverse charge) e quasi sempre le imprese estere.",
+    confirmRate,
+  ];
+}

@@ -1,0 +1,257 @@
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
+import { askTheProfessional } from "./rules";
+import { type Case, toldCase, verdictOn } from "./told";
+
+// What whoever sells has to write, by when, and what becomes of it when the sale changes or isn't paid.
+
+/** What holds for the case that was told; without one the rule, and what else is worth knowing. */
+function answered(cases: readonly Case[], reading: Reading, rule: Omit<Case, "told">, ...more: string[]): string[] {
+  const told = toldCase(cases, reading);
+  return told
+    ? [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional]
+    : [`Risposta: ${verdictOn(rule, reading)}`, ...more];
+}
+
+// Invoices and receipts
+
+export function invoiceDuty(reading: Reading): string[] {
+  return answered(
+    [
+      {
+        told: /\bdopo\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto) (?:lo |uno )?scontrin/,
+        said: "la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972): dopo lo scontrino non sei obbligato. Se la fai lo stesso, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
+      },
+      {
+        told: /\b(?:intest\w+|a nome (?:di|della|del)|altra persona|un altro nome|moglie|marito)\b/,
+        is: "si",
+        said: "ma solo se e lui o lei il cliente: la fattura si intesta a chi ha ordinato il lavoro o comprato la merce, anche se paga un altro. Per le detrazioni sui lavori in casa contano anche fattura e bonifico: senti prima il commercialista del cliente.",
+      },
+      {
+        told: /\b(?:cartace\w+|a mano|di carta|blocchetto|pdf|word|excel)\b/,
+        is: "no",
+        said: "la fattura e elettronica per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario. Quella di carta o in PDF e solo una copia.",
+      },
+      {
+        told: /\belettronic\w+\b/,
+        is: "si",
+        said: "la fattura elettronica e obbligatoria per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario, verso imprese, privati e pubblica amministrazione.",
+      },
+    ],
+    reading,
+    {
+      is: "si",
+      said: "ogni incasso va documentato, anche piccolo, in contanti o da un amico: con la fattura elettronica, o con lo scontrino se vendi al dettaglio o lavori in casa di privati e il cliente non chiede la fattura.",
+    },
+    "Eccezione: le prestazioni sanitarie a privati non passano dallo SDI.",
+    askTheProfessional,
+  );
+}
+
+export function receiptDuty(reading: Reading): string[] {
+  return answered(
+    [
+      {
+        told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|cambi\w+|rimbors\w+|indietro)\b/,
+        said: "se riprendi merce venduta con lo scontrino, fai dal registratore un documento commerciale per reso che richiama quello scontrino, poi rimborsi o dai un buono. Non serve una nota di credito.",
+      },
+      {
+        told: /\bsbagli\w+|\bannull\w+/,
+        said: "uno scontrino sbagliato si annulla dal registratore con un documento commerciale per annullo che lo richiama, poi se ne fa uno giusto.",
+      },
+      {
+        told: /\bfattur\w+/,
+        is: "no",
+        said: "se per la stessa vendita fai subito la fattura lo scontrino non serve.",
+      },
+    ],
+    reading,
+    {
+      is: "si",
+      said: "lo scontrino (documento commerciale) va emesso per ogni vendita al dettaglio, anche se il cliente paga con carta, bancomat o bonifico. Non serve se per la stessa vendita fai una fattura.",
+    },
+    "Sanzione: il 70% dell'IVA non documentata, almeno 300 euro (violazioni dal 1 settembre 2024). Alcune attivita sono esonerate.",
+  );
+}
+
+export function cardPayments(reading: Reading): string[] {
+  return answered(
+    [
+      {
+        told: /\bcommission\w+|\bsovrapprezzo\b|\bfar pagare (?:di piu|in piu)/,
+        is: "no",
+        said: "la commissione della carta resta a tuo carico: non si puo chiedere un supplemento a chi paga con carta o bancomat (D.Lgs. 11/2010).",
+      },
+    ],
+    reading,
+    {
+      is: "si",
+      said: "chi vende beni o servizi, professionisti compresi, deve accettare i pagamenti con carta e bancomat, di qualsiasi importo. Chi li rifiuta rischia 30 euro piu il 4% dell'importo (regola in vigore dal 30 giugno 2022).",
+    },
+    askTheProfessional,
+  );
+}
+
+// By when
+
+const daysToSend = 12;
+
+export function sendingTerm(reading: Reading): string[] {
+  const { time } = reading;
+  const day = time && time.period.from === time.period.to ? time.period.from : undefined;
+  const last = day && addDaysIso(day, daysToSend);
+  const isPast = last !== undefined && last < todayUtc();
+  const ofDay = day
+    ? [
+        `Qui: se hai consegnato o incassato il ${formatIsoDate(day)}, ${isPast ? "il termine era il" : "hai tempo fino al"} ${formatIsoDate(last!)}.`,
+      ]
+    : [];
+  const lines = answered(
+    [
+      {
+        told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+)\b/,
+        said: "mandala subito. La sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Il ravvedimento la riduce: fai calcolare l'importo al commercialista.",
+      },
+      {
+        told: /\b(?:data|datar\w+)\b/,
+        is: "si",
+        said: "la data della fattura e quella dell'operazione (consegna dei beni o, per i servizi, incasso), e hai 12 giorni da allora per inviarla. Una data piu vecchia di cosi vuol dire fattura in ritardo.",
+      },
+      {
+        told: /\b(?:prima|subito|aspett\w+)\b.*\b(?:pag|incass|sald)/,
+        said: "per un servizio puoi aspettare l'incasso: la fattura e dovuta entro 12 giorni da quando il cliente paga. Per i beni conta la consegna.",
+      },
+    ],
+    reading,
+    {
+      said: "una fattura si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. Se il cliente non ha ancora pagato un lavoro, non sei in ritardo.",
+    },
+    "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
+  );
+  return [lines[0]!, ...ofDay, ...lines.slice(1)];
+}
+
+// Cash
+
+const cashLimitAmount = 5_000;
+
+export function cashLimit(reading: Reading): string[] {
+  const { amount, plain } = reading;
+  const limit =
+    "i pagamenti in contanti sono vietati da 5.000 euro in su (limite in vigore dal 2023): si puo arrivare a 4.999,99 euro.";
+  const asked = amount && amount.from === amount.to ? amount.to : undefined;
+  const isShared =
+    /\b(?:meta|parte|resto|un po)\b/.test(plain) && /\b(?:bonific\w+|cart\w+|assegn\w+|bancomat)\b/.test(plain);
+  const isSplit = !isShared && /\b(?:rat[ae]|volte|divis\w+|divid\w+|tranche|meta|spezz\w+)\b/.test(plain);
+  const verdict = isShared
+    ? verdictOn(
+        {
+          is: "si",
+          said: "se la parte in contanti resta sotto 5.000 euro e il resto e pagato con bonifico, carta o assegno.",
+        },
+        reading,
+      )
+    : asked === undefined
+      ? limit
+      : asked >= cashLimitAmount
+        ? verdictOn({ is: "no", said: `${formatEuro(asked)} in contanti non si possono: ${limit}` }, reading)
+        : verdictOn(
+            {
+              is: "si",
+              said: `${formatEuro(asked)} in contanti si possono pagare e ricevere: il divieto parte da 5.000 euro (limite in vigore dal 2023).`,
+            },
+            reading,
+          );
+  return [
+    `Risposta: ${verdict}`,
+    isSplit || asked === undefined || asked >= cashLimitAmount
+      ? "Dividere un unico pagamento in piu parti in contanti per restare sotto non e ammesso."
+      : "Fai comunque la fattura o lo scontrino, e registra l'incasso.",
+  ];
+}
+
+// What isn't paid
+
+const cashVat =
+  "versi l'IVA delle fatture quando il cliente paga, al piu tardi dopo un anno, e detrai quella degli acquisti quando li paghi. Vale per le fatture a imprese e professionisti, non a privati, fino a 2 milioni di euro di volume d'affari (art. 32-bis del D.L. 83/2012).";
+
+export function unpaidVat(reading: Reading, { accountingRegime }: AiContext): string[] {
+  if (accountingRegime === "forfettario") {
+    return [
+      "Risposta: in regime forfettario non metti l'IVA in fattura, quindi non c'e IVA da versare o da recuperare.",
+    ];
+  }
+  return answered(
+    [
+      { told: /\bper cassa\b/, is: "si", said: `con l'IVA per cassa ${cashVat}` },
+      {
+        told: /\b(?:dopo che|solo quando|quando|solo se) (?:\w+ )?(?:incass\w+|pagan?o?|paga)\b/,
+        is: "si",
+        said: `ma solo se scegli l'IVA per cassa: ${cashVat} Altrimenti l'IVA si versa anche se non hai incassato.`,
+      },
+      {
+        told: /\b(?:fallit\w+|falliment\w+|liquidazione giudiziale|concordat\w+|procedur\w+)\b/,
+        is: "si",
+        said: "se il cliente e in una procedura concorsuale (aperta dal 26 maggio 2021) recuperi l'IVA con una nota di credito appena la procedura si apre (art. 26 del D.P.R. 633/1972). L'importo si porta a perdita.",
+      },
+      {
+        told: /\b(?:vers\w+|pagare|pagarla|dovut\w+|lo stesso|anche se)\b/,
+        is: "si",
+        said: "l'IVA di una fattura emessa si versa anche se il cliente non ha pagato, a meno che tu abbia scelto l'IVA per cassa.",
+      },
+    ],
+    reading,
+    {
+      is: "no",
+      said: "per il solo ritardo l'IVA non si recupera: resta dovuta. Serve che il cliente entri in una procedura concorsuale o che un pignoramento non abbia dato esito; allora si fa una nota di credito (art. 26 del D.P.R. 633/1972).",
+    },
+    "Alternativa: chi sceglie l'IVA per cassa la versa quando incassa, al piu tardi dopo un anno, per le fatture a imprese e professionisti.",
+    askTheProfessional,
+  );
+}
+
+// What has changed after the invoice
+
+/** Which note corrects an invoice. */
+export function variationNotes(reading: Reading): string[] {
+  const way =
+    'Azione: apri la fattura di origine e scegli "Nota credito" o "Nota debito": cliente, righe e riferimento sono gia compilati. Lascia solo cio che va rettificato, poi invia la nota allo SDI.';
+  const lower = "una nota di credito (TD04) collegata alla fattura originaria";
+  const lines = answered(
+    [
+      {
+        told: /\bnot[ae] di debito|\btd05/,
+        said: "una nota di variazione va collegata alla fattura di origine. TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica.",
+      },
+      {
+        told: /\b(?:entro|quanto tempo|giorni|termine)\b/,
+        said: "per un errore o un accordo successivo l'IVA si recupera con una nota di credito entro un anno dall'operazione (art. 26 del D.P.R. 633/1972).",
+      },
+      {
+        told: /\b(?:rend\w+|res[oaie]|riport\w+|restitui\w+|indietro|difettos\w+)\b/,
+        said: `${lower}, solo per la merce resa e con la stessa IVA. La fattura gia inviata non si modifica.`,
+      },
+      {
+        told: /\b(?:scont\w+|abbuon\w+|ribass\w+)\b/,
+        said: `${lower}, per l'importo dello sconto e la sua IVA, se lo concedi dopo aver emesso la fattura.`,
+      },
+      {
+        told: /\b(?:annull\w+|disdett\w+|non si fa|salta\w+|rinunci\w+|non vuole piu|doppi\w+|due volte|sbagliato client|client\w+ sbagliat\w+)\b/,
+        said: `${lower}, per tutto l'importo. La fattura gia inviata non si cancella.`,
+      },
+      {
+        told: /\b(?:in meno|troppo poco|piu bass\w+|dimenticat\w+ (?:una riga|di mettere))\b/,
+        said: "una nota di debito (TD05) per la differenza, collegata alla fattura originaria, oppure una seconda fattura per cio che manca.",
+      },
+    ],
+    reading,
+    {
+      said: "una nota di variazione va collegata alla fattura di origine. TD04 riduce o storna il documento originario, totalmente o parzialmente; TD05 lo aumenta.",
+    },
+    "Termine: per un errore o un accordo successivo entro un anno dall'operazione; negli altri casi (art. 26 del D.P.R. 633/1972) conferma il termine con il commercialista.",
+  );
+  return [...lines, way];
+}

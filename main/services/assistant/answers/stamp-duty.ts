@@ -1,0 +1,125 @@
+import { missingStampDuty } from "../../../../shared/amounts";
+import type { Invoice } from "../../../../shared/contracts";
+import { dateIso, nextBusinessDate, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { invoiceTitle, isRejected } from "../../../../shared/invoices";
+import { sumMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { isOfMonths, monthsOf, thisYear } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
+import { inTime, invoiceLines, readLine } from "./invoices";
+import { namedInvoice } from "./one-invoice";
+import { tells, verdictOn } from "./told";
+
+// The stamp duty on electronic invoices.
+
+/** What an invoice bears, or owes without bearing it: Telvara writes none into its own. */
+function stampDutyOf(invoice: Invoice): number {
+  if (invoice.cycle !== "attiva" || isRejected(invoice)) return 0;
+  return invoice.bolloVirtuale ? invoice.bolloAmount : missingStampDuty(invoice);
+}
+
+/** When that of a quarter is paid, unless it is little enough to wait for the next one. */
+function termOf(year: number, quarter: number): string {
+  const days = [dateIso(year, 5, 31), dateIso(year, 9, 30), dateIso(year, 11, 30), dateIso(year + 1, 3, 0)];
+  return nextBusinessDate(days[quarter - 1]!);
+}
+
+function termLine({ time }: Reading): string {
+  const today = todayUtc();
+  const year = Number(today.slice(0, 4));
+  const months = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
+  const quarters = [year - 1, year].flatMap((one) => [1, 2, 3, 4].map((quarter) => ({ year: one, quarter })));
+  const { year: of, quarter } =
+    months.length > 0 && months.length <= 3
+      ? { year: Number(months[0]!.slice(0, 4)), quarter: Math.ceil(Number(months.at(-1)!.slice(5)) / 3) }
+      : quarters.find((one) => termOf(one.year, one.quarter) >= today)!;
+  return `il bollo del ${quarter}° trimestre ${of} si versa entro il ${formatIsoDate(termOf(of, quarter))}.`;
+}
+
+const terms =
+  "Scadenze: 31 maggio, 30 settembre, 30 novembre e fine febbraio. Fino a 5.000 euro il primo trimestre si puo versare con il secondo, e i primi due con il terzo.";
+const payment =
+  "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
+const rule =
+  "serve, da 2,00 euro, sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro.";
+
+function ofInvoice(invoice: Invoice, reading: Reading): string {
+  const missing = missingStampDuty(invoice);
+  if (invoice.bolloVirtuale) return verdictOn({ is: "si", said: `la ${invoiceTitle(invoice)} ha il bollo.` }, reading);
+  return missing > 0
+    ? `${/\bmess\w|\bc e\b|\bha\b/.test(reading.plain) ? "no, " : "si, "}sulla ${invoiceTitle(invoice)} il bollo non risulta, e ci va: ${formatEuro(missing)}, perche e senza IVA e supera 77,47 euro.`
+    : verdictOn({ is: "no", said: `sulla ${invoiceTitle(invoice)} il bollo non serve.` }, reading);
+}
+
+function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
+  const { plain, amount, text } = reading;
+  if (/\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/i.test(text)) {
+    return "si, puoi addebitare al cliente i 2 euro, aggiungendoli in fattura. All'Agenzia li versi comunque tu, ogni trimestre.";
+  }
+  if (/\b(?:chi|client\w|addebit\w+|carico|pago io)\b/i.test(text) && /\b(?:pag|vers|addebit|caric)/i.test(text)) {
+    return "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.";
+  }
+  if (
+    /\b(?:quando|entro|scad\w+)\b.*\b(?:pag|vers|scad|bollo)|\bscad/.test(plain) &&
+    !/\bquando (?:serve|va|ci va|si mette|devo mett)/.test(plain)
+  ) {
+    return termLine(reading);
+  }
+  const isFlat = accountingRegime === "forfettario";
+  if (amount && amount.from === amount.to && (isFlat || tells(/\b(?:senza iva|esent\w+|forfet+ar\w+)\b/, reading))) {
+    return amount.to > 77.47
+      ? verdictOn(
+          {
+            is: "si",
+            said: `su una fattura senza IVA di ${formatEuro(amount.to)} va il bollo da 2 euro, perche supera 77,47 euro.`,
+          },
+          reading,
+        )
+      : verdictOn(
+          { is: "no", said: `su una fattura di ${formatEuro(amount.to)} il bollo non va: serve sopra 77,47 euro.` },
+          reading,
+        );
+  }
+  if (isFlat) {
+    return verdictOn(
+      { is: "si", said: "in regime forfettario il bollo da 2 euro va su ogni fattura che supera 77,47 euro." },
+      reading,
+    );
+  }
+  if (tells(/\breverse\b/, reading)) {
+    return verdictOn(
+      { is: "no", said: "sulle fatture in reverse charge per lavori in Italia il bollo non va." },
+      reading,
+    );
+  }
+  const isWithVat = accountingRegime !== undefined && !tells(/\b(?:senza iva|esent\w+|forfet+ar\w+)\b/, reading);
+  return isWithVat
+    ? verdictOn({ is: "no", said: `sulle fatture con IVA il bollo non va; ${rule}` }, reading)
+    : `il bollo ${rule}`;
+}
+
+/** Whether an invoice needs it; for whoever asks how much of it there is, that first. */
+export function stampDuty(reading: Reading, context: AiContext): string[] {
+  const { plain, time } = reading;
+  const period = time?.period ?? thisYear();
+  const charged = inTime(context.invoices, period, "issue").filter(
+    (invoice) => !["bozza", "archiviata"].includes(invoice.state) && stampDutyOf(invoice) > 0,
+  );
+  const invoice = namedInvoice(reading, context);
+  if (invoice) return [`Risposta: ${ofInvoice(invoice, reading)}`, payment];
+  const asksForFigures =
+    /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b|\bsopra\b|\bquando\b/.test(plain);
+  return [
+    ...(asksForFigures
+      ? [
+          `${readLine(period.label, "fatture con bollo dovuto")}: ${charged.length}, bollo ${formatEuro(sumMoney(charged, stampDutyOf))}.`,
+          ...(charged.length > 0 ? [invoiceLines(charged, context)] : []),
+        ]
+      : []),
+    `Risposta: ${answerOn(reading, context)}`,
+    terms,
+    payment,
+  ];
+}

@@ -1,0 +1,58 @@
+import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
+
+// What a rule says to the case that was told, before anything else.
+
+export interface Case {
+  told: RegExp;
+  /** For whoever asks whether it may or must be so. */
+  is?: "si" | "no";
+  said: string;
+}
+
+/** As it was typed, since a name tells a case, too; then as it was understood, with what it goes on from. */
+function tellings({ text, plain, goesOnFrom = "", parties }: Reading): string[] {
+  const names = parties.map(({ denominazione }) => denominazione).join(" ");
+  return [plainText(`${text} ${names}`), plain, plainText(goesOnFrom)];
+}
+
+/** Whether the question, or the one that it goes on from, speaks of something. */
+export function tells(words: RegExp, reading: Reading): boolean {
+  return tellings(reading).some((text) => words.test(text));
+}
+
+/** The first case that fits, the question's own words before those that it goes on from. */
+export function toldCase<Told extends Case>(cases: readonly Told[], reading: Reading): Told | undefined {
+  for (const text of tellings(reading)) {
+    const found = cases.find(({ told }) => told.test(text));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+const questionWord = "(?:chi|qual\\w*|quando|come|dove|cosa|cos|perche|che|entro)";
+const asksWhat = new RegExp(
+  [
+    `^(?:e |ed |ma |poi |quindi )*${questionWord}\\b`,
+    "\\bquant\\w+|\\b(?:perche|come mai)$",
+    `\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+)\\b`,
+    "\\bche (?:iva|aliquota|codice|document\\w+|natura|ritenuta|scritta|dicitura|frase|tipo|td\\d*|data)\\b",
+    // "10 o 22?", "iva o reverse charge?"
+    "(?<!\\bsi)(?<!\\bposso)(?<!\\bdevo) o (?!no\\b|meno\\b)",
+  ].join("|"),
+);
+/** "Posso non farla?", "ho sbagliato?" */
+const asksForOpposite =
+  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\b(?:evitar|rifiutar)e\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai)$/;
+
+/** Whether one may or must, and whether something is so. */
+export function asksWhether({ text }: Reading): boolean {
+  return !asksWhat.test(plainText(text));
+}
+
+/** "Si, ..." or "no, ..." for whoever asks whether. */
+export function verdictOn({ is, said }: Omit<Case, "told">, reading: Reading): string {
+  if (!is || !asksWhether(reading)) return said;
+  const isOpposite = asksForOpposite.test(plainText(reading.text));
+  return `${isOpposite === (is === "no") ? "si" : "no"}, ${said}`;
+}
