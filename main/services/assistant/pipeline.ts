@@ -7,6 +7,7 @@ import { isFor, speaksOf, standingOf } from "./answers/invoices";
 import { createKnowledgeModuleAnswer } from "./answers/modules";
 import { namedInvoice, oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
+import { worksInStudio } from "./answers/studio";
 import { topicOf } from "./catalogue/catalogue";
 import { examplesOf, type Guide, type Topic } from "./catalogue/topic";
 import type { AiContext } from "./context";
@@ -25,6 +26,7 @@ import {
   refusalOf,
   smallTalkOf,
 } from "./guards";
+import { otherDoer } from "./knowledge/doers";
 import { loadKnowledgeModules, type ModuleKnowledge } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { placeOfGuide } from "./knowledge/places";
@@ -73,8 +75,7 @@ async function answerTo(
   if (refusal) return { content: createScopeGuardAnswer(refusal), evidence: refusalEvidence(refusal) };
 
   const topic = reading.topic ? topicOf(reading.topic) : undefined;
-  const isGuided = topic?.guide !== undefined && (!topic.answer || wantsGuide(topic, reading));
-  const guide = isGuided ? topic.guide : undefined;
+  const guide = topic && (!topic.answer || wantsGuide(topic, reading)) ? guideOf(topic, context) : undefined;
   const modules: KnowledgeModule[] = guide
     ? [guide[0], "limiti-responsabilita"]
     : selectKnowledgeModules(text, topic?.intent);
@@ -126,6 +127,10 @@ function wantsGuide({ intent }: Topic, { asks }: Reading): boolean {
   return asks === "how" || asks === "order" || (asks === "meaning" && intent !== undefined);
 }
 
+function guideOf({ guide, clientGuide = guide }: Topic, context: AiContext): Guide | undefined {
+  return worksInStudio(context) ? guide : clientGuide;
+}
+
 function refusalFor(reading: Reading): Refusal | undefined {
   const { text, plain, topic, guesses } = reading;
   const refusal = refusalOf(text, plain);
@@ -153,7 +158,7 @@ function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiCont
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
   if (reading.companies.length > 1) return oneAtATime(context);
-  if (reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {
+  if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {
     return nobodyAnswer(reading, context);
   }
   const answer = topic.answer(reading, context);
@@ -170,13 +175,13 @@ const ofInvoices = new Set([
   "sdi-status",
   "rejected",
   "to-post",
-  "recording",
   "missing-invoice",
   "deadlines",
   "today",
 ]);
 
-function isOfInvoices({ id, takes = [] }: Topic): boolean {
+function isOfInvoices({ id, takes = [], isWay }: Topic): boolean {
+  if (isWay) return false;
   return ofInvoices.has(id) || takes.includes("amount") || id === "due";
 }
 
@@ -258,10 +263,11 @@ function guidedAnswer(
   const section = knowledge?.sections.find((candidate) => candidate.title === title);
   const invoice = namedInvoice(reading, context);
   const place = placeOfGuide(module, title);
+  const other = otherDoer(title, context);
   return {
     text: conciseAnswer([
       reading.asks === "order" ? "Non posso farlo io: ecco dove lo fai tu." : undefined,
-      `${title}:\n${section?.content ?? ""}`,
+      `${title}:\n${other ? `- ${other}\n` : ""}${section?.content ?? ""}`,
       invoice && `${invoiceTitle(invoice)}: ${standingOf(invoice, context)}.`,
     ]),
     actions: [

@@ -95,7 +95,7 @@ test.each<[string | string[], ...said: string[]]>([
   // What the user does himself
   ["annulla la fattura 5", "Non posso farlo io", "[Apri Fattura 5/2026]"],
   ["manda il sollecito", '"Prepara sollecito"', "[Apri partite aperte]"],
-  ["ho sbagliato la partita iva sulla fattura 6", "Clienti e fornitori:", "[Apri Fattura 6/2026]"],
+  ["ho sbagliato la partita iva sulla fattura 6", "Correggere i dati di un cliente:", "[Apri Fattura 6/2026]"],
   // Words of the trade
   ["posso chiudere la partita iva", "si comunicano all'Agenzia delle Entrate"],
   ["quando fare l'autofattura", "TD17"],
@@ -189,6 +189,28 @@ describe("the firm", () => {
   ])("hears what %j asks for", async (question, said) => {
     expect(await heardBy(question)).toContain(said);
   });
+});
+
+test.each<[userId: string, question: string, ...said: string[]]>([
+  ["manager", "come glieli mando i documenti allo studio", '"Invia documento"'],
+  ["partner", "da dove mando la richiesta di un documento", '"Richiedi documento"'],
+  [
+    "manager",
+    "bianchi mi ha pagato in contanti come lo segno",
+    "Lo registra chi tiene la contabilita",
+    "fattura 4/2026",
+  ],
+  [
+    "partner",
+    "un cliente mi ha dato solo un acconto come lo registro",
+    'Apri la fattura e usa "Registra incasso"',
+    "parte versata",
+  ],
+  ["manager", "dove trovo il registro iva vendite", "Lo fa chi tiene la contabilita", '"Registri IVA"'],
+  ["partner", "come faccio una nota di credito", "Lo fa l'azienda", '"Nota credito"'],
+])("%s hears how his role does it: %s", async (userId, question, ...said) => {
+  const { content } = await application(workshop()).command(userId, "ai.ask", { question });
+  for (const text of said) expect(content).toContain(text);
 });
 
 test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {

@@ -1,34 +1,41 @@
-import type { InvoiceCycle, OperationalIntent } from "../../../../shared/contracts";
+import type { Invoice, InvoiceCycle, OperationalIntent } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { documentName } from "../../../../shared/invoices";
 import { exceeds, sumMoney } from "../../../../shared/money";
+import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
+import { hasModule } from "../roles";
 import type { Answer } from "./answer";
-import { invoiceLines, openOf } from "./invoices";
+import { fitting, inTime, invoiceLines, openOf } from "./invoices";
+import { namedInvoice, openInvoice } from "./one-invoice";
 import { professionalLine } from "./parts";
 
-/** Which collection or payment is to be recorded, the first that fits. */
-const intents: [OperationalIntent, RegExp, InvoiceCycle][] = [
-  [
-    "pagamento_parziale",
-    /\bparzial.*fornitor|\bfornitor.*parzial|\bpagament.*parzial|\bparte al fornitor|\bacconto al fornitor/,
-    "passiva",
-  ],
-  ["incasso_parziale", /\bparzial|\bparte\b|\bmeta\b|\bacconto|\bmeno\b/, "attiva"],
-  ["prima_nota_incasso", /\bprima nota\b/, "attiva"],
-  ["registra_pagamento_fornitore", /\bfornitor|\bpassiv|\bxfornitore|\bbollett/, "passiva"],
-  ["registra_incasso_fattura", /\bfattur.*incass|\bincass.*fattur/, "attiva"],
-];
+const ofPurchase =
+  /\b(?:fornitor|passiv|xfornitore|bollett|acquist|(?:ho|abbiamo) (?:pagat|dat[oi]\b|saldat)|pagament\w* parzial)/;
+const ofPart = /\b(?:parzial|parte\b|meta\b|mezz|acconto|meno\b|pezzo)/;
+const inCash = /\b(?:contant|in mano|cash|cassa)/;
 
-/** Where a collection or a payment is recorded, and which invoices wait for it: those that are posted. */
-export function recordingAnswer({ plain }: Reading, context: AiContext): Answer {
-  const [intent, , cycle] = intents.find(([, form]) => form.test(plain)) ?? ["dove_registro_incasso", /./, "attiva"];
-  const posted = context.invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
-  const open = posted.filter((invoice) => exceeds(openOf(invoice, context), 0));
+function intentOf(plain: string): OperationalIntent {
+  if (ofPart.test(plain)) return ofPurchase.test(plain) ? "pagamento_parziale" : "incasso_parziale";
+  if (/\bprima nota\b/.test(plain)) return "prima_nota_incasso";
+  if (ofPurchase.test(plain)) return "registra_pagamento_fornitore";
+  return /\bfattur.*incass|\bincass.*fattur/.test(plain) ? "registra_incasso_fattura" : "dove_registro_incasso";
+}
+
+/** How a collection or a payment is recorded, and on which invoice: those that are posted wait for it. */
+export function recordingAnswer(reading: Reading, context: AiContext): Answer {
+  const { invoices } = context;
+  const cycle: InvoiceCycle = ofPurchase.test(reading.plain) ? "passiva" : "attiva";
+  const isOpen = (invoice: Invoice) => invoice.type !== "TD04" && exceeds(openOf(invoice, context), 0);
+  const posted = invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
+  const open = posted.filter(isOpen);
   const [toCollect, toPay] = (["attiva", "passiva"] as const).map((side) => open.filter((one) => one.cycle === side));
-  const asked = cycle === "attiva" ? toCollect! : toPay!;
+  const meant = meantBy(reading, context).filter((invoice) => invoice.cycle === cycle && isOpen(invoice));
+  const asked = meant.length > 0 ? meant : cycle === "attiva" ? toCollect! : toPay!;
   return {
-    intent,
+    intent: intentOf(reading.plain),
+    said: stepsFor(cycle, meant, reading, context),
     parts: {
       situation:
         asked.length > 0
@@ -42,7 +49,32 @@ export function recordingAnswer({ plain }: Reading, context: AiContext): Answer 
         'Registra l\'operazione dalla fattura aperta, da "Clienti e fornitori", da "Prima Nota" con "Registra incasso/pagamento" oppure dalla riconciliazione bancaria, quando esiste un movimento collegabile. Per un importo parziale inserisci la quota: il residuo resta aperto fino al saldo.',
       professional: professionalLine(context, false),
     },
+    actions: meant.length === 1 ? [openInvoice(meant[0]!)] : [],
   };
+}
+
+/** The invoices that the question speaks of: by their number, or by whom, how much and when. */
+function meantBy(reading: Reading, context: AiContext): Invoice[] {
+  const named = namedInvoice(reading, context);
+  if (named) return [named];
+  if (reading.parties.length === 0 && !reading.amount) return [];
+  const found = fitting(context.invoices, { ...reading, unknown: [] }, context);
+  const then = inTime(found, reading.time?.period, "issue");
+  return then.length > 0 ? then : found;
+}
+
+function stepsFor(cycle: InvoiceCycle, meant: Invoice[], { plain }: Reading, context: AiContext): string {
+  const [only] = meant.length === 1 ? meant : [];
+  const [button, verb] = cycle === "attiva" ? ["Registra incasso", "incassare"] : ["Registra pagamento", "pagare"];
+  const document = only
+    ? `la fattura ${documentName(only)} (${invoiceCounterpartyName(context, only)}, da ${verb} ${formatEuro(openOf(only, context))})`
+    : "la fattura";
+  const first = only && !only.accountingMovementId ? ' prima "Registra in contabilita", poi' : "";
+  const amount = ofPart.test(plain) ? "importo della sola parte versata (il resto rimane aperto)" : "importo";
+  const steps = `${document} e usa${first} "${button}": data, ${amount} e conto, ${inCash.test(plain) ? "cioe la cassa" : "banca o cassa"}.`;
+  return hasModule(context, "contabilita")
+    ? `Apri ${steps}`
+    : `Lo registra chi tiene la contabilita, il contabile o lo studio: digli data e importo. Apre ${steps}`;
 }
 
 /** Why an invoice isn't where it is collected or paid. */

@@ -16,9 +16,78 @@ export const guides: Topic[] = [
       come emetto una fattura elettronica / nuova fattura / fammi la fattura per Rossi
       come fatturo a un cliente / devo fare una fattura come si fa
       quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
-      come faccio una fattura a un privato / come inserisco uno sconto in fattura / come aggiungo un articolo
-      il cliente vuole pagare in 3 rate / come faccio una fattura a rate / pagamento a rate in fattura
-      come metto due scadenze in fattura
+      come faccio una fattura a un privato / devo fare una fattura a un cliente nuovo da dove parto
+    `,
+  ),
+  guide(
+    "fatture",
+    "Mettere uno sconto in fattura",
+    `
+      come metto uno sconto in fattura / come inserisco uno sconto / voglio fare uno sconto al cliente in fattura
+      dove metto lo sconto / applicare uno sconto del 10 per cento / sconto in fattura come si fa
+    `,
+  ),
+  guide(
+    "fatture",
+    "Far pagare una fattura a rate",
+    `
+      come faccio una fattura a rate / il cliente vuole pagare in 3 rate / pagamento a rate in fattura
+      come metto due scadenze in fattura / dove scrivo le rate / fattura con pagamento in due volte
+      come divido il pagamento della fattura in rate
+    `,
+  ),
+  guide(
+    "fatture",
+    "Ritenuta e cassa previdenziale in fattura",
+    `
+      come metto la ritenuta in fattura / come metto la rivalsa inps in fattura / come aggiungo la cassa previdenziale
+      dove inserisco la ritenuta d'acconto nella fattura / come aggiungo il 4 per cento di rivalsa
+      dove metto la rivalsa / contributo integrativo in fattura come si mette
+    `,
+  ),
+  guide(
+    "fatture",
+    "Ripetere una fattura già fatta",
+    `
+      posso duplicare una fattura / come copio una fattura / fare una fattura uguale a quella del mese scorso
+      rifare la stessa fattura di prima / ogni mese faccio la stessa fattura come la ripeto / fattura ricorrente
+      voglio una fattura identica all'altra / si può copiare una fattura vecchia
+    `,
+  ),
+  guide(
+    "fatture",
+    "Articoli e servizi",
+    `
+      come aggiungo un articolo / come inserisco un prodotto nel listino / dove metto i miei servizi con il prezzo
+      nuovo articolo / come creo un articolo / dove sono gli articoli / cambiare il prezzo di un articolo
+      aggiungere un servizio al listino
+    `,
+  ),
+  guide(
+    "fatture",
+    "Trovare una fattura",
+    `
+      dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
+      dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
+      dove stanno le fatture passive / come filtro le fatture
+    `,
+  ),
+  guide(
+    "fatture",
+    "Scaricare il PDF o il file XML",
+    `
+      come scarico il pdf di una fattura / dove trovo il pdf della fattura / come stampo la fattura
+      mi mandi il pdf della fattura / come scarico l'xml / scarica il pdf / voglio il pdf della fattura
+      stampa la fattura / copia della fattura da mandare al cliente / mi serve il pdf da girare al cliente
+      dove scarico le fatture in pdf / come mando la fattura in pdf per email al cliente / dove prendo l'xml
+    `,
+  ),
+  guide(
+    "fatture",
+    "Correggere o togliere una bozza",
+    `
+      come modifico una bozza / posso cancellare una bozza / elimina la bozza / correggi la bozza / ho sbagliato la bozza
+      posso cancellare una fattura in bozza / come tolgo una bozza / cambiare una fattura non ancora emessa
     `,
   ),
   guide(
@@ -37,11 +106,28 @@ export const guides: Topic[] = [
     "Clienti e fornitori",
     `
       come inserisco un cliente nuovo / come aggiungo un fornitore / nuovo cliente
-      ho sbagliato la partita iva sulla fattura / come correggo i dati di un cliente
-      modifica l'indirizzo di Rossi / aggiungi un cliente / dove inserisco il codice sdi del cliente
+      aggiungi un cliente / dove inserisco il codice sdi del cliente / crea fornitore / come creo un fornitore
+      come registro un cliente nuovo / aggiungere l'anagrafica di un cliente / dove metto i dati di un nuovo cliente
+    `,
+  ),
+  guide(
+    "fatture",
+    "Correggere i dati di un cliente",
+    `
+      come correggo i dati di un cliente / ho sbagliato la partita iva sulla fattura / modifica l'indirizzo di Rossi
       cambiare la pec di un cliente / il cliente ha cambiato indirizzo / come cancello un cliente
-      come modifico un'anagrafica / crea fornitore / ho sbagliato il codice fiscale del cliente
-      ha cambiato ragione sociale
+      come modifico un'anagrafica / ho sbagliato il codice fiscale del cliente / ha cambiato ragione sociale
+      ho sbagliato l'indirizzo di un cliente come lo cambio / un fornitore ha cambiato sede
+    `,
+  ),
+  guide(
+    "fatture",
+    "Dati della tua azienda",
+    `
+      dove cambio i dati della mia azienda / dove metto il mio iban / come cambio il logo / mettere il logo in fattura
+      dove imposto che sono forfettario / abbiamo cambiato sede dove lo scrivo / cambiare l'indirizzo della ditta
+      dove inserisco il mio codice sdi / come cambio la periodicità iva / dove imposto il regime fiscale
+      l'iban non esce in fattura / modificare i dati aziendali / dove scrivo la mia pec
     `,
   ),
   guide(
@@ -90,7 +176,8 @@ export const guides: Topic[] = [
     `
       come stampo i registri iva / dove trovo i registri iva / esportare il registro iva
       stampa registro acquisti / registro vendite pdf / mi serve il registro iva vendite
-      registro iva vendite da stampare / voglio il registro iva acquisti
+      registro iva vendite da stampare / voglio il registro iva acquisti / dove trovo il registro iva di un cliente
+      come stampo l'elenco delle fatture / esportare le fatture in excel / elenco fatture in excel
     `,
   ),
   guide(
@@ -167,6 +254,15 @@ export const guides: Topic[] = [
       come scrivo una registrazione / nuova registrazione / come faccio una scrittura in prima nota
       inserire un movimento contabile / come registro un movimento / come registro gli stipendi
       come registro un giroconto / registra un movimento
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Spese e commissioni di banca",
+    `
+      come registro le commissioni della banca / spese bancarie come si registrano / dove metto le spese del conto
+      registrare il canone del conto corrente / la banca ha trattenuto una commissione dove la scrivo
+      come registro gli interessi passivi / commissioni del pos dove le registro
     `,
   ),
   guide(
@@ -263,6 +359,65 @@ export const guides: Topic[] = [
   ),
   guide(
     "studio",
+    "Scegliere il cliente su cui lavorare",
+    `
+      dove cambio cliente / come passo a un altro cliente / come cambio azienda / dove scelgo il cliente su cui lavorare
+      vedere un cliente alla volta / come torno a tutti i clienti / selezionare un'altra azienda
+    `,
+  ),
+  guide(
+    "studio",
+    "Aggiungere un cliente allo studio",
+    `
+      come aggiungo un cliente allo studio / ho un nuovo cliente da seguire come lo aggiungo
+      nuova azienda cliente dello studio / come metto in telvara un'altra ditta / caricare una nuova azienda
+      lo studio ha preso un cliente nuovo / aggiungere un'azienda
+    `,
+  ),
+  guide(
+    "studio",
+    "Verificare un documento ricevuto",
+    `
+      come segno un documento come ricevuto / il cliente ha mandato il documento come lo verifico
+      come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
+      come archivio il documento del cliente / segna ricevuto l'estratto conto
+    `,
+  ),
+  guide(
+    "studio",
+    "Note su un cliente",
+    `
+      dove scrivo una nota su un cliente / come aggiungo un appunto su un cliente / nota interna dello studio
+      scrivere un promemoria nel fascicolo del cliente / dove segno gli appunti sul cliente
+    `,
+  ),
+  guide(
+    "studio",
+    "Scrivere a un cliente",
+    `
+      come mando un messaggio al cliente / come scrivo al cliente da qui / come comunico con il cliente
+      posso scrivere al cliente dal programma / manda un messaggio a Beta
+    `,
+  ),
+  guide(
+    "studio",
+    "Aggiungere una scadenza",
+    `
+      come inserisco una scadenza a mano / come aggiungo una scadenza / nuova scadenza / dove metto una scadenza
+      aggiungi una scadenza per Beta / inserire una scadenza fiscale / come creo una scadenza
+    `,
+    { clientGuide: ["kanban", "Usare la bacheca delle attività"] },
+  ),
+  guide(
+    "studio",
+    "F24 dei clienti",
+    `
+      dove vedo gli f24 di tutti i clienti / dove controllo gli f24 dei clienti / dove sono gli f24 dei clienti
+      dove seguo le quietanze dei clienti / dove valido il pagamento di un f24
+    `,
+  ),
+  guide(
+    "studio",
     "Revisionare documenti",
     `
       come si revisiona un documento / come approvo un documento
@@ -276,6 +431,7 @@ export const guides: Topic[] = [
     `
       chi ha troppo lavoro / carico di lavoro dei collaboratori / chi segue quale cliente
       come distribuisco il lavoro / cosa stanno facendo i collaboratori / carico di lavoro del team
+      come assegno un lavoro a un collaboratore / assegnare un'attività a un collega
     `,
   ),
   guide(
@@ -310,9 +466,18 @@ export const guides: Topic[] = [
     "sicurezza",
     "Accessi e password",
     `
-      ho dimenticato la password / come cambio la password / come aggiungo un utente / non riesco ad accedere
-      nuovo utente / disattiva un utente / dare accesso a un collega / aggiungere un collaboratore
-      ho perso la password / cambiare password / non entro più / come do l'accesso al mio commercialista
+      come cambio la password / ho dimenticato la password / non riesco ad accedere
+      ho perso la password / cambiare password / non entro più / password sbagliata / non mi fa entrare
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Dare accesso a un collega",
+    `
+      come do accesso a un collega / come aggiungo un utente / nuovo utente / disattiva un utente
+      aggiungere un collaboratore / come do l'accesso al mio commercialista / creare un account per un dipendente
+      come faccio entrare anche mia moglie nel programma / togliere l'accesso a chi non lavora più qui
+      un'altra persona deve usare il programma
     `,
   ),
   guide(
@@ -338,6 +503,14 @@ export const guides: Topic[] = [
     `
       il server non risponde / server non raggiungibile / errore di connessione / non si collega
       telvara non si connette
+    `,
+  ),
+  guide(
+    "core",
+    "Aggiornare Telvara",
+    `
+      come aggiorno il programma / come installo l'aggiornamento / c'è una nuova versione / aggiornare telvara
+      ho l'ultima versione / dove vedo se ci sono aggiornamenti
     `,
   ),
   guide(

@@ -135,7 +135,7 @@ export const laws: Topic[] = [
       è arrivata una fattura di google senza iva come la registro / arrivata fattura irlandese senza iva dove la registro
       arrivata fattura di una ditta tedesca come la registro / un artigiano croato mi ha fatturato senza iva
       fattura straniera senza iva come la registro
-      fattura microsoft ireland come la registro
+      fattura microsoft ireland come la registro / arrivata la fattura di facebook senza iva come la registro
       come registro una fattura estera senza iva / il fornitore straniero non ha messo l'iva
       ho comprato da un fornitore spagnolo e la fattura è senza iva / acquisto dalla cina che documento faccio
       fattura da un fornitore extra ue che ci faccio / fattura di un fornitore olandese come la metto

@@ -67,11 +67,8 @@ export const records: Topic[] = [
     examples: `
       fatture in bozza / ho bozze / bozze da finire / quante bozze ho / fatture non finite
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
-      fatture da emettere / fatture lasciate a metà / bozze / come modifico una bozza / posso cancellare una bozza
-      elimina la bozza / come stampo la fattura / dove scarico il pdf della fattura / dove trovo il pdf di una fattura per il cliente
-      mi mandi il pdf della fattura / come scarico l'xml / emetti la fattura / valida la fattura
-      correggi la bozza / stampa la fattura / ho sbagliato la bozza / scarica il pdf / voglio il pdf della fattura
-      come emetto la bozza / copia della fattura da mandare al cliente
+      fatture da emettere / fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
+      come emetto la bozza / ho finito la bozza cosa faccio
     `,
     answer: draftsAnswer,
     guide: ["fatture", "Dalla bozza alla registrazione"],
@@ -192,7 +189,8 @@ export const records: Topic[] = [
       inserire pagamento fornitore / come segno pagata la fattura di un fornitore
       ho pagato un fornitore dove lo registro / segna pagata la bolletta / come registro un incasso parziale
       incasso parziale / il cliente ha pagato solo una parte / saldo parziale del cliente
-      mi ha dato un acconto come lo registro / incassata solo metà fattura / cliente ha pagato meno come faccio
+      mi ha dato un acconto come lo registro / come registro un acconto su una fattura di acquisto
+      il cliente mi ha dato i soldi in contanti come lo segno / incassata solo metà fattura / cliente ha pagato meno come faccio
       pagamento parziale / come registro un pagamento parziale / saldo parziale fornitore
       ho pagato solo una parte al fornitore / ho dato un acconto al fornitore / incasso in prima nota
       come registro un incasso in prima nota / prima nota di un pagamento / registrare incasso nella prima nota
@@ -200,7 +198,9 @@ export const records: Topic[] = [
       ha pagato solo un pezzo
     `,
     answer: recordingAnswer,
+    isWay: true,
     intent: "dove_registro_incasso",
+    takes: ["party", "time", "amount"],
   },
   {
     id: "missing-invoice",
@@ -239,7 +239,7 @@ export const records: Topic[] = [
       acquisti per fornitore / da quale fornitore spendo di più / chi è il fornitore più importante
       dove guadagno di più / con chi guadagno di più / con chi lavoro di più
       chi fattura di più tra i miei clienti / fatturato di ogni cliente / dammi il fatturato di ogni cliente
-      quanto ha fatturato ogni cliente / il mio miglior cliente / il mio cliente migliore
+      quanto ha fatturato ogni cliente / il mio miglior cliente / qual è il mio cliente migliore quest'anno
       qual è il mio cliente più grande / numero fatture per cliente
       quali clienti superano i 50000 euro di fatturato / clienti sopra i 10000 euro
       lista dei fornitori con quanto ho speso / quanto ho speso per ogni fornitore

@@ -19,6 +19,10 @@ export interface Topic {
   answer?: Answering;
   /** For whoever asks how it is done. */
   guide?: Guide;
+  /** Where a company's own people do it in another way than their accounting firm. */
+  clientGuide?: Guide;
+  /** Its answer is the way to do something, also with one invoice or with somebody who isn't known yet. */
+  isWay?: boolean;
   intent?: OperationalIntent;
   /** Whoever it is closed to is told so: what it is called, and for whom it is open. */
   area?: [title: string, isOpen: (context: AiContext) => boolean];

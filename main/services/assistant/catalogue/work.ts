@@ -71,6 +71,7 @@ export const work: Topic[] = [
     `,
     answer: requestsAnswer,
     guide: ["studio", "Richiedere documenti al cliente"],
+    clientGuide: ["studio", "Mandare un documento allo studio"],
     intent: "richiesta_cliente",
   },
   {

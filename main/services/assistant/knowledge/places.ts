@@ -20,6 +20,13 @@ const places: { [Module in KnowledgeModule]?: Place } = {
 
 const placesByTitle: Record<string, Place> = {
   "Clienti e fornitori": { id: "open-counterparties", label: "Apri clienti e fornitori", view: "counterparties" },
+  "Dati della tua azienda": { id: "open-company", label: "Apri dati azienda", view: "companies" },
+  "Mandare un documento allo studio": { id: "open-tasks", label: "Apri attività", view: "tasks" },
+  "Scrivere a un cliente": { id: "open-tasks", label: "Apri attività", view: "tasks" },
+  "Dare accesso a un collega": { id: "open-support", label: "Apri assistenza", view: "support" },
+  "Accessi e password": { id: "open-support", label: "Apri assistenza", view: "support" },
+  "Aggiungere un cliente allo studio": { id: "open-support", label: "Apri assistenza", view: "support" },
+  "Aggiornare Telvara": { id: "open-updates", label: "Apri aggiornamenti", view: "updates" },
   "Inviare un sollecito di pagamento": places.banca!,
 };
 

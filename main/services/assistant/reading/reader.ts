@@ -54,16 +54,25 @@ interface Language {
   /** The words, and what they mean, that are used to ask for a topic. */
   wordsOf: ReadonlyMap<string, ReadonlySet<string>>;
   classify: Classifier;
+  /** The same for whoever asks how something is done. */
+  classifyWay: Classifier;
 }
 
 /** What the examples teach, in short steps. */
 function* lessons(): Generator<void, Language> {
-  const examples: { topic: string; text: string }[] = [];
+  const examples: { topic: string; text: string; isOfData: boolean; isOfWays: boolean }[] = [];
   const vocabulary = new Map<string, number>();
   for (const topic of catalogue) {
     yield;
+    const { id, answer, guide, isWay, takes } = topic;
     for (const text of examplesOf(topic)) {
-      examples.push({ topic: isDealing(topic.id) ? dealing : topic.id, text: asExample(text) });
+      const isWayAsked = isForWay(text);
+      examples.push({
+        topic: isDealing(id) ? dealing : id,
+        text: asExample(text),
+        isOfData: Boolean(answer) || !guide || !isWayAsked,
+        isOfWays: isWayAsked || Boolean(guide) || Boolean(isWay) || !takes,
+      });
       // Times have their mark in what is learnt, but they are words like any other.
       for (const word of plainText(withoutNames(text)).split(" ")) vocabulary.set(word, 1);
     }
@@ -77,7 +86,18 @@ function* lessons(): Generator<void, Language> {
       own.add(word).add(meaningOf(word) ?? "");
     }
   }
-  return { vocabulary, wordsOf, classify: yield* learning(examples) };
+  return {
+    vocabulary,
+    wordsOf,
+    classify: yield* learning(examples.filter(({ isOfData }) => isOfData)),
+    classifyWay: yield* learning(examples.filter(({ isOfWays }) => isOfWays)),
+  };
+}
+
+/** Whoever asks how something is done wants no figures, and whoever asks for figures wants no guide. */
+function isForWay(text: string): boolean {
+  const asks = asksOf(plainText(text));
+  return asks === "how" || asks === "order";
 }
 
 const course = lessons();
@@ -135,7 +155,7 @@ const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(
 const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing} con(?= (?:l )?iva\\b)`);
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
-  const { vocabulary, wordsOf, classify } = learntLanguage();
+  const { vocabulary, wordsOf, classify, classifyWay } = learntLanguage();
   const text = withoutGreeting(asked);
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
@@ -160,7 +180,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const marked = words.join(" ");
   // What holds no word that means something is about nothing.
   const isAboutSomething = words.some((word) => marks.test(word) || (vocabulary.has(word) && meaningOf(word)));
-  const guesses = isAboutSomething ? classify(marked) : [];
+  const guesses = isAboutSomething ? (isForWay(text) ? classifyWay : classify)(marked) : [];
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
   const later = time && time.period.from > todayUtc() ? (toCome[entry ?? ""] ?? entry) : entry;

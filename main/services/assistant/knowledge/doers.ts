@@ -1,0 +1,67 @@
+import { worksInStudio } from "../answers/studio";
+import type { AiContext } from "../context";
+import { hasModule } from "../roles";
+
+interface Doer {
+  may: (context: AiContext) => boolean;
+  /** Who does it, for whoever may not. */
+  otherwise: string;
+  /** The guides that tell it, by their titles. */
+  titles: string[];
+}
+
+/** What not everybody may do in the application. */
+const doers: Doer[] = [
+  {
+    may: ({ profile }) => profile === "cliente" || profile === "amministratore",
+    otherwise: "Lo fa l'azienda: con il tuo ruolo controlli i documenti, ma non li scrivi. Ecco i passi.",
+    titles: [
+      "Creare una fattura",
+      "Mettere uno sconto in fattura",
+      "Far pagare una fattura a rate",
+      "Ritenuta e cassa previdenziale in fattura",
+      "Ripetere una fattura già fatta",
+      "Articoli e servizi",
+      "Correggere o togliere una bozza",
+      "Correggere una fattura con una nota",
+      "Clienti e fornitori",
+      "Fatture da e verso l'estero",
+      "Fattura scartata",
+    ],
+  },
+  {
+    may: (context) => hasModule(context, "sdi"),
+    otherwise: "Lo fa l'amministratore dell'azienda: il tuo ruolo non lo permette. Ecco i passi.",
+    titles: [
+      "Inviare una fattura allo SDI",
+      "Inviare a mano il file XML",
+      "Configurare il canale",
+      "Dati della tua azienda",
+    ],
+  },
+  {
+    may: (context) => hasModule(context, "contabilita"),
+    otherwise: "Lo fa chi tiene la contabilita, il contabile o lo studio: il tuo ruolo non lo permette. Ecco i passi.",
+    titles: [
+      "Registrare le fatture",
+      "Scrivere una registrazione",
+      "Spese e commissioni di banca",
+      "Correggere una registrazione",
+      "Piano dei conti, causali e centri",
+      "Cespiti e ammortamenti",
+      "Calcolare la liquidazione IVA",
+      "Chiudere un periodo IVA",
+      "Registri IVA",
+    ],
+  },
+  {
+    may: worksInStudio,
+    otherwise: "Lo fa lo studio: il tuo ruolo non lo permette. Ecco i passi.",
+    titles: ["Riconciliare la banca", "Chiudere il mese", "Report per il cliente", "Revisionare documenti"],
+  },
+];
+
+/** Who does what a guide tells, unless the user may do it himself. */
+export function otherDoer(title: string, context: AiContext): string | undefined {
+  return doers.find(({ titles, may }) => titles.includes(title) && !may(context))?.otherwise;
+}
