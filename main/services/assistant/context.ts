@@ -123,8 +123,8 @@ export interface AiContext {
   vatRegisters: VatRegisterEntry[];
   vatLiquidations: VatLiquidation[];
   sdiLogs: SdiLogEntry[];
-  /** Why the exchange system has refused invoices, by their ids. */
-  refusals: ReadonlyMap<string, string>;
+  /** When and why the exchange system has refused invoices, by their ids. */
+  refusals: ReadonlyMap<string, SdiLogEntry>;
   pecMessages: PecMessage[];
   kanbanCards: KanbanCard[];
   documentRequests: StudioDocumentRequest[];
@@ -263,10 +263,8 @@ function gathered<Parts extends object>(gather: { [Name in keyof Parts]-?: () =>
   return parts;
 }
 
-function refusalsOf(logs: SdiLogEntry[]): ReadonlyMap<string, string> {
-  return new Map(
-    logs.toSorted(ascending(({ occurredAt }) => occurredAt)).map(({ invoiceId, message }) => [invoiceId, message]),
-  );
+function refusalsOf(logs: SdiLogEntry[]): ReadonlyMap<string, SdiLogEntry> {
+  return new Map(logs.toSorted(ascending(({ occurredAt }) => occurredAt)).map((entry) => [entry.invoiceId, entry]));
 }
 
 const groupNames: Record<Scope["scope"], string> = { company: "Studio", platform: "Piattaforma" };

@@ -5,9 +5,10 @@ import { type Answer, placeOf } from "./answers/answer";
 import { requestForDetails } from "./answers/company-data";
 import { isFor, speaksOf, standingOf } from "./answers/invoices";
 import { createKnowledgeModuleAnswer } from "./answers/modules";
-import { namedInvoice, oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
+import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
 import { worksInStudio } from "./answers/studio";
+import { namedInvoice } from "./answers/which-invoice";
 import { topicOf } from "./catalogue/catalogue";
 import { examplesOf, type Guide, type Topic } from "./catalogue/topic";
 import type { AiContext } from "./context";
@@ -75,13 +76,17 @@ async function answerTo(
   if (refusal) return { content: createScopeGuardAnswer(refusal), evidence: refusalEvidence(refusal) };
 
   const topic = reading.topic ? topicOf(reading.topic) : undefined;
-  const guide = topic && (!topic.answer || wantsGuide(topic, reading)) ? guideOf(topic, context) : undefined;
+  const invoice = oneInvoiceAnswer(reading, context);
+  const isGuided = !invoice && topic && (!topic.answer || wantsGuide(topic, reading));
+  const guide = isGuided ? guideOf(topic, context) : undefined;
   const modules: KnowledgeModule[] = guide
     ? [guide[0], "limiti-responsabilita"]
     : selectKnowledgeModules(text, topic?.intent);
   const knowledge =
     modules.length > 0 ? await loadKnowledgeModules(modules, guide?.[1] ?? text, installation) : undefined;
-  const answer = guide ? guidedAnswer(guide, reading, context, knowledge) : topicAnswer(topic, reading, context);
+  const answer = guide
+    ? guidedAnswer(guide, reading, context, knowledge)
+    : (invoice ?? topicAnswer(topic, reading, context));
 
   const intent = guide ? undefined : (answer.intent ?? topic?.intent);
   const sources = [...sourcesBy(topic?.sources), ...selectFiscalKnowledge(text)];
@@ -153,7 +158,6 @@ function contentOf(
 // What the catalogue tells
 
 function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiContext): Answer {
-  if (reading.documents.length > 0 && (!topic || isOfInvoices(topic))) return oneInvoiceAnswer(reading, context);
   if (!topic?.answer) return unsureAnswer(reading, context);
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
@@ -166,23 +170,6 @@ function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiCont
   if (ignored.length === 0) return answer;
   const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;
   return { ...answer, verdict: undefined, said: [remark, answer.said].filter(Boolean).join("\n") };
-}
-
-const ofInvoices = new Set([
-  "notes",
-  "drafts",
-  "unsent",
-  "sdi-status",
-  "rejected",
-  "to-post",
-  "missing-invoice",
-  "deadlines",
-  "today",
-]);
-
-function isOfInvoices({ id, takes = [], isWay }: Topic): boolean {
-  if (isWay) return false;
-  return ofInvoices.has(id) || takes.includes("amount") || id === "due";
 }
 
 /** A condition that was understood and that the answer can't take. */

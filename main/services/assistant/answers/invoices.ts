@@ -68,11 +68,14 @@ function lateSince(days: number): string {
   return new Date(Date.parse(todayUtc()) - days * 86_400_000).toISOString().slice(0, 10);
 }
 
-/** Whoever looks for an amount may know it from the invoice or from the bank. */
-function isOfAmount(invoice: Invoice, { from, to }: AskedAmount, context: AiContext): boolean {
+/** Whoever looks for an amount may know it from the invoice or from the bank, and leave out the cents. */
+export function isOfAmount(invoice: Invoice, { from, to }: AskedAmount, context: AiContext): boolean {
   const { totale, imponibile } = invoice;
-  const amounts = from === to ? [totale, imponibile, openOf(invoice, context)] : [totale];
-  return amounts.some((amount) => amount >= from && amount <= to);
+  if (from !== to) return totale >= from && totale <= to;
+  const cents = Number.isInteger(from) ? 0.99 : 0;
+  return [totale, imponibile, openOf(invoice, context)].some(
+    (amount) => amount >= from && !exceeds(amount, from + cents),
+  );
 }
 
 /** Whether the lines of an invoice speak of all these things, in any number. */

@@ -1,21 +1,26 @@
-import { canPostInvoiceAccounting, isVatRelevantInvoice } from "../../../../shared/amounts";
+import { canPostInvoiceAccounting, missingStampDuty } from "../../../../shared/amounts";
 import type { AiAction, Invoice, SdiState } from "../../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { invoiceTitle, isRejected, isToReplace } from "../../../../shared/invoices";
-import { exceeds } from "../../../../shared/money";
+import { documentName, invoiceTitle, isRejected, isToReplace } from "../../../../shared/invoices";
+import { descending } from "../../../../shared/lists";
+import { exceeds, roundMoney } from "../../../../shared/money";
+import { closeSentence, counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
+import { isOverdue } from "../open-work";
+import { asksWhether, type InvoiceMatter } from "../reading/invoice";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
-import { openOf, settledOf } from "./invoices";
-import { professionalLine } from "./parts";
+import { openOf, readLine, settledOf } from "./invoices";
+import { firstAndMore, professionalLine } from "./parts";
+import { type AskedInvoices, askedInvoices } from "./which-invoice";
 
-// A question on one invoice, which it names by its number.
+// A question on one invoice: what was asked of it comes first, then which one it is.
 
-/** Within so many days an invoice is sent. */
-const daysToSend = 12;
+/** Within so many days an invoice is sent, and a refused one again. */
+const [daysToSend, daysToSendAgain] = [12, 5];
 
 const sdiStates: Record<SdiState, string> = {
   non_inviata: "non ancora inviata allo SDI",
@@ -25,43 +30,20 @@ const sdiStates: Record<SdiState, string> = {
   scartata: "scartata dallo SDI",
 };
 
-/** The invoices with a number that the question names; of a number without its year those of the last one. */
-function namedInvoices({ documents, parties }: Reading, { invoices }: AiContext): Invoice[][] {
-  const ofParties = parties.length > 0 ? new Set(parties.map(({ id }) => id)) : undefined;
-  return documents.map((named) => {
-    const [number, year] = named.split(/\/(?=20\d\d$)/);
-    const withNumber = (isNamed: (own: string) => boolean) =>
-      invoices.filter(
-        (invoice) => isNamed(invoice.number.toLowerCase()) && (!ofParties || ofParties.has(invoice.customerId)),
-      );
-    const exact = withNumber((own) => own === number || own === named);
-    // A supplier's "102/A" is called "102".
-    const found = exact.length > 0 ? exact : withNumber((own) => own.startsWith(`${number}/`));
-    const latest = Math.max(...found.map((invoice) => invoice.year));
-    return found.filter((invoice) => invoice.year === Number(year ?? latest));
-  });
-}
-
-/** How the invoices stand that a question names by their numbers. A supplier may have used the same number. */
-export function oneInvoiceAnswer(reading: Reading, context: AiContext): Answer {
-  const { plain, documents } = reading;
-  const received = /fornitor|passiv|ricevut|acquist/.test(plain);
-  const named = namedInvoices(reading, context).map((found) => {
-    const ofCycle = found.filter(({ cycle }) => (cycle === "passiva") === received);
-    return ofCycle.length > 0 ? ofCycle : found;
-  });
-  const intent = /pagat|incass|dev[eo]|salda|scad/.test(plain) ? "partite_aperte" : "stato_sdi";
-  const [invoice] = named.flat();
+/** What is asked of one invoice, or of several that are named by their numbers; nothing where the question is on more. */
+export function oneInvoiceAnswer(reading: Reading, context: AiContext): Answer | undefined {
+  const asked = askedInvoices(reading, context);
+  if (!asked) return undefined;
+  const { invoices, matters } = asked;
+  const intent = matters.some((matter) => matter === "paid" || matter === "due") ? "partite_aperte" : "stato_sdi";
+  const [invoice] = invoices;
   if (!invoice) return { intent, ...nothingFound(reading, context) };
-
   const isRefused = isToReplace(invoice);
-  const missing = documents
-    .filter((_, place) => named[place]!.length === 0)
-    .map((number) => `Fattura ${number}: non trovata.`);
   return {
     intent,
+    ...toldOf(asked, reading, context),
     parts: {
-      situation: [...named.flat().map((one) => howItStands(one, reading, context)), ...missing].join("\n"),
+      situation: invoices.map((one) => detailsOf(one, context)).join("\n"),
       missing: isRefused ? reasonOf(invoice, context) : whatIsMissing(invoice, openOf(invoice, context)),
       action: nextStep(invoice, openOf(invoice, context)),
       professional: professionalLine(context, isRefused),
@@ -77,15 +59,11 @@ export function openInvoice(invoice: Invoice): AiAction {
   return { id: "open-invoice", label: `Apri ${invoiceTitle(invoice)}`, view: "invoices", companyId, invoiceId, tone };
 }
 
-/** The first invoice that a question names by its number. */
-export function namedInvoice(question: Reading, context: AiContext): Invoice | undefined {
-  return namedInvoices(question, context).flat()[0];
-}
-
 /** What doesn't exist and what belongs to others is told alike. */
 function nothingFound({ documents, parties }: Reading, context: AiContext): Answer {
   const from = parties[0] ? ` di ${parties[0].denominazione}` : "";
   return {
+    said: `Fattura ${documents.join(", ")}: non c'e.`,
     parts: {
       situation: `non trovo la fattura ${documents.join(", ")}${from} tra i documenti che puoi vedere.`,
       missing: "Il numero potrebbe essere diverso, oppure il documento non e ancora stato creato o importato.",
@@ -97,42 +75,276 @@ function nothingFound({ documents, parties }: Reading, context: AiContext): Answ
   };
 }
 
-function howItStands(invoice: Invoice, { plain, vat }: Reading, context: AiContext): string {
-  const { issueDate, dueDate, imponibile, imposta, totale, cycle, sdiState, accountingMovementId } = invoice;
-  const settled = settledOf(invoice, context);
-  const residual = openOf(invoice, context);
-  const isSale = cycle === "attiva";
-  const due = `${dueDate < todayUtc() ? "scaduta il" : "scadenza"} ${formatIsoDate(dueDate)}`;
-  const payment = isRejected(invoice)
-    ? "non dovuta"
-    : exceeds(residual, 0)
-      ? `da ${isSale ? "incassare" : "pagare"} ${formatEuro(residual)}, ${due}`
-      : `${isSale ? "incassata" : "pagata"}${settled?.lastPaidOn ? ` il ${formatIsoDate(settled.lastPaidOn)}` : ""}`;
-  const states = [
-    isSale &&
-      (invoice.state === "bozza"
-        ? "ancora in bozza"
-        : sdiState === "non_inviata"
-          ? `${sdiStates[sdiState]}, da inviare entro il ${formatIsoDate(addDaysIso(issueDate, daysToSend))}`
-          : sdiStates[sdiState]),
-    // Of what has not been issued nothing is owed.
-    (isVatRelevantInvoice(invoice) || isRejected(invoice)) && payment,
-    accountingMovementId ? "registrata in contabilita" : "non ancora registrata in contabilita",
-  ];
-  const party = invoiceCounterpartyName(context, invoice);
-  const parts =
-    vat !== undefined || /\b(iva|nett[oa]|imposta)\b/.test(plain)
-      ? ` Imponibile ${formatEuro(imponibile)}, IVA ${formatEuro(imposta)}.`
+// What is asked
+
+interface Told {
+  text: string;
+  /** Whether it is so, for whoever asks that. */
+  isSo?: boolean;
+}
+
+type Telling = (invoice: Invoice, context: AiContext, asked: string) => Told;
+
+function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Reading, context: AiContext) {
+  const asked = (reading.itself ?? reading).plain;
+  const tell = (invoice: Invoice) => {
+    const told = askedOf(invoice, matters).map((matter) => tellings[matter](invoice, context, asked));
+    return { isSo: asksWhether(asked) ? told[0]!.isSo : undefined, text: told.map(({ text }) => text).join("; ") };
+  };
+  const all = invoices.map(tell);
+  const [{ isSo, text } = { text: "" }] = all;
+  const verdict = isSo === undefined || all.some((one) => one.isSo !== isSo) ? undefined : isSo ? "Si" : "No";
+  const names = invoices.map((invoice) => nameOf(invoice, context));
+  if (invoices.length > 1) {
+    const lines = names.map((name, place) => `${name}: ${all[place]!.text}.`);
+    const isOneNumber = reading.documents.length === 1;
+    return {
+      verdict,
+      said: [...(isOneNumber ? [`${lines.length} fatture con questo numero.`] : []), ...lines].join("\n"),
+    };
+  }
+  const which = `${names[0]}${others.length > 0 ? ", l'ultima" : ""}`;
+  const asksWhich =
+    !matters.includes("origin") &&
+    /\b(?:qual|quale|che) (?:e |era )?(?:la |l )?(?:fattura|ultima|piu|prima)\b/.test(asked);
+  const said = asksWhich ? `${which}: ${text}.` : `${closeSentence(readLine(text))} ${which}.`;
+  return { verdict, said: said + (matters.includes("due") ? alsoOpen(others, context) : "") };
+}
+
+function alsoOpen(invoices: readonly Invoice[], context: AiContext): string {
+  const open = invoices.filter((invoice) => exceeds(openOf(invoice, context), 0));
+  const text = (invoice: Invoice) =>
+    `${documentName(invoice)} (${formatEuro(openOf(invoice, context))}, scadenza ${formatIsoDate(invoice.dueDate)})`;
+  return open.length > 0 ? ` Ancora aperte anche ${firstAndMore(open, 4, text, "altre")}.` : "";
+}
+
+/** A note that is asked about isn't asked for. */
+function askedOf({ type }: Invoice, matters: readonly InvoiceMatter[]): InvoiceMatter[] {
+  const asked = type === "TD04" ? matters.filter((matter) => matter !== "note") : [...matters];
+  return asked.length > 0 ? asked : ["standing"];
+}
+
+/** "Fattura 33/2026 del 12/10/2026, Rossi S.r.l., 610,00 €". */
+function nameOf(invoice: Invoice, context: AiContext): string {
+  const owner = context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : "";
+  return `${owner}${invoiceTitle(invoice)} del ${formatIsoDate(invoice.issueDate)}, ${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)}`;
+}
+
+const tellings: Record<InvoiceMatter, Telling> = {
+  paid: (invoice, context, asked) => {
+    const corrected = invoice.type === "TD04" ? originOf(invoice, context) : undefined;
+    if (corrected) {
+      return {
+        text: `la nota riduce la ${lowered(nameOf(corrected, context))}: ${tellings.paid(corrected, context, "").text}`,
+      };
+    }
+    if (notIssued(invoice)) return { isSo: false, text: `${notIssued(invoice)}: per ora non e dovuta` };
+    const open = openOf(invoice, context);
+    const { paid = 0, credited = 0, lastPaidOn } = settledOf(invoice, context) ?? {};
+    const [done, toDo] = invoice.cycle === "attiva" ? ["incassati", "da incassare"] : ["pagati", "da pagare"];
+    const paidText = `${done} ${formatEuro(paid)}${lastPaidOn ? ` il ${formatIsoDate(lastPaidOn)}` : ""}`;
+    const isAskedAsOpen = stillToPay.test(asked);
+    if (!exceeds(open, 0)) {
+      return { isSo: !isAskedAsOpen, text: `${exceeds(paid, 0) ? paidText : "chiusa"}${creditText(credited)}` };
+    }
+    const part = exceeds(paid, 0) ? `, gia ${paidText}` : "";
+    return {
+      isSo: isAskedAsOpen,
+      text: `restano ${formatEuro(open)} ${toDo}${part}${creditText(credited)}, ${termOf(invoice, ["scaduti il", "entro il"])}`,
+    };
+  },
+  due: (invoice, context, asked) => {
+    if (isToReplace(invoice)) return tellings.remedy(invoice, context, asked);
+    if (notIssued(invoice)) {
+      const { text } = tellings.sent(invoice, context, asked);
+      return { isSo: false, text: `${text}; scadenza del pagamento ${formatIsoDate(invoice.dueDate)}` };
+    }
+    if (exceeds(openOf(invoice, context), 0)) {
+      const isLate = isOverdue(invoice);
+      return {
+        isSo: /\b(?:scadut|ritard)/.test(asked) ? isLate : undefined,
+        text: termOf(invoice, ["scaduta il", "scade il"]),
+      };
+    }
+    return {
+      isSo: /\b(?:scadut|ritard)/.test(asked) ? false : undefined,
+      text: `scadeva il ${formatIsoDate(invoice.dueDate)}, ${tellings.paid(invoice, context, asked).text}`,
+    };
+  },
+  sent: (invoice, context, asked) => {
+    const { cycle, sdiState, issueDate } = invoice;
+    if (cycle === "passiva") return { isSo: true, text: `ricevuta, del ${formatIsoDate(issueDate)}` };
+    if (isRejected(invoice)) return { isSo: false, text: refusalText(invoice, context) };
+    if (sdiState === "non_inviata") {
+      const still =
+        invoice.state === "bozza" ? "ancora in bozza, da emettere e inviare" : `${sdiStates[sdiState]}, da inviare`;
+      return { isSo: false, text: `${still} entro il ${formatIsoDate(addDaysIso(issueDate, daysToSend))}` };
+    }
+    const day = /\bquando\b/.test(asked)
+      ? `; emessa il ${formatIsoDate(issueDate)}, il giorno dell'invio non e tra i dati`
       : "";
-  return `${invoiceTitle(invoice)} del ${formatIsoDate(issueDate)}, ${party}, ${formatEuro(totale)}: ${states.filter(Boolean).join("; ")}.${parts}`;
+    return { isSo: sdiState !== "in_coda", text: `${sdiStates[sdiState]}${day}` };
+  },
+  refusal: (invoice, context) =>
+    isRejected(invoice)
+      ? { isSo: true, text: refusalText(invoice, context) }
+      : { isSo: false, text: `non risulta scartata: ${tellings.sent(invoice, context, "").text}` },
+  remedy: (invoice, context, asked) => {
+    if (!isToReplace(invoice)) return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
+    const refusedOn = context.refusals.get(invoice.id)?.occurredAt.slice(0, 10);
+    const lastDay = refusedOn && addDaysIso(refusedOn, daysToSendAgain);
+    const term = !lastDay
+      ? "entro cinque giorni dallo scarto, o subito se sono passati"
+      : lastDay >= todayUtc()
+        ? `entro il ${formatIsoDate(lastDay)}`
+        : `subito, perche i cinque giorni dallo scarto sono finiti il ${formatIsoDate(lastDay)}: senti anche il commercialista`;
+    const isDone = /(?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked) && !/\bva\b/.test(asked);
+    return {
+      isSo: !isDone,
+      text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto e rimandala con lo stesso numero e la stessa data, senza nota di credito: apri la fattura e scegli "Scrivi la sostituta", ${term}`,
+    };
+  },
+  change: (invoice, context, asked) => {
+    if (isToReplace(invoice)) return tellings.remedy(invoice, context, asked);
+    const isSo = /\b(?:poss\w+|puo|riesc\w+)\b/.test(asked) ? false : undefined;
+    if (invoice.cycle === "passiva") {
+      return { isSo, text: "una fattura ricevuta la corregge il fornitore, con una sua nota di credito" };
+    }
+    if (invoice.state === "bozza") {
+      return { isSo, text: "una bozza non si modifica e non si elimina: non emetterla e crea il documento corretto" };
+    }
+    const after = invoice.sdiState === "non_inviata" ? ", dopo averla inviata" : "";
+    return {
+      isSo,
+      text: `un documento emesso non si modifica e non si cancella: si corregge con una nota${after}. Apri la fattura e scegli "Nota credito" per ridurla o annullarla, "Nota debito" per aumentarla`,
+    };
+  },
+  origin: (invoice, context) => {
+    const origin = originOf(invoice, context);
+    if (origin)
+      return { text: `sulla ${lowered(nameOf(origin, context))}: ${tellings.paid(origin, context, "").text}` };
+    const { relatedInvoiceNumber } = invoice;
+    return { text: relatedInvoiceNumber ? `sulla fattura ${relatedInvoiceNumber}` : "non indica nessuna fattura" };
+  },
+  note: (invoice, context) => {
+    const { id, type } = invoice;
+    if (type === "TD04") return tellings.origin(invoice, context, "");
+    if (isRejected(invoice)) return { isSo: false, text: "una fattura scartata si rimanda, senza nota di credito" };
+    const notes = context.invoices.filter((one) => one.type === "TD04" && one.relatedInvoiceId === id);
+    return notes.length > 0
+      ? { isSo: true, text: notes.map((note) => nameOf(note, context)).join("; ") }
+      : { text: 'nessuna nota di credito: serve solo per ridurla o annullarla, con "Nota credito" nella fattura' };
+  },
+  stamp: (invoice, _context, asked) => {
+    const { cycle, bolloVirtuale, bolloAmount } = invoice;
+    const missing = missingStampDuty(invoice);
+    const isOfNeed = /\b(?:va|vuole|voleva|andava|serv\w+|devo|dovev\w+|mett\w+)\b/.test(asked);
+    if (bolloVirtuale) return { isSo: true, text: `bollo di ${formatEuro(bolloAmount)}` };
+    if (missing === 0 || cycle === "passiva") {
+      return { isSo: false, text: "il bollo non serve: va solo sulle fatture senza IVA oltre 77,47 €" };
+    }
+    return {
+      isSo: isOfNeed,
+      text: `${isOfNeed ? "" : "il bollo non c'e e "}ci vuole, ${formatEuro(missing)}: confermalo sul portale Fatture e Corrispettivi dell'Agenzia, dove si versa ogni trimestre`,
+    };
+  },
+  posted: (invoice, _context, asked) => {
+    const isPosted = invoice.accountingMovementId !== undefined;
+    const isToDo = /\b(?:registrar|contabilizzar)\w*/.test(asked);
+    const before = notIssued(invoice) ? ": si registra dopo l'invio" : "";
+    return {
+      isSo: isPosted !== isToDo,
+      text: isPosted ? "gia registrata in contabilita" : `non ancora registrata in contabilita${before}`,
+    };
+  },
+  compared: (invoice, context) => {
+    const { customerId, cycle, issueDate, type } = invoice;
+    const [last] = context.invoices
+      .filter((one) => one.customerId === customerId && one.cycle === cycle && one.type === type)
+      .filter((one) => one.issueDate < issueDate)
+      .sort(descending((one) => one.issueDate));
+    if (!last) return { text: `${formatEuro(invoice.totale)}; non ce n'e una precedente` };
+    const change = roundMoney(invoice.totale - last.totale);
+    return {
+      isSo: exceeds(change, 0),
+      text: `${formatEuro(invoice.totale)} contro ${formatEuro(last.totale)} della precedente del ${formatIsoDate(last.issueDate)}: ${change > 0 ? "+" : ""}${formatEuro(change)}`,
+    };
+  },
+  party: (invoice, context) => ({ text: invoiceCounterpartyName(context, invoice) }),
+  subject: (invoice, context) => ({
+    text: [subjectOf(invoice), invoice.type === "TD04" && tellings.origin(invoice, context, "").text]
+      .filter(Boolean)
+      .join(", "),
+  }),
+  date: ({ issueDate }) => ({ text: `il ${formatIsoDate(issueDate)}` }),
+  amount: (invoice) => ({ text: amountsOf(invoice) }),
+  number: ({ number, year }) => ({ text: `numero ${number}/${year}` }),
+  standing: (invoice, context) => {
+    const sale = invoice.cycle === "attiva" && tellings.sent(invoice, context, "").text;
+    const { text } = tellings[invoice.type === "TD04" ? "origin" : "paid"](invoice, context, "");
+    return { text: [sale, !notIssued(invoice) && text].filter(Boolean).join("; ") };
+  },
+};
+
+/** Why nothing is owed of it yet. */
+function notIssued(invoice: Invoice): string | undefined {
+  if (invoice.state === "bozza") return "ancora in bozza";
+  if (isRejected(invoice)) return "scartata dallo SDI";
+  return invoice.cycle === "attiva" && invoice.sdiState === "non_inviata" ? sdiStates.non_inviata : undefined;
+}
+
+/** "Scaduta il 11/10/2026, da 40 giorni". */
+function termOf({ dueDate }: Invoice, [past, toCome]: [past: string, toCome: string]): string {
+  const today = todayUtc();
+  const [isLate, day] = [dueDate < today, formatIsoDate(dueDate)];
+  const days = counted(isLate ? daysBetween(dueDate, today) : daysBetween(today, dueDate), "giorno", "giorni");
+  return isLate ? `${past} ${day}, da ${days}` : `${toCome} ${day}, ${dueDate === today ? "oggi" : `tra ${days}`}`;
+}
+
+/** "Devo ancora pagare la fattura?" */
+const stillToPay = /\b(?:dev\w+|dobbiamo|da|manca\w*|resta\w*) (?:\w+ )?(?:pagar|saldar|incassar|dar|qualcosa)/;
+
+function creditText(credited: number): string {
+  return exceeds(credited, 0) ? `, tolti ${formatEuro(credited)} di nota di credito` : "";
+}
+
+function originOf({ relatedInvoiceId }: Invoice, { invoices }: AiContext): Invoice | undefined {
+  return invoices.find(({ id }) => id === relatedInvoiceId);
+}
+
+function subjectOf({ lines, causale }: Invoice): string {
+  return [...new Set(lines.map(({ description }) => description))].join(", ") || causale || "nessuna descrizione";
+}
+
+function amountsOf({ imponibile, imposta, totale }: Invoice): string {
+  return `${formatEuro(totale)}${exceeds(imposta, 0) ? ` con IVA: imponibile ${formatEuro(imponibile)}, IVA ${formatEuro(imposta)}` : ", senza IVA"}`;
+}
+
+const lowered = (text: string) => text[0]!.toLowerCase() + text.slice(1);
+const trimmed = (sentence: string) => sentence.replace(/\.$/, "");
+
+function refusalText(invoice: Invoice, { refusals }: AiContext): string {
+  const { occurredAt, message = "" } = refusals.get(invoice.id) ?? {};
+  // The error alone, without the name of the receipt.
+  const error = /\b\d{5}: [^(]*[^( ]/.exec(message)?.[0] ?? message;
+  const day = occurredAt ? ` il ${formatIsoDate(occurredAt)}` : "";
+  const replaced = isToReplace(invoice) ? "" : " e gia sostituita";
+  return `scartata dallo SDI${day}${replaced}, ${trimmed(error) || "il motivo e nella ricevuta dello SDI"}`;
 }
 
 /** What the exchange system has said of it last. */
 export function reasonOf({ id }: Invoice, { refusals }: AiContext): string {
-  const reason = refusals.get(id);
+  const reason = refusals.get(id)?.message;
   return reason
     ? `Ultimo esito registrato: ${reason}`
     : "Il motivo dello scarto non e tra i dati visibili: leggilo nella ricevuta dello SDI.";
+}
+
+// What else there is to know
+
+function detailsOf(invoice: Invoice, context: AiContext): string {
+  const posted = invoice.accountingMovementId ? "registrata in contabilita" : "non ancora registrata in contabilita";
+  return `${invoiceTitle(invoice)}, ${subjectOf(invoice)}: ${amountsOf(invoice)}; ${tellings.standing(invoice, context, "").text}; ${posted}.`;
 }
 
 function whatIsMissing(invoice: Invoice, residual: number): string {

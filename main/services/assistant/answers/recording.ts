@@ -8,8 +8,9 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import type { Answer } from "./answer";
 import { fitting, inTime, invoiceLines, openOf } from "./invoices";
-import { namedInvoice, openInvoice } from "./one-invoice";
+import { openInvoice } from "./one-invoice";
 import { professionalLine } from "./parts";
+import { namedInvoice } from "./which-invoice";
 
 const ofPurchase =
   /\b(?:fornitor|passiv|xfornitore|bollett|acquist|(?:ho|abbiamo) (?:pagat|dat[oi]\b|saldat)|pagament\w* parzial)/;

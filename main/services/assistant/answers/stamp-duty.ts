@@ -2,14 +2,13 @@ import { missingStampDuty } from "../../../../shared/amounts";
 import type { Invoice } from "../../../../shared/contracts";
 import { dateIso, nextBusinessDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { invoiceTitle, isRejected } from "../../../../shared/invoices";
+import { isRejected } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOfMonths, monthsOf, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { inTime, invoiceLines, readLine } from "./invoices";
-import { namedInvoice } from "./one-invoice";
 import { tells, verdictOn } from "./told";
 
 // The stamp duty on electronic invoices.
@@ -44,14 +43,6 @@ const payment =
   "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
 const rule =
   "serve, da 2,00 euro, sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro.";
-
-function ofInvoice(invoice: Invoice, reading: Reading): string {
-  const missing = missingStampDuty(invoice);
-  if (invoice.bolloVirtuale) return verdictOn({ is: "si", said: `la ${invoiceTitle(invoice)} ha il bollo.` }, reading);
-  return missing > 0
-    ? `${/\bmess\w|\bc e\b|\bha\b/.test(reading.plain) ? "no, " : "si, "}sulla ${invoiceTitle(invoice)} il bollo non risulta, e ci va: ${formatEuro(missing)}, perche e senza IVA e supera 77,47 euro.`
-    : verdictOn({ is: "no", said: `sulla ${invoiceTitle(invoice)} il bollo non serve.` }, reading);
-}
 
 function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
   const { plain, amount, text } = reading;
@@ -107,8 +98,6 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const charged = inTime(context.invoices, period, "issue").filter(
     (invoice) => !["bozza", "archiviata"].includes(invoice.state) && stampDutyOf(invoice) > 0,
   );
-  const invoice = namedInvoice(reading, context);
-  if (invoice) return [`Risposta: ${ofInvoice(invoice, reading)}`, payment];
   const asksForFigures =
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b|\bsopra\b|\bquando\b/.test(plain);
   return [

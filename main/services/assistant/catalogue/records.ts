@@ -33,7 +33,7 @@ export const records: Topic[] = [
       td05 quando si usa / quando serve una nota di debito td05 invece di una nuova fattura / td04
       cos'è una nota di credito / entro quando posso fare una nota di credito / quanto tempo ho per fare una nota di credito / quando si fa una nota di credito
       differenza tra nota di credito e nota di debito / che differenza c'è tra td04 e td05
-      come correggo una fattura / posso cancellare una fattura / annulla la fattura
+      come correggo una fattura / se sbaglio una fattura come rimedio / come si rimedia a una fattura sbagliata / posso cancellare una fattura / annulla la fattura
       come annullo una fattura già inviata / come faccio una nota di credito
       ho sbagliato l'importo della fattura / ho sbagliato la fattura / storno di una fattura / storna la fattura
       modifica la fattura / elimina la fattura / posso modificare una fattura inviata

@@ -115,7 +115,7 @@ const documentForms = [
   `\\b(?:fattura|fatture|bozza|nota(?: di (?:credito|debito))?|documento|bolletta) ${number}`,
   `^(?:e |ed |invece |ma |perche |come mai |quando )?(?:la|il(?= n)) ${number}`,
   `(?<=xnumero )(?:e |ed )(?:la )?${number}`,
-  `\\b(?:la|della|alla|sulla) ${number}(?= |$)`,
+  `\\b(?:la|della|alla|sulla|nella|dalla) ${number}(?= |$)`,
   `\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24|q\\d|co2)\\b)[a-z]{1,4}[/-]?\\d{2,}[a-z\\d/-]*|\\d{1,5}/(?:[a-z]|20\\d\\d))\\b`,
 ].map((form) => new RegExp(form, "g"));
 

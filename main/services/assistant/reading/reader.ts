@@ -221,11 +221,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     dueTime,
     by: topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked),
   };
-  if (!before || !goesOn) return own;
+  if (!before) return own;
+  if (!goesOn) return { ...own, before };
   // "Annullala": the invoice that was spoken of.
   const [document] = before.documents;
   const isDone = own.asks !== "data" && document && own.documents.length === 0 && !hasOwnTopic(own);
-  return isDone ? read(`${asked} la fattura ${document}`, names) : continued(own, before);
+  return isDone ? read(`${asked} la fattura ${document}`, names) : { ...continued(own, before), itself: own, before };
 }
 
 /** What is paid and collected in time to come is still open. */

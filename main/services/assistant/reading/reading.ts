@@ -9,6 +9,10 @@ export interface Reading extends Conditions {
   text: string;
   /** The question before it, without which it says too little. */
   goesOnFrom?: string;
+  /** The question before it. */
+  before?: Reading;
+  /** What it says by itself, where the question before has added to it. */
+  itself?: Reading;
   /** In small letters, with marks for names, times and numbers. */
   plain: string;
   /** The entry of the catalogue that it asks for; none when that isn't certain. */

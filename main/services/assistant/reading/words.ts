@@ -35,6 +35,7 @@ const shortForms: Record<string, string> = {
   cmq: "comunque",
   fatt: "fatture",
   ft: "fattura",
+  nc: "nota di credito",
   gg: "giorni",
   trim: "trimestre",
   piva: "partita iva",

@@ -1,0 +1,196 @@
+import { isVatRelevantInvoice } from "../../../../shared/amounts";
+import type { Invoice } from "../../../../shared/contracts";
+import { isToReplace } from "../../../../shared/invoices";
+import { ascending, descending } from "../../../../shared/lists";
+import { exceeds } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
+import { isWithin } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { isFor, isOfAmount, openOf } from "./invoices";
+
+// Which invoice a question is about: by its number, by what it was for, by customer, date or amount, or because it was
+// spoken of before.
+
+/** "L'ultima fattura che mi è arrivata", "la 102 l'ho pagata?" */
+const ofReceived =
+  /fornitor|passiv|ricevut|acquist|bollett|\bmi (?:e|sono|hanno) (?:arrivat|mandat)|\b(?:ho|abbiamo|devo|dobbiamo) (?:\w+ )?(?:pagat|pagar)/;
+
+/** The invoices with a number that the question names; of a number without its year those of the last one. */
+function namedInvoices({ documents, parties, time, plain }: Reading, { invoices }: AiContext): Invoice[][] {
+  const ofParties = parties.length > 0 ? new Set(parties.map(({ id }) => id)) : undefined;
+  const received = ofReceived.test(plain);
+  return documents.map((named) => {
+    const [, number = named, shortYear] = /^(.+)\/(?:20)?(\d\d)$/.exec(named) ?? [];
+    const withNumber = (isNamed: (own: string) => boolean) =>
+      invoices.filter(
+        (invoice) => isNamed(invoice.number.toLowerCase()) && (!ofParties || ofParties.has(invoice.customerId)),
+      );
+    const exact = withNumber((own) => own === number || own === named);
+    // A supplier's "102/A" is called "102".
+    const found = exact.length > 0 ? exact : withNumber((own) => own.startsWith(`${number}/`));
+    const inTime = time ? found.filter(({ issueDate }) => isWithin(time.period, issueDate)) : [];
+    const dated = inTime.length > 0 ? inTime : found;
+    const latest = Math.max(...dated.map(({ year }) => year));
+    const ofYear = dated.filter(({ year }) => year === (shortYear ? 2000 + Number(shortYear) : latest));
+    const ofCycle = ofYear.filter(({ cycle }) => (cycle === "passiva") === received);
+    return ofCycle.length > 0 ? ofCycle : ofYear;
+  });
+}
+
+/** The first invoice that a question names by its number. */
+export function namedInvoice(reading: Reading, context: AiContext): Invoice | undefined {
+  return namedInvoices(reading, context).flat()[0];
+}
+
+export interface AskedInvoices {
+  invoices: Invoice[];
+  matters: InvoiceMatter[];
+  /** Those that may be meant as well: the last one was taken. */
+  others?: Invoice[];
+}
+
+/** Topics that say no more than how one invoice stands, where the question is on one. */
+const ofInvoices = new Set(
+  `sales purchases collected paid to-collect to-pay open-items due notes drafts unsent sdi-status rejected to-post
+   missing-invoice deadlines today stamp-duty sending-term payment-days next-number party beyond`.split(/\s+/),
+);
+
+/** Those that leave open which invoice, after one that was spoken of. */
+const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stamp-duty", "sending-term", undefined]);
+
+/** The one invoice that a question is on, or those that it names by their numbers; nothing where it is on more. */
+export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
+  const own = reading.itself ?? reading;
+  const { matters, rest } = mattersOf(own.plain);
+  if (own.asks === "order" || (own.asks !== "data" && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
+  // Who pays the duty, and when, is law.
+  if (own.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
+  const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
+  // "E la 5?"
+  const asked = matters.length === 0 && reading.itself && spokenOf ? spokenOf.matters : matters;
+  if (own.documents.length > 0) {
+    const isKnown = !own.topic || ofInvoices.has(own.topic) || (own.asks === "data" && asked.length > 0);
+    return isKnown ? { invoices: namedInvoices(own, context).flat(), matters: asked } : undefined;
+  }
+  const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
+  const named = ofInvoices.has(own.topic ?? "due") ? describedInvoice(own, things, matters, context) : undefined;
+  if (named) return { ...named, matters };
+  const [invoice, ...more] = spokenOf?.invoices ?? [];
+  const isStillOnIt =
+    ofAnyInvoice.has(own.topic) && (things.length < 2 || matters.some((matter) => ofDoing.has(matter)));
+  if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
+  if (rest.length === things.length && !own.pick)
+    return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
+  // "E quella di marzo?" "E Bianchi?"
+  const parties =
+    own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
+  const other = describedInvoice({ ...own, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
+  return other && { ...other, matters: asked };
+}
+
+/** What the last question that was understood was on. */
+function spokenOfBefore({ before }: Reading, context: AiContext): AskedInvoices | undefined {
+  if (!before) return undefined;
+  return askedInvoices(before, context) ?? (before.topic ? undefined : spokenOfBefore(before, context));
+}
+
+/** Asked as something that is done, and answered by how the invoice stands. */
+const ofDoing = new Set<InvoiceMatter>(["remedy", "change", "note", "origin", "refusal", "stamp"]);
+
+const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
+
+const isOfMany = /\b(?:fatture|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|devono)\b/;
+
+/** What is asked of a single invoice, also where it is only called by what it was for. */
+const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change"]);
+
+/** Asked of a draft or a refused invoice only where there is no other. */
+const ofIssued = new Set<InvoiceMatter>(["paid", "due", "amount", "date", "compared"]);
+
+type Found = Omit<AskedInvoices, "matters">;
+
+/** The invoice of somebody, of a time, of an amount, or for something that its lines name. */
+function describedInvoice(
+  reading: Reading,
+  things: readonly string[],
+  matters: readonly InvoiceMatter[],
+  context: AiContext,
+): Found | undefined {
+  const { plain, parties, time, amount, pick } = reading;
+  const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
+  const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
+  if (isOfMany.test(plain)) return undefined;
+  const ids = new Set(parties.map(({ id }) => id));
+  const isNote = isOne && /\bnota (?:di )?credito\b/.test(plain);
+  const possible = context.invoices.filter(
+    (invoice) =>
+      (ids.size === 0 || ids.has(invoice.customerId)) &&
+      (!amount || isOfAmount(invoice, amount, context)) &&
+      (!isRefused || isToReplace(invoice)) &&
+      (invoice.type === "TD04") === isNote &&
+      invoice.state !== "archiviata",
+  );
+  const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));
+  const isNamed = known.length > 0 && matters.some((matter) => ofItsWay.has(matter));
+  const isTold = isRefused || isNote || ids.size > 0 || time || amount || known.length > 0 || pick;
+  if (!(isOne || isRefused || isNamed) || !(isTold || matters.includes("remedy"))) return undefined;
+  if (known.length === 0 && reading.unknown.length > 0) return undefined;
+  const fitting = inAskedTime(possible, reading, matters, context).filter((invoice) => isFor(known, invoice));
+  const found = preferred(fitting, reading, matters, context);
+  if (found.length === 1) return { invoices: found };
+  if (found.length === 0 || matters.length === 0) return undefined;
+  if (pick) return { invoices: found.toSorted(orders[pick]).slice(0, 1) };
+  // Whether all is paid tells more than one invoice of several.
+  if ((ids.size === 0 && known.length === 0) || matters.includes("paid")) return undefined;
+  const [latest, ...others] = found.toSorted(orders.latest);
+  return { invoices: [latest!], others };
+}
+
+/** Issued in that time; where none was, paid in it. */
+function inAskedTime(
+  invoices: readonly Invoice[],
+  { time }: Reading,
+  matters: readonly InvoiceMatter[],
+  { payments }: AiContext,
+): readonly Invoice[] {
+  if (!time) return invoices;
+  const issued = invoices.filter(({ issueDate }) => isWithin(time.period, issueDate));
+  if (issued.length > 0 || !matters.includes("paid")) return issued;
+  return invoices.filter(({ id }) => payments.get(id)?.some(({ date }) => isWithin(time.period, date)));
+}
+
+/** What the question leaves open is decided by what it would be asked of, one after the other. */
+function preferred(
+  invoices: readonly Invoice[],
+  { plain, topic = "", accounts }: Reading,
+  matters: readonly InvoiceMatter[],
+  context: AiContext,
+): Invoice[] {
+  const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
+  const isReceived = ofReceived.test(plain) || ["purchases", "paid", "to-pay"].includes(topic);
+  const isOpen =
+    /^to-(?:collect|pay)$|^due$/.test(topic) ||
+    /\b(?:scadut|ritard|apert|scade\b|non (?:\w+ )*(?:pagat|saldat|incassat))/.test(plain);
+  const preferences: ((invoice: Invoice) => boolean)[] = [
+    (invoice) => !matters.includes("remedy") || isToReplace(invoice),
+    ({ lines }) => codes.size === 0 || lines.some(({ accountCode }) => codes.has(accountCode)),
+    (invoice) => !matters.some((matter) => ofIssued.has(matter)) || isVatRelevantInvoice(invoice),
+    ({ cycle }) => (cycle === "passiva") === isReceived,
+    (invoice) => !isOpen || exceeds(openOf(invoice, context), 0),
+  ];
+  return preferences.reduce<Invoice[]>(
+    (left, fits) => {
+      const those = left.filter(fits);
+      return those.length > 0 ? those : left;
+    },
+    [...invoices],
+  );
+}
+
+export const orders: Record<NonNullable<Reading["pick"]>, (one: Invoice, other: Invoice) => number> = {
+  latest: descending<Invoice>(({ issueDate }) => issueDate),
+  oldest: ascending<Invoice>(({ issueDate }) => issueDate),
+  largest: descending<Invoice>(({ totale }) => totale),
+  smallest: ascending<Invoice>(({ totale }) => totale),
+};

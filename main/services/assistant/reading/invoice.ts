@@ -1,0 +1,199 @@
+import type { Reading } from "./reading";
+import { meaningOf } from "./words";
+
+// What is asked about one invoice: whether it is paid, when it falls due, what to do with it.
+
+export type InvoiceMatter =
+  | "origin"
+  | "note"
+  | "stamp"
+  | "refusal"
+  | "remedy"
+  | "change"
+  | "posted"
+  | "compared"
+  | "sent"
+  | "paid"
+  | "due"
+  | "party"
+  | "subject"
+  | "date"
+  | "amount"
+  | "number"
+  | "standing";
+
+const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})(?= |$)`, "g");
+
+/** The words that each is asked with; one that stands further up takes them first. */
+const matters: [InvoiceMatter, RegExp][] = [
+  ["origin", any("(?:su|a|di) (?:quale|che) fattura", "(?:quale|che) fattura (?:riduc|storn|corregg|riguard)\\w+")],
+  [
+    "note",
+    any(
+      "(?:(?:devo|dobbiamo|serve|va|bisogna|posso) )?(?:(?:fare|fatta|emettere) )?(?:una |la )?nota (?:di )?credito",
+      "stornat\\w+",
+    ),
+  ],
+  [
+    "stamp",
+    any("(?:(?:ci )?(?:va|vuole) )?(?:messo )?(?:la marca da |il |la )?boll[oi](?: virtuale)?", "marca(?: da bollo)?"),
+  ],
+  [
+    "refusal",
+    any(
+      "perche",
+      "come mai",
+      "motivo",
+      "cosa non (?:va|andava)",
+      "(?:tornat\\w+ )?indietro",
+      "(?:(?:che |quale )?errore(?: sdi)?)",
+      "(?:vuol dire|significa)",
+      "(?:e |stata |l hanno )*(?:scartat|rifiutat|respint)\\w+",
+    ),
+  ],
+  [
+    "remedy",
+    any(
+      "(?:cosa|che|come) (?:devo|dobbiamo|posso|possiamo|si deve|mi tocca|bisogna) fare",
+      "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)",
+      "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|metter)\\w*",
+      "stesso numero",
+    ),
+  ],
+  ["compared", any("(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto).*", "rispetto a quella.*")],
+  [
+    "change",
+    any(
+      "(?:come )?(?:la |lo )?(?:modific|cambi|cancell|elimin|annull|ritocc|corregg|sistem|rimedi)\\w*",
+      "(?:ho |abbiamo )?sbagliat\\w+",
+    ),
+  ],
+  ["paid", any("(?:arrivat|ricevut)\\w+ (?:il |i |un )?(?:bonific|sold|pagament)\\w*")],
+  [
+    "posted",
+    any("(?:in |nella )?(?:contabilita|prima nota)", "(?:da |devo |dobbiamo |va )?(?:registra|contabilizza)\\w+"),
+  ],
+  [
+    "sent",
+    any(
+      "(?:entro |da )?(?:quando|quanto|che giorno).* (?:mand|invi|spedi|trasmett)\\w+",
+      "(?:mandat|inviat|spedit|partit|arrivat|ricevut|consegnat|trasmess|andat)[aoei]",
+      "(?:mand|invi|sped|trasmett)(?:are|iare|ire|ere|o|iamo)",
+      "(?:allo |dallo |con lo )?sdi",
+    ),
+  ],
+  [
+    "due",
+    any(
+      "(?:quando |entro quando |da quanto |da quando )?(?:e |era )?(?:gia )?(?:scad|scadut|scadenz)\\w*",
+      "(?:in |di )?ritardo",
+      "(?:da )?quanti giorni",
+      "da (?:quanto|quando|quand)(?: tempo| e che)*",
+      "(?:entro )?quando (?:la |lo |mi |ci |li |le )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago)",
+      "(?:entro|fino a) (?:quando|che giorno|che data)",
+      "quanto tempo (?:ho|abbiamo|c e|resta)",
+    ),
+  ],
+  [
+    "paid",
+    any(
+      "(?:pagat|saldat|incassat|versat)[aoei]",
+      "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
+      "(?:paga|pago|saldo|incasso|pagano)",
+      "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+)",
+      "(?:manca\\w*|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
+      "(?:soldi|bonifico|acconto)",
+    ),
+  ],
+  ["party", any("(?:di|a|per|da) chi", "chi", "(?:di |a |per )?(?:che|quale) (?:client|fornitor|ditt)\\w*")],
+  [
+    "subject",
+    any(
+      "(?:per|di|a) (?:che )?cosa",
+      "(?:che|quale) (?:lavor|serviz|intervent)\\w+",
+      "cosa (?:c e|c era|riguarda|era|avevo|ho|abbiamo)(?: scritto| fatto| messo| fatturato| dentro)*",
+      "(?:riguarda|riferisc\\w+|descrizione|causale|oggetto)",
+    ),
+  ],
+  ["date", any("(?:di )?(?:che|quale) (?:data|giorno)", "data", "(?:di )?quando", "emess[ao]")],
+  [
+    "amount",
+    any("(?:di |da )?quant[oa]?", "(?:importo|totale|imponibile|iva|nett[oa]|lord[oa]|imposta|cifra|somma|prezzo)"),
+  ],
+  ["number", any("(?:che|quale|il) numero")],
+  [
+    "standing",
+    any(
+      "che fine ha fatto",
+      "com e (?:finita|messa|andata)",
+      "a che punto (?:e|siamo)",
+      "(?:situazione|stato|tutto|dettagli\\w*|novita|info\\w*)",
+    ),
+  ],
+];
+
+/** What is asked for by the way, where something else is the question. */
+const asides: Partial<Record<InvoiceMatter, InvoiceMatter[]>> = {
+  remedy: ["number", "amount", "date", "sent", "note", "refusal"],
+  change: ["remedy", "refusal", "amount", "date", "sent", "note", "number"],
+  compared: ["amount"],
+  origin: ["note", "paid"],
+  paid: ["amount", "date", "note", "due"],
+  due: ["date", "note"],
+  sent: ["amount", "date", "party"],
+  refusal: ["sent", "date"],
+  stamp: ["amount", "change"],
+};
+
+const ofDocuments =
+  /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|bozz[ae]|document[oi]|xnumero|questa|quella|quello|questo|numero|quindi|allora|adesso|fatt[oaie]|dat[oaie]|dire|dirmi|sapere|intestat[ao]|risulta|altra|possibile)\b/g;
+
+interface Asked {
+  matters: InvoiceMatter[];
+  /** What is left of the words: whatever means something there is about something else, or tells which invoice. */
+  rest: string[];
+}
+
+/** What a plain text asks about an invoice. */
+export function mattersOf(plain: string): Asked {
+  let text = plain;
+  const found: [place: number, matter: InvoiceMatter][] = [];
+  for (const [matter, form] of matters) {
+    const place = text.search(form);
+    if (place < 0) continue;
+    found.push([place, matter]);
+    text = text.replace(form, (said) => " ".repeat(said.length));
+  }
+  const rest = text
+    .replace(ofDocuments, " ")
+    .split(" ")
+    .filter((word) => (word.length > 3 || /\d/.test(word)) && meaningOf(word) !== undefined);
+  const asked = [...new Set(found.sort(([one], [other]) => one - other).map(([, matter]) => matter))];
+  return { matters: asked.filter((matter) => !asked.some((other) => asides[other]?.includes(matter))), rest };
+}
+
+/** "La fattura di Rossi", "l'ultima bolletta", "quella di marzo di Rossi", "Enel ottobre pagata?", not "fare una fattura". */
+export function speaksOfOne({ plain, documents, parties, amount }: Reading): boolean {
+  if (documents.length > 0) return true;
+  const [said, before = ""] =
+    /\b(?:(\w+) )?(?:fattura|parcella|bolletta|nota (?:di )?credito|bozza)\b(?! elettronica)/.exec(plain) ?? [];
+  if (!said) return parties.length > 0 && impliesOne.test(plain);
+  if (isSum(amount)) return true;
+  if (before === "una") return parties.length > 0 && !/\b(?:far\w*|facci\w*|emett\w+|dev\w+|poss\w+)\b/.test(plain);
+  return !/^(?:in|ogni|nuova|prossima|qualche|senza|fare|dopo|prima)$/.test(before);
+}
+
+const impliesOne =
+  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l) xfornitore (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit)a)\b/;
+
+function isSum(amount: Reading["amount"]): boolean {
+  return amount !== undefined && amount.from === amount.to;
+}
+
+const asksWhat =
+  /\b(?:chi|quant\w*|quale?|quali|quando|come|dove|cosa|perche|non|importo|data|residuo|(?:^|di |a |che )numero|serve)\b|(?:^| )(?:a |di |in |su |da |entro )?che (?!(?:ho|hai|ha|avev\w+|abbiamo|mi|ti|ci|gli|le|li|e|era|tu)\b)/;
+
+/** Whether a plain question on an invoice asks no more than "Si" or "No". */
+export function asksWhether(plain: string): boolean {
+  return !asksWhat.test(plain);
+}
