@@ -53,9 +53,9 @@ test.each<[string | string[], ...said: string[]]>([
   ["emesse a marzo e non pagate", "3.660,00 €, gia scaduti (1 fattura)"],
   ["fatture scadute da piu di 60 giorni", "tutti i clienti: 1.440,00 €, gia scaduti (1 fattura)"],
   ["confronta fatturato aprile e marzo", "marzo 2026: 3.000,00 €", "aprile 2026: 500,00 €"],
-  ["quanto spendo di luce al mese", "in media 100,00 € al mese"],
+  ["quanto spendo di luce al mese", "Da gennaio ad aprile 2026", "in media 125,00 € al mese"],
   ["aprile meglio o peggio di marzo?", "marzo 2026", "differenza"],
-  ["fatturato aprile su aprile", "Aprile 2025 e aprile 2026"],
+  ["fatturato aprile su aprile", "aprile 2026 500,00 €", "(aprile 2025) non ci sono documenti"],
   ["siamo in pari con enel?", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
   ["rossi ha pagato tutto?", "di cui 3.660,00 € gia scaduti, il resto entro il 04/06/2026"],
   [

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { readConditions } from "../../../main/services/assistant/reading/conditions";
-import { readTime } from "../../../main/services/assistant/reading/periods";
+import { readTime } from "../../../main/services/assistant/reading/times";
 import { plainText } from "../../../main/services/assistant/reading/words";
 import { read } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
@@ -47,7 +47,7 @@ test.each<[string, object]>([
   ["fatture scadute da più di 60 giorni", { overdue: { days: 60 } }],
   ["clienti in ritardo", { overdue: { days: 1 } }],
   ["totale fatture senza IVA", { vat: "without", rest: "totale fatture" }],
-  ["quanto spendo di luce al mese", { each: "month" }],
+  ["quanto spendo di luce al mese", { each: "average" }],
   ["chi mi deve più di 2.000 euro", { amount: { from: 2000, to: Number.POSITIVE_INFINITY } }],
   ["la fattura da 610", { amount: { from: 610, to: 610 }, documents: [] }],
   ["le fatture 3 e 5", { documents: ["3", "5"] }],

@@ -4,23 +4,21 @@ import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import type { AskedAmount } from "../reading/conditions";
-import { type AskedPeriod, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
+import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import {
   amountText,
   byParty,
-  comparedText,
   cyclesWith,
   fitting,
-  type InvoiceSums,
   inTime,
   invoiceLines,
   listOf,
@@ -34,6 +32,7 @@ import {
   whoOf,
 } from "./invoices";
 import { openInvoice } from "./one-invoice";
+import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { owedVerdict, paidVerdict } from "./verdict";
 
@@ -98,8 +97,8 @@ function sumAnswer(euro: number, context: AiContext): Answer {
 function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext): Answer {
   const { pick, vat, each } = reading;
   const isSearch = pick !== undefined || reading.amount !== undefined || reading.unknown.length > 0;
-  const usual = each || reading.parties.length + reading.accounts.length > 0 ? usualYear() : thisYear();
-  const period = reading.time?.period ?? (isSearch ? undefined : usual);
+  const isOfSomething = reading.parties.length + reading.accounts.length > 0;
+  const period = reading.time?.period ?? (isSearch ? undefined : each || isOfSomething ? yearOf(reading) : thisYear());
   const all = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
   const found = inTime(all, period, "issue").filter(({ state }) => state !== "archiviata");
   const label = [period?.label, ...conditionsOf(reading), whoOf(reading, cycle)];
@@ -124,11 +123,13 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
     };
   }
   const sums = sumsOf(found, context);
-  const [name = "", ...others] = [sides[cycle].issued, ...label];
-  const isByMonth = each === "month" || (period?.parts?.length ?? 0) > 1;
+  const told = period && overTime(reading, period, (part) => sumsOf(inTime(all, part, "issue"), context), context);
   const lastYear = reading.time || isSearch ? "" : lastYearText(all, context);
-  const byMonth = isByMonth ? eachPart(period ?? usualYear(), all, reading, context) : undefined;
-  const said = `${readLine(others[0], name, ...others.slice(1))}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${byMonth?.said ?? lastYear}.`;
+  const [, ...others] = label;
+  const name = readLine(told ? told.label : period?.label, sides[cycle].issued, ...others);
+  const said = told
+    ? `${name}: ${told.said}.`
+    : `${name}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${lastYear}.`;
   const owner = isSearch ? undefined : splitOf(reading, cycle, context);
   const split = owner
     ? splitText(
@@ -141,12 +142,13 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
     : "";
   const situation = split
     ? `${counted(sums.count, "documento", "documenti")}, importi ${vat === "with" ? "con" : "senza"} IVA.`
-    : byMonth
-      ? byMonth.lines
+    : told
+      ? told.lines
       : found.length > 0
         ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
         : "nessun documento corrisponde nei dati visibili.";
   return {
+    verdict: told?.verdict,
     said: said + split,
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
@@ -184,34 +186,6 @@ function boundsText({ from, to }: AskedAmount): string {
     : `da ${formatEuro(from)} a ${formatEuro(to)}`;
 }
 
-/** One line for each month, or for each of the times that are compared, and what comes of it. */
-function eachPart(
-  period: AskedPeriod,
-  all: Invoice[],
-  { vat }: Reading,
-  context: AiContext,
-): { said: string; lines: string } {
-  const today = todayUtc().slice(0, 7);
-  const parts =
-    period.parts ??
-    monthsOf(period)
-      .filter((month) => month <= today)
-      .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))));
-  const sums = parts.map((part) => ({ part, ...sumsOf(inTime(all, part, "issue"), context) }));
-  const lines = sums.map((one) => `\n- ${one.part.label}: ${amountText(one, vat)}`).join("");
-  if (period.parts) {
-    const [first, last] = [sums[0]!, sums.at(-1)!];
-    const change = roundMoney(last.net - first.net);
-    const each = sums.map(({ part, net }) => `${part.label} ${formatEuro(net)}`).join(", ");
-    return { said: `; ${each}, differenza ${change > 0 ? "+" : ""}${formatEuro(change)} senza IVA`, lines };
-  }
-  const average = (amount: (one: InvoiceSums) => number) => sumMoney(sums, amount) / Math.max(1, sums.length);
-  const mean = { net: average(({ net }) => net), total: average(({ total }) => total) };
-  const best = sums.toSorted(descending(({ net }) => net))[0];
-  const bestText = best ? `; il mese migliore e ${best.part.label} con ${amountText(best, vat)}` : "";
-  return { said: `; in media ${amountText(mean, vat)} al mese${bestText}`, lines };
-}
-
 function lastYearText(all: Invoice[], context: AiContext): string {
   const year = Number(todayUtc().slice(0, 4)) - 1;
   const { net, count } = sumsOf(inTime(all, ofMonths(year, 1, 12), "issue"), context);
@@ -239,7 +213,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     // Who looks for a sum that has come or gone looks for the invoice that it belongs to.
     if (reading.amount && reading.amount.from === reading.amount.to) return documentsAnswer(cycle)(reading, context);
     const ofParty = parties.length > 0 && !time;
-    const period = time?.period ?? (ofParty || reading.pick ? undefined : thisYear());
+    const period = time?.period ?? (ofParty || reading.pick ? undefined : reading.each ? yearOf(reading) : thisYear());
     const invoices = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
       (invoice) => invoice.cycle === cycle,
     );
@@ -253,23 +227,20 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const asked = isOfInvoices ? inTime(invoices, period, "issue") : invoices;
     const open = sumsOf(asked, context);
     const { settled, open: stillOpen } = sides[cycle];
+    const paidIn = (part: AskedPeriod) => {
+      const amount = sumMoney(
+        paid.filter(({ date }) => isWithin(part, date)),
+        (payment) => payment.amount,
+      );
+      return { net: amount, total: amount };
+    };
+    const told = period && overTime(reading, period, paidIn, context);
     const label = readLine(
-      period?.label,
+      told ? told.label : period?.label,
       `${reading.pick === "latest" ? `ultimi ${settled}` : settled}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
       ...conditionsOf(reading),
       whoOf(reading, cycle),
     );
-    const amountIn = (part: AskedPeriod) =>
-      sumMoney(
-        paid.filter(({ date }) => isWithin(part, date)),
-        ({ amount }) => amount,
-      );
-    const compared = period
-      ? comparedText(
-          period,
-          (period.parts ?? []).map((part) => ({ part, amount: amountIn(part) })),
-        )
-      : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
     const left = isOfSomething
       ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}`
@@ -297,12 +268,10 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const isTold = isOfSomething && !reading.pick && !(isOfTime && reading.accounts.length > 0);
     const amounts = isOfTime ? { open: exceeds(sum, 0) ? 0 : 1, overdue: 1 } : open;
     return {
-      verdict: isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined,
-      said: `${label}: ${formatEuro(sum)}${compared}${left}.${split}`,
+      verdict: told ? told.verdict : isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined,
+      said: `${label}: ${told?.said ?? formatEuro(sum)}${left}.${split}`,
       parts: {
-        situation: [
-          reading.each === "month" ? paidByMonth(period ?? thisYear(), paid) : lines || "nessun movimento registrato.",
-        ].join(""),
+        situation: told?.lines || lines || "nessun movimento registrato.",
         missing: "Contano incassi e pagamenti registrati sulle fatture; F24, scontrini e altre uscite sono a parte.",
         action: 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
         professional: professionalLine(context, isOfSomething && exceeds(open.overdue, 0)),
@@ -319,19 +288,6 @@ function aheadText(invoices: readonly Invoice[], context: AiContext): string {
   const isLate = open.some(isOverdue);
   const due = `${others.length > 0 ? "prossima scadenza" : isLate ? "il resto entro" : "in scadenza"} il ${formatIsoDate(next.dueDate)}`;
   return `, ${due}`;
-}
-
-function paidByMonth(period: AskedPeriod, paid: { date: string; amount: number }[]): string {
-  const months = monthsOf(period).filter((month) => month <= todayUtc().slice(0, 7));
-  const sums = months.map((month) =>
-    sumMoney(
-      paid.filter(({ date }) => date.startsWith(month)),
-      ({ amount }) => amount,
-    ),
-  );
-  const mean = sumMoney(sums, (sum) => sum) / Math.max(1, months.length);
-  const lines = months.map((month, place) => `\n- ${month.slice(5)}/${month.slice(0, 4)}: ${formatEuro(sums[place]!)}`);
-  return `in media ${formatEuro(mean)} al mese.${lines.join("")}`;
 }
 
 // What is open

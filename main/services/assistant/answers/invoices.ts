@@ -230,11 +230,3 @@ export function inTime(invoices: readonly Invoice[], period: AskedPeriod | undef
   if (!period) return [...invoices];
   return invoices.filter(({ issueDate, dueDate }) => isWithin(period, by === "due" ? dueDate : issueDate));
 }
-
-/** "Settembre 2026 500,00 €, ottobre 2026 700,00 €, differenza +200,00 €", where times are compared. */
-export function comparedText(period: AskedPeriod, amounts: { part: AskedPeriod; amount: number }[]): string {
-  if (!period.parts || amounts.length < 2) return "";
-  const change = roundMoney(amounts.at(-1)!.amount - amounts[0]!.amount);
-  const each = amounts.map(({ part, amount }) => `${part.label} ${formatEuro(amount)}`).join(", ");
-  return `; ${each}, differenza ${change > 0 ? "+" : ""}${formatEuro(change)}`;
-}

@@ -7,12 +7,13 @@ import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../../../shared/management";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { documentsAnswer } from "./dealings";
-import { comparedText, fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
+import { fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
+import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
@@ -83,7 +84,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const { kpis } = context;
   const year = thisYear();
   const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
-  const period = time?.period ?? (each ? usualYear() : latest);
+  const period = time?.period ?? (each ? yearOf(reading) : latest);
   const result =
     time || each
       ? resultIn(period, context)
@@ -92,18 +93,16 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const measure = asked.length === 1 ? asked[0] : undefined;
   const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
   const ofYear = time || each ? "" : `; da inizio anno ${figureOf(resultIn(year, context))}`;
-  const parts = (each === "month" ? monthParts(period) : (period.parts ?? [])).map((part) => ({
-    part,
-    ...resultIn(part, context),
-  }));
-  const mean =
-    each === "month" && measure
-      ? `, in media ${formatEuro(sumMoney(parts, (one) => one[measure[1]]) / Math.max(1, parts.length))} al mese`
-      : "";
-  const compared = comparedText(
+  const told = overTime(
+    reading,
     period,
-    parts.map((one) => ({ part: one.part, amount: one[measure?.[1] ?? "margin"] })),
+    (part) => {
+      const amount = resultIn(part, context)[measure?.[1] ?? "margin"];
+      return { net: amount, total: amount };
+    },
+    context,
   );
+  const parts = (period.parts ?? []).map((part) => ({ part, ...resultIn(part, context) }));
   const clients =
     context.companyCount > 1
       ? splitText(
@@ -126,9 +125,12 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    said: `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${mean}${compared}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
+    verdict: told?.verdict,
+    said: told
+      ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
+      : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
     parts: {
-      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}`,
+      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
       missing:
         incomplete ??
         "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
@@ -138,12 +140,6 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
   };
-}
-
-function monthParts(period: AskedPeriod): AskedPeriod[] {
-  return monthsOf(period)
-    .filter((month) => month <= todayUtc().slice(0, 7))
-    .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))));
 }
 
 // By kind
@@ -200,8 +196,8 @@ function entriesOf(reading: Reading, context: AiContext): Entry[] {
 
 /** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */
 function kindsAnswer(reading: Reading, context: AiContext): Answer {
-  const { accounts, each, unknown } = reading;
-  const period = reading.time?.period ?? usualYear();
+  const { accounts, unknown } = reading;
+  const period = yearOf(reading);
   const isRevenue = accounts.length > 0 && accounts.every(({ nature }) => nature === "ricavo");
   const codes = new Set(accounts.map(({ code }) => code));
   const found = entriesOf(reading, context).filter(
@@ -220,16 +216,18 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
       : unknown.length > 0
         ? `"${unknown.join(" ")}"`
         : "per categoria";
-  const parts = (each === "month" || (period.parts?.length ?? 0) > 1 ? (period.parts ?? monthParts(period)) : []).map(
-    (part) => ({
-      part,
-      amount: sumMoney(
+  const told = overTime(
+    reading,
+    period,
+    (part) => {
+      const amount = sumMoney(
         found.filter(({ date }) => isWithin(part, date)),
-        ({ amount }) => amount,
-      ),
-    }),
+        (entry) => entry.amount,
+      );
+      return { net: amount, total: amount };
+    },
+    context,
   );
-  const mean = each === "month" ? `, in media ${formatEuro(total / Math.max(1, parts.length))} al mese` : "";
   const [most] = byAccount;
   const highest =
     most && byAccount.length > 1 && accounts.length === 0
@@ -243,9 +241,10 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     10,
   );
   return {
-    said: `${readLine(period.label, isRevenue ? "ricavi" : "costi", what)}: ${formatEuro(total)} senza IVA${highest}${mean}${comparedText(period, parts)}.`,
+    verdict: told?.verdict,
+    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA`}${highest}.`,
     parts: {
-      situation: `${kinds || "nessuna voce nei dati visibili."}${listOf(parts, ({ part, amount }) => `${part.label}: ${formatEuro(amount)}`, "altri", 24)}`,
+      situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,
       missing: "Contano fatture e voci gestionali per data del documento, senza IVA detraibile.",
       action: 'Apri "Costi, ricavi e margini" per il dettaglio per categoria e per mese.',
       professional: professionalLine(context, false),

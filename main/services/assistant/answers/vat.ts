@@ -4,7 +4,7 @@ import type { VatSettlement } from "../../../../shared/contracts";
 import { monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, groupBy } from "../../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
@@ -15,6 +15,7 @@ import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
 import { isTaxDueBy, vatAdvances } from "./due";
 import { readLine } from "./invoices";
+import { overTime } from "./over-time";
 import { professionalLine } from "./parts";
 import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
@@ -334,28 +335,21 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
   return `niente da versare, saldo ${signed(balance)}${credit}`;
 }
 
-/** "Piu o meno del mese scorso?" compares payments where one of the months is still running. */
-function compared([first, second]: [AskedPeriod, AskedPeriod], context: AiContext): VatFigures {
-  const isByDay = second.to >= todayUtc();
-  const of = (period: AskedPeriod) =>
-    isByDay
-      ? context.vatSettlements.filter(({ dueDate }) => isWithin(period, dueDate))
-      : settlementsOf(period, context);
-  const [before, after] = [of(first), of(second)];
-  const owedIn = (found: VatSettlement[]) => sumMoney(found, ({ owed }) => owed);
-  const difference = roundMoney(owedIn(after) - owedIn(before));
-  const label = isByDay ? "IVA da versare" : "IVA";
-  const figure = (period: AskedPeriod, found: VatSettlement[]) =>
-    `${period.label} ${found.length > 0 ? formatEuro(owedIn(found)) : "nessun dato"}`;
-  const outcome =
-    before.length === 0 || after.length === 0
-      ? "non c'e abbastanza per un confronto"
-      : difference === 0
-        ? "uguale"
-        : `${formatEuro(Math.abs(difference))} in ${difference > 0 ? "piu" : "meno"}`;
+/** "Piu o meno del mese scorso?" compares payments where one of the times is still running. */
+function compared(reading: Reading, context: AiContext): VatFigures {
+  const { period } = reading.time!;
+  const isByDay = period.to >= todayUtc();
+  const foundIn = (part: AskedPeriod) =>
+    isByDay ? context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)) : settlementsOf(part, context);
+  const owedIn = (part: AskedPeriod) => {
+    const owed = sumMoney(foundIn(part), (settlement) => settlement.owed);
+    return { net: owed, total: owed };
+  };
+  const { verdict, said } = overTime(reading, period, owedIn, context)!;
   return {
-    said: `${readLine(outcome)}. ${label}: ${figure(first, before)}, ${figure(second, after)}.`,
-    lines: [...before, ...after].map((settlement) => balanceText(settlement, context)),
+    verdict,
+    said: `${isByDay ? "IVA da versare" : "IVA"}: ${said}.`,
+    lines: period.parts!.flatMap(foundIn).map((settlement) => balanceText(settlement, context)),
   };
 }
 
@@ -386,13 +380,10 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
   if (!time) return /\bcredit/.test(plain) ? creditFigures(reading, context) : allToPay(reading, context);
-  const [first, second, ...others] = time.period.parts ?? [];
-  if (first && second && others.length === 0 && compares.test(plain)) return compared([first, second], context);
+  if (time.comparedWith) return compared(reading, context);
   const figures = { due: dueThen, paid: paidThen, arisen: undefined }[senseOf(reading)];
   return figures?.(reading, context) ?? arisenIn(time.period, reading, context);
 }
-
-const compares = /\b(?:rispetto|confront\w*|paragon\w*|differenz\w*|piu|meno|meglio|peggio|aument\w*|cal\w+)\b/;
 
 export function vatAnswer(reading: Reading, context: AiContext): Answer {
   const { kpis, vatRegisters, vatLiquidations } = context;

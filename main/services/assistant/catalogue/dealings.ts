@@ -18,6 +18,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
       che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre
       confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
+      fatturato di aprile contro marzo
       imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno
       quante fatture abbiamo emesso / fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto
       quanto ho fatto di fatture questo mese / l'ultima volta che ho fatturato a Rossi

@@ -15,8 +15,8 @@ export interface Conditions {
   /** What is late, and by how many days at least. */
   overdue?: { days: number };
   vat?: "with" | "without";
-  /** Month by month, or what it is on average. */
-  each?: "month";
+  /** Month by month, on average, or in which month it was most or least. */
+  each?: "month" | "average" | "most" | "least";
   /** The numbers of invoices in small letters: "3", "3/2026", "e145". */
   documents: string[];
 }
@@ -46,13 +46,19 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   take(withVat, () => {
     found.vat = "with";
   });
-  take(
-    eachMonth,
-    () => {
-      found.each = "month";
-    },
-    monthMark,
-  );
+  for (const [each, form] of months) {
+    if (found.each) break;
+    take(
+      form,
+      () => {
+        found.each = each;
+      },
+      monthMark,
+    );
+  }
+  found.each ??= /\b(?:in media|mediamente)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(rest)
+    ? "average"
+    : undefined;
   for (const form of documentForms) {
     for (const said of rest.matchAll(form)) if (said[1] && !/^20\d\d$/.test(said[1])) found.documents.push(said[1]);
     rest = rest.replace(form, (whole, number?: string) =>
@@ -94,8 +100,16 @@ const withoutVat =
   /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|piu iva|imponibil\w+|tolta l iva)\b/;
 const withVat =
   /\b(?:con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
-const eachMonth =
-  /\b(?:mese per mese|(?:al|ogni|per|per ogni|a) mese|mensil\w+|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|per ciascun mese|(?:in )?(?:quale|che|qual e (?:stato )?il|il) mese(?= .*\b(?:piu|meno|meglio|peggio|miglior\w+|peggior\w+)\b))\b/;
+const whichMonth = "(?:(?:in )?(?:quale|che|qual e (?:stato )?il|il) mese|^quando)";
+const months: [NonNullable<Conditions["each"]>, RegExp][] = [
+  ["least", new RegExp(`\\b${whichMonth}(?= .*\\b(?:meno|peggio|peggior\\w+)\\b)`)],
+  ["most", new RegExp(`\\b${whichMonth}(?= .*\\b(?:piu|meglio|miglior\\w+)\\b)`)],
+  ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese)\b/],
+  [
+    "average",
+    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+)\b/,
+  ],
+];
 
 const picks: [Pick, RegExp][] = [
   ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bpiu recente|\bl ultim[ao]\b/],

@@ -10,9 +10,9 @@ import { type Classifier, learning } from "./classifier";
 import { pickOf, readConditions } from "./conditions";
 import { dealingOf, isDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
-import { readTime, timeMark } from "./periods";
 import type { Reading } from "./reading";
 import { continued, continues, hasOwnTopic } from "./thread";
+import { readTime, timeMark } from "./times";
 import { marks, meaningOf, plainText, spellOut } from "./words";
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
@@ -299,7 +299,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia])$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(

@@ -1,7 +1,7 @@
 import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
 import type { Guess } from "./classifier";
 import type { Conditions, Pick } from "./conditions";
-import type { AskedTime } from "./periods";
+import type { AskedTime } from "./times";
 
 /** What a question means: its topic and what narrows it down. Every answer takes from here whom and when it is about. */
 export interface Reading extends Conditions {

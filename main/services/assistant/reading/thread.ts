@@ -1,5 +1,4 @@
 import { type Dealing, dealingOf, isDealing, saysDealing } from "./dealings";
-import { joined } from "./periods";
 import type { Reading } from "./reading";
 import { marks, meaningOf, plainText } from "./words";
 
@@ -29,6 +28,7 @@ export function continues(plain: string): boolean {
     refersBack.test(said) ||
     ofHim.test(said) ||
     ofReminder.test(said) ||
+    /^(?:di )?(?:piu|meno|meglio|peggio)\b/.test(said) ||
     pronoun ||
     said.split(" ").length <= 4
   );
@@ -82,9 +82,13 @@ export function continued(own: Reading, before: Reading): Reading {
       amount: undefined,
     };
   const refers = connective.test(said) || refersBack.test(said) || ofHim.test(said);
-  if (before.time && own.time && /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/.test(said)) {
-    const period = joined([before.time.period, own.time.period]);
-    return { ...before, text: own.text, time: { ...own.time, period }, dueTime: undefined, each: undefined };
+  // "E rispetto a ottobre?", "piu o meno del mese scorso?"
+  const isHeld = !startsAnew || /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/.test(said);
+  if (before.time && own.time?.comparedWith && isHeld) {
+    const goesOnFrom = [before.goesOnFrom, before.text].filter(Boolean).join(" ");
+    const { preposition } = before.time;
+    const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
+    return { ...before, text: own.text, goesOnFrom, time, dueTime, each: undefined };
   }
   // A code is that of the tax that was spoken of.
   if (own.topic === "tax-code" && !own.time) return { ...own, time: before.time, companies: before.companies };

@@ -1,0 +1,508 @@
+import { addDaysIso, dateIso, monthNames, todayUtc } from "../../../../shared/dates";
+import { formatIsoDate } from "../text";
+import {
+  type AskedPeriod,
+  isOfMonths,
+  joined,
+  labelled,
+  lastTwelveMonths,
+  monthsFrom,
+  monthsOf,
+  ofDays,
+  ofMonths,
+  shifted,
+  thisYear,
+} from "./periods";
+
+// How people say when.
+
+/** What a question says of time. */
+export interface AskedTime {
+  period: AskedPeriod;
+  /** "Di ottobre", "a ottobre": the word before it. */
+  preposition: string;
+  /** "Entro venerdi": up to its end, and whatever is late. */
+  isUntil: boolean;
+  /** "Piu di ottobre": the one of its parts that the other is held against. */
+  comparedWith?: AskedPeriod;
+}
+
+/** A month or a day without its year is the last one that has begun, or for what falls due the next. */
+export type Direction = "last" | "next";
+
+interface Moment {
+  direction: Direction;
+  /** What was spoken of before: "e il mese prima?" */
+  before?: AskedPeriod;
+  today: string;
+  year: number;
+  month: number;
+}
+
+const abbreviations = monthNames.map((name) => name.slice(0, 3));
+const anyMonth = `(${monthNames.join("|")}|${abbreviations.join("|")}|sett)`;
+
+function numberOfMonth(name: string): number {
+  return abbreviations.indexOf(name.slice(0, 3)) + 1;
+}
+
+function yearFor(month: number, said: string | undefined, { direction, year, month: current }: Moment): number {
+  if (said) return said.length === 2 ? 2000 + Number(said) : Number(said);
+  if (direction === "last") return month > current ? year - 1 : year;
+  const ahead = month - current;
+  return year + (ahead < -6 ? 1 : ahead > 6 ? -1 : 0);
+}
+
+function monthCalled(name: string, year: string | undefined, moment: Moment): AskedPeriod {
+  const month = numberOfMonth(name);
+  return ofMonths(yearFor(month, year, moment), month);
+}
+
+function weekOf({ today }: Pick<Moment, "today">, weeks: number, label?: string): AskedPeriod {
+  const monday = addDaysIso(today, 7 * weeks - ((new Date(today).getUTCDay() + 6) % 7));
+  return ofDays(monday, addDaysIso(monday, 6), label);
+}
+
+const lengths = { mese: 1, trimestre: 3, anno: 12 } as const;
+type Unit = keyof typeof lengths;
+
+/** The month, quarter or year that runs, or one so many later. */
+function fromNow(unit: Unit, count: number, { year, month }: Moment): AskedPeriod {
+  const length = lengths[unit];
+  const first = Math.floor((month - 1) / length) * length + 1 + count * length;
+  return ofMonths(year, first, first + length - 1);
+}
+
+/** The one before or after what was spoken of: "e il mese prima?", after October "l'anno prima" is the October before. */
+function beside(unit: Unit, count: number, moment: Moment): AskedPeriod {
+  const { before } = moment;
+  const spoken = before && !before.parts && isOfMonths(before) ? monthsOf(before).length : 0;
+  if (!before || spoken === 0 || spoken > lengths[unit]) return fromNow(unit, count, moment);
+  if (unit === "mese" || spoken === lengths[unit]) return shifted(before, count);
+  const [year, first] = before.from.split("-").map(Number) as [number, number];
+  return ofMonths(year, first + count * lengths[unit], first + count * lengths[unit] + spoken - 1);
+}
+
+/** "Il mese scorso" is the one before this; after a question on that very month the one before it. */
+function lastOne(unit: Unit, moment: Moment): AskedPeriod {
+  const last = fromNow(unit, -1, moment);
+  const isSpokenOf = moment.before?.from === last.from && moment.before.to === last.to;
+  return unit === "anno" || isSpokenOf ? beside(unit, -1, moment) : last;
+}
+
+const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
+const ordinals = ["prim[oa]|1|i|1o|q1", "second[oa]|2|ii|q2", "terz[oa]|3|iii|q3", "quart[oa]|4|iv|q4"];
+const ordinal = `(${ordinals.join("|")})`;
+const placeOf = (said: string) => ordinals.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
+
+const gone = "(?:scors[oa]|passat[oa])";
+const earlier = "(?:precedente|prima)";
+const coming = "(?:prossim[oa]|che viene|entrante)";
+const later = "(?:dopo|successiv[oa]|seguente)";
+
+const counts: Record<string, number> = {
+  ...{ un: 1, una: 1, due: 2, tre: 3, quattro: 4, cinque: 5, sei: 6, sette: 7, otto: 8, nove: 9, dieci: 10 },
+  ...{ dodici: 12, quindici: 15, venti: 20, trenta: 30, sessanta: 60, novanta: 90 },
+};
+const countOf = (said: string) => counts[said] ?? Number(said);
+const anyCount = `(\\d{1,3}|${Object.keys(counts).join("|")})`;
+const anyUnit = "(giorn[io]|settiman[ae]|mes[ei]|ann[oi])";
+
+/** So many days, weeks, months or years away from a day. */
+function away(date: string, count: number, unit: string): string {
+  if (unit.startsWith("g")) return addDaysIso(date, count);
+  if (unit.startsWith("s")) return addDaysIso(date, 7 * count);
+  return monthsFrom(date, unit.startsWith("m") ? count : 12 * count);
+}
+
+/** "Negli ultimi mesi": how many are meant. */
+const some: Record<string, number> = { giorni: 7, settimane: 4, mesi: 3, anni: 2 };
+
+const seasons: Record<string, number> = { primavera: 3, estate: 6, autunno: 9, inverno: 12 };
+const holidays: Record<string, [month: number, day: number]> = {
+  ...{ natale: [12, 25], vigilia: [12, 24], capodanno: [1, 1], befana: [1, 6], epifania: [1, 6], ferragosto: [8, 15] },
+};
+
+type Resolve = (said: (string | undefined)[], moment: Moment) => AskedPeriod | undefined;
+
+/** How each time is said; the first form that fits at a place counts. */
+const forms: [string, Resolve][] = [
+  [
+    "(\\d{1,2})[/.-](\\d{1,2})(?:[/.-](20\\d\\d|\\d\\d))?(?![\\d/.,-])",
+    ([day, month, year], moment) =>
+      Number(day) <= 31 && Number(month) <= 12 && Number(month) > 0
+        ? ofDays(dateIso(yearFor(Number(month), year, moment), Number(month), Number(day)))
+        : undefined,
+  ],
+  [
+    `(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
+    ([day, name, year], moment) => {
+      const month = numberOfMonth(name!);
+      return ofDays(dateIso(yearFor(month, year, moment), month, Number(day)));
+    },
+  ],
+  [
+    `(prim[oa]|second[oa]|terz[oa]|quart[oa]|ultima) settimana (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
+    ([place, name, year], moment) => {
+      const month = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
+      const first = addDaysIso(month.from, 7 * (placeOf(place!) - 1));
+      return place === "ultima" ? ofDays(addDaysIso(month.to, -6), month.to) : ofDays(first, addDaysIso(first, 6));
+    },
+  ],
+  [
+    `(?:(prima|seconda) )?meta (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
+    ([half, name, year], moment) => {
+      const month = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
+      const middle = addDaysIso(month.from, 14);
+      if (!half) return ofDays(middle);
+      return half === "prima" ? ofDays(month.from, middle) : ofDays(addDaysIso(middle, 1), month.to);
+    },
+  ],
+  [
+    "(prim[oa]|second[oa]|1|2) (?:semestre|meta (?:del |dell )?anno)(?: (20\\d\\d))?",
+    ([place, year], moment) => {
+      const first = placeOf(place!) * 6 - 5;
+      return ofMonths(year ? Number(year) : moment.year - Number(first > moment.month), first, first + 5);
+    },
+  ],
+  [
+    `${anyMonth} (?:(20\\d\\d)|(?:dell|l) (?:anno ${gone}|altr anno)|(di (?:un|due|tre) ann[oi] fa)|((?:dell |l )?anno ${earlier}|${earlier})|(?:(?:di )?quest anno)|(dell anno ${coming}|${coming}))`,
+    ([name, year, ago, before, next, whole], moment) => {
+      const month = numberOfMonth(name!);
+      if (year) return ofMonths(Number(year), month);
+      if (next) return ofMonths(yearFor(month, undefined, { ...moment, direction: "next" }), month);
+      if (/quest anno$/.test(whole!)) return ofMonths(moment.year, month);
+      if (ago) return ofMonths(moment.year - countOf(ago.split(" ")[1]!), month);
+      const spoken = moment.before && Number(moment.before.to.slice(0, 4));
+      const asked = ofMonths((before && spoken ? spoken : moment.year) - 1, month);
+      // Whoever has just heard of it means the one before.
+      return asked.from === moment.before?.from ? shifted(asked, -12) : asked;
+    },
+  ],
+  [
+    `${anyMonth} ${gone}`,
+    ([name], moment) => {
+      const latest = monthCalled(name!, undefined, { ...moment, direction: "last" });
+      return latest.to < moment.today ? latest : shifted(latest, -12);
+    },
+  ],
+  [
+    `${anyMonth} su \\1`,
+    ([name], moment) => {
+      const month = monthCalled(name!, undefined, moment);
+      return joined([shifted(month, -12), month]);
+    },
+  ],
+  [anyMonth, ([name], moment) => monthCalled(name!, undefined, moment)],
+  [
+    "trimestre per trimestre|(?:per|ogni|a) trimestre",
+    (_, { before, year, month }) => {
+      const asked =
+        before && monthsOf(before).length === 12 ? Number(before.from.slice(0, 4)) : month > 3 ? year : year - 1;
+      const begun = asked < year ? 4 : Math.ceil(month / 3);
+      return joined(Array.from({ length: begun }, (_one, place) => ofMonths(asked, 3 * place + 1, 3 * place + 3)));
+    },
+  ],
+  [
+    `(?:${ordinal} trimestre|q([1-4]))(?: (?:del )?(20\\d\\d)| (?:dell )?anno ${gone})?`,
+    ([place, short, year, whole], moment) => {
+      const first = Number(short ?? placeOf(place!)) * 3 - 2;
+      const latest = moment.year - Number(first > moment.month && moment.direction === "last");
+      const said = year ? Number(year) : / anno /.test(whole!) ? moment.year - 1 : latest;
+      return ofMonths(said, first, first + 2);
+    },
+  ],
+  [
+    `(ultim[ie]|scors[ie]|passat[ie]|prossim[ie]) (?:${anyCount} )?(giorni|settimane|mesi|anni)`,
+    ([side, said, unit], { today }) => {
+      const count = said ? countOf(said) : some[unit!]!;
+      const label = `${unit === "settimane" ? "le" : side!.startsWith("prossim") ? "i" : "gli"} ${side} ${said ?? count} ${unit}`;
+      return side!.startsWith("prossim")
+        ? ofDays(today, away(today, count, unit!), label)
+        : ofDays(addDaysIso(away(today, -count, unit!), 1), today, label);
+    },
+  ],
+  [
+    `(?<=\\b(?:entro|tra|fra|da qui a) )${anyCount} ${anyUnit}`,
+    ([said, unit], { today }) => ofDays(today, away(today, countOf(said!), unit!)),
+  ],
+  [
+    `${anyCount} ${anyUnit} fa`,
+    ([said, unit], moment) => {
+      const day = away(moment.today, -countOf(said!), unit!);
+      const [year, month] = day.split("-").map(Number) as [number, number];
+      if (unit!.startsWith("g")) return ofDays(day);
+      if (unit!.startsWith("s")) return weekOf({ today: day }, 0);
+      return unit!.startsWith("m") ? ofMonths(year, month) : beside("anno", -countOf(said!), moment);
+    },
+  ],
+  [
+    `(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})`,
+    (_, moment) => beside("anno", -1, { ...moment, before: moment.before ?? fromNow("mese", 0, moment) }),
+  ],
+  ...(["mese", "trimestre", "anno"] as const).flatMap((unit): [string, Resolve][] => [
+    [`${unit} ${gone}|(?:scorso|ultimo) ${unit}`, (_, moment) => lastOne(unit, moment)],
+    [`${unit} ${earlier}`, (_, moment) => beside(unit, -1, moment)],
+    [`${unit} ${coming}|prossimo ${unit}`, (_, moment) => fromNow(unit, 1, moment)],
+    [`${unit} ${later}`, (_, moment) => beside(unit, 1, moment)],
+  ]),
+  // "Il trimestre rispetto a quello prima"
+  [
+    `quell[oa] (?:(?:di )?${earlier}|scors[oa])`,
+    (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
+  ],
+  ["(?<=\\b(?:all|in un) )anno|annu[oi]|annualmente", () => lastTwelveMonths()],
+  ["(?:quest|questo|nell|dell|l) anno(?: in corso| corrente)?|anno in corso|(?:inizio|fine) anno|annuale", thisYear],
+  ["(?:questo )?trimestre(?: in corso| corrente)?", (_, moment) => fromNow("trimestre", 0, moment)],
+  [
+    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di [a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
+    (_, moment) => fromNow("mese", 0, moment),
+  ],
+  [
+    `(?:weekend|fine settimana)(?: (?:(${gone})|(${coming})))?|(scorso|prossimo) (?:weekend|fine settimana)`,
+    ([last, next, side], moment) => {
+      const { from } = weekOf(moment, last || side === "scorso" ? -1 : next || side === "prossimo" ? 1 : 0, "");
+      return ofDays(addDaysIso(from, 5), addDaysIso(from, 6));
+    },
+  ],
+  [`settimana (?:${coming}|${later})|prossima settimana`, (_, moment) => weekOf(moment, 1, "la prossima settimana")],
+  [
+    `settimana (?:${gone}|${earlier})|(?:scorsa|ultima) settimana`,
+    (_, moment) => weekOf(moment, -1, "la settimana scorsa"),
+  ],
+  ["settimana", (_, moment) => weekOf(moment, 0, "questa settimana")],
+  ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today, today, "oggi")],
+  ["dopodomani", (_, { today }) => ofDays(addDaysIso(today, 2))],
+  ["domani", (_, { today }) => ofDays(addDaysIso(today, 1), undefined, "domani")],
+  ["l altro ieri|altroieri", (_, { today }) => ofDays(addDaysIso(today, -2))],
+  ["ieri", (_, { today }) => ofDays(addDaysIso(today, -1), undefined, "ieri")],
+  [
+    `(${weekdays.join("|")})(?: (?:(${coming})|(${gone})))?`,
+    ([name, next, last], { today, direction }) => {
+      const ahead = (weekdays.indexOf(name!) - new Date(today).getUTCDay() + 7) % 7;
+      // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
+      const isAhead = next || (!last && (direction === "next" || ahead === 0));
+      return ofDays(addDaysIso(today, isAhead ? (next && ahead === 0 ? 7 : ahead) : ahead - 7));
+    },
+  ],
+  [
+    `(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|${gone}))?`,
+    ([name, year], moment) => {
+      const first = seasons[name!]!;
+      const months = ofMonths(yearFor(first, year, moment), first, first + 2);
+      return { ...months, label: `${name} ${months.from.slice(0, 4)}` };
+    },
+  ],
+  [
+    `(?<=\\b(?:entro|prima di|sotto|a|dopo|per|fino a) )(${Object.keys(holidays).join("|")})`,
+    ([name], moment) => {
+      const [month, day] = holidays[name!]!;
+      return ofDays(dateIso(yearFor(month, undefined, moment), month, day));
+    },
+  ],
+  ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
+  [
+    // "Entro il 20", but not "il 22 per cento".
+    "(?<=\\b(?:il|dal|al|entro il|per il|entro) )(\\d{1,2})(?! (?:per|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    ([day], moment) => {
+      const { today, year, month, direction } = moment;
+      const isAhead = Number(day) >= Number(today.slice(8));
+      const shift = direction === "next" ? Number(!isAhead) : -Number(isAhead && day !== today.slice(8));
+      return Number(day) <= 31 && Number(day) > 0 ? ofDays(dateIso(year, month + shift, Number(day))) : undefined;
+    },
+  ],
+];
+
+const compiled = forms.map(([form, resolve]) => [new RegExp(`\\b(?:${form})(?![a-z0-9])`, "g"), resolve] as const);
+
+interface Mention {
+  start: number;
+  end: number;
+  period: AskedPeriod;
+}
+
+/** All times of a text in their order; each may speak of the one before it: "dicembre rispetto all'anno prima". */
+function mentionsIn(text: string, moment: Moment): Mention[] {
+  const found: Mention[] = [];
+  for (const [form, resolve] of compiled) {
+    for (const said of text.matchAll(form)) {
+      const [start, end] = [said.index, said.index + said[0].length];
+      if (found.some((one) => start < one.end && end > one.start)) continue;
+      const period = resolve([...said.slice(1), said[0]], moment);
+      if (period) found.push({ start, end, period });
+    }
+  }
+  const [first, ...others] = found.sort((one, other) => one.start - other.start);
+  if (!first) return [];
+  const rest = " ".repeat(first.end) + text.slice(first.end);
+  if (others.length === 0 && !/\bquell[oa]\b/.test(rest)) return [first];
+  return [first, ...mentionsIn(rest, { ...moment, before: first.period })];
+}
+
+// Times that are held against each other
+
+const than = "(?:del|dell|di|che)(?: \\w+){0,2} ";
+/** What stands right before the time that another is held against: "rispetto a quello di ottobre", "piu di ottobre". */
+const against = new RegExp(
+  [
+    "\\b(?:rispetto|confront\\w*|paragon\\w*|contro|vs|versus) (?:\\w+ ){0,3}$",
+    "\\bsu $",
+    `\\b(?:piu|meno|meglio|peggio) ${than}$`,
+    // "La piu alta di ottobre" is one of October.
+    `\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+) (?:piu|meno) \\w+ ${than}$`,
+    "\\b(?:cresc|aument|cal|diminu|sal|scend|sces)\\w+ (?:da|dal|dall) $",
+  ].join("|"),
+);
+
+/** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
+const grows =
+  /\b(?:(?:e|sono|sta|stanno|sto|stiamo|ha|hanno) (?:\w+ )?(?:aument|cresc|cal(?:at|and|o)|diminu|sal(?:it|end)|scend|sces)\w*|(?:sto|stiamo) \w+ndo (?:di )?(?:piu|meno)\b)/;
+
+const holds =
+  /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno)\b/;
+
+/** The running time that is as long as another one, as far as it has come. */
+function runningLike(other: AskedPeriod, moment: Moment): AskedPeriod | undefined {
+  if (other.to >= moment.today) return undefined;
+  if (!isOfMonths(other)) {
+    const isWeek = addDaysIso(other.from, 6) === other.to;
+    return isWeek
+      ? weekOf(moment, 0, "questa settimana")
+      : other.from === other.to
+        ? ofDays(moment.today, moment.today, "oggi")
+        : undefined;
+  }
+  const length = monthsOf(other).length;
+  if (length === 12) return thisYear();
+  // "Rispetto a luglio dell'anno scorso"
+  const sameNow = shifted(other, 12 / length);
+  const unit = length === 1 ? "mese" : length === 3 ? "trimestre" : undefined;
+  return sameNow.to < moment.today || !unit ? sameNow : fromNow(unit, 0, moment);
+}
+
+/** One time held against another. Of a year that runs and the one before as many days count. */
+function held(
+  period: AskedPeriod,
+  other: AskedPeriod,
+  { today }: Pick<Moment, "today">,
+): Pick<AskedTime, "period" | "comparedWith"> {
+  const isYear = (one: AskedPeriod) => isOfMonths(one) && monthsOf(one).length === 12;
+  // "Dicembre rispetto all'anno scorso"
+  if (isYear(other) && !isYear(period) && isOfMonths(period)) {
+    const years = Math.max(1, Number(period.to.slice(0, 4)) - Number(other.to.slice(0, 4)));
+    return held(period, shifted(period, (-12 * years) / monthsOf(period).length), { today });
+  }
+  const isRunning = period.from <= today && period.to > today;
+  if (!isRunning || !isYear(period) || !isYear(other)) {
+    return { period: joined([other, period]), comparedWith: other };
+  }
+  const years = Number(other.from.slice(0, 4)) - Number(today.slice(0, 4));
+  const to = monthsFrom(today, 12 * years);
+  const label = `${to.slice(0, 4)} fino al ${Number(to.slice(8))}/${Number(to.slice(5, 7))}`;
+  const comparedWith = { ...other, to, label };
+  return { period: joined([comparedWith, { ...period, to: today }]), comparedWith };
+}
+
+/** Stands in a text for the time that it names. */
+export const timeMark = "xtempo";
+
+const place = "(?:primo|secondo|terzo|quarto)";
+
+/** "Il quarto trimestre meglio del terzo?", "lunedi 23". */
+function inFull(asked: string, before: AskedPeriod | undefined): string {
+  const isOfQuarter = before && isOfMonths(before) && monthsOf(before).length === 3;
+  return asked
+    .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
+    .replace(/\bquestanno\b/g, "quest anno")
+    .replace(new RegExp(`^((?:e |ma |invece )?(?:(?:il|nel|del|al) )?${place})$`), isOfQuarter ? "$1 trimestre" : "$1")
+    .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
+    .replace(
+      new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
+      "$1 trimestre",
+    )
+    .replace(new RegExp(`\\b(?:${weekdays.join("|")}) (?=\\d{1,2}\\b)`), "il ");
+}
+
+/** "E la prossima?", "e quello prima?": of what was spoken of. */
+const onlyBeside = new RegExp(
+  `^(?:e |ma |invece )?(?:(?:in|a|al|di|del|per|nel) )?(?:(?:quell[oa]|la|il|lo) )?(?:(${later}|${coming})|${earlier}|${gone})$`,
+);
+
+/** What a plain text says of time, and the text with a mark in its place. */
+export function readTime(
+  asked: string,
+  direction: Direction,
+  before?: AskedPeriod,
+): { time?: AskedTime; rest: string } {
+  const text = inFull(asked, before);
+  const today = todayUtc();
+  const [year, month] = today.split("-").map(Number) as [number, number];
+  const spoken = before?.parts ? before.parts.at(-1) : before;
+  const moment: Moment = { direction, before: spoken, today, year, month };
+  const next = onlyBeside.exec(text);
+  if (next && spoken) {
+    return { time: { period: shifted(spoken, next[1] ? 1 : -1), preposition: "", isUntil: false }, rest: timeMark };
+  }
+  // "A oggi" is no day but how things stand.
+  const said = text.replace(/\b(?:fino )?ad? (?:oggi|ora|adesso)\b|\bfinora\b/g, (words) => " ".repeat(words.length));
+  const mentions = mentionsIn(said, moment);
+  const [first] = mentions;
+  if (!first) {
+    if (!grows.test(said)) return { rest: text };
+    const ofYear = held(thisYear(), shifted(thisYear(), -1), moment);
+    return { time: { ...ofYear, preposition: "", isUntil: false }, rest: text };
+  }
+  let rest = text;
+  for (const { start, end } of mentions.toReversed()) rest = `${rest.slice(0, start)}${timeMark}${rest.slice(end)}`;
+  const opening = said.slice(0, first.start);
+  const preposition = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/.exec(opening)?.[1] ?? "";
+  const isUntil = /\bentro( e non oltre)?( il| la| l| lo| i)? *$|\b(fino a\w*|prima d\w+)( il| la| l)? *$/.test(
+    opening,
+  );
+  const period = mentions.length > 1 ? ofSeveral(mentions, said, moment) : ofOne(first, said, moment);
+  return { time: { ...period, preposition, isUntil }, rest: rest.replace(/ +/g, " ").trim() };
+}
+
+const sinceThen = /\b(?:da|dal|dall|dalla|dallo) *$/;
+
+function ofOne({ start, period }: Mention, said: string, moment: Moment): Pick<AskedTime, "period" | "comparedWith"> {
+  const { before, today } = moment;
+  const opening = said.slice(0, start);
+  if (period.parts) return { period, comparedWith: period.parts[0] };
+  const own = against.test(opening) ? (before ?? runningLike(period, moment)) : undefined;
+  if (own && own.from !== period.from) return held(own, period, moment);
+  if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) return { period: labelled(today, period.to) };
+  if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
+  return grows.test(said) && isOfMonths(period) ? held(period, shifted(period, -1), moment) : { period };
+}
+
+function ofSeveral(mentions: Mention[], said: string, moment: Moment): Pick<AskedTime, "period" | "comparedWith"> {
+  const [first, second, ...others] = mentions as [Mention, Mention, ...Mention[]];
+  const [opening, between] = [said.slice(0, first.start), said.slice(first.end, second.start).trim()];
+  const isRange =
+    !/\b(?:differenz|confront|paragon|piu|meglio|meno)/.test(opening) &&
+    (sinceThen.test(opening) || /\b(?:tra|fra) *$/.test(opening)) &&
+    /^(a|al|ad|all|alla|fino a\w*|e)( il)?$/.test(between);
+  if (isRange) return { period: stretch(first.period, second.period) };
+  if (others.length > 0 || !holds.test(said)) return { period: joined(mentions.map(({ period }) => period)) };
+  // "Ottobre contro novembre" holds neither against the other: the later one stands first.
+  const isSecond = against.test(said.slice(0, second.start)) && !/^(?:contro|vs|versus|con)\b/.test(between);
+  const isAgainstSecond = !against.test(opening) && (isSecond || first.period.from > second.period.from);
+  return isAgainstSecond ? held(first.period, second.period, moment) : held(second.period, first.period, moment);
+}
+
+function stretch(one: AskedPeriod, other: AskedPeriod): AskedPeriod {
+  const to = other.to;
+  // "Da novembre a gennaio", "dal 1 al 15 novembre"
+  const isDay = one.from === one.to && other.from === other.to;
+  const from = isDay
+    ? `${to.slice(0, 8)}${one.from.slice(8)}`
+    : one.from > to
+      ? `${Number(one.from.slice(0, 4)) - 1}${one.from.slice(4)}`
+      : one.from;
+  return labelled(isDay && one.from <= to && one.from.slice(0, 7) !== to.slice(0, 7) ? one.from : from, to);
+}
+
+function since({ from }: AskedPeriod, today: string): AskedPeriod {
+  return { label: `dal ${formatIsoDate(from)} a oggi`, from, to: today };
+}
