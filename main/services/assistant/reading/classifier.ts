@@ -1,4 +1,4 @@
-import { descending } from "../../../../shared/lists";
+import { ascending, descending } from "../../../../shared/lists";
 import { dealingOf } from "./dealings";
 import { meaningOf } from "./words";
 
@@ -107,12 +107,13 @@ export function* learning(examples: readonly Example[]): Generator<void, Classif
     if (vectors.length % atOnce === 0) yield;
     vectors.push({ topic, vector: vectorOf(features), knownSince: 0 });
   }
+  const order = examples.map(({ text }, place) => ({ place, turn: turnOf(text) })).sort(ascending(({ turn }) => turn));
   for (let round = 0; round < rounds; round++) {
     const pace = step * (1 - round / (rounds + 1));
     // In strides, so that the topics take turns. What is known well is asked again only now and then.
     for (let turn = 0; turn < vectors.length; turn++) {
       if (turn % atOnce === 0) yield;
-      const one = vectors[(turn * stride) % vectors.length]!;
+      const one = vectors[order[turn]!.place]!;
       if (one.knownSince > round) continue;
       weigh(one.vector);
       if (shares[one.topic]! > 0.95) one.knownSince = round + 3;
@@ -127,5 +128,9 @@ export function* learning(examples: readonly Example[]): Generator<void, Classif
   };
 }
 
-/** A prime, so that every example has its turn in each round. */
-const stride = 7919;
+/** When an example has its turn: mixed, and whatever other examples there are. */
+function turnOf(text: string): number {
+  let turn = 7;
+  for (const letter of text) turn = (Math.imul(turn, 31) + letter.codePointAt(0)!) | 0;
+  return Math.imul(turn, 0x9e3779b1) >>> 0;
+}
