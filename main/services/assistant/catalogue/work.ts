@@ -61,6 +61,7 @@ export const work: Topic[] = [
       cosa manca al commercialista / documenti chiesti dallo studio / richieste ai clienti ancora aperte
       chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
+      dove faccio la richiesta di un documento / come mando una richiesta al cliente
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
