@@ -7,6 +7,7 @@ import { isFor, speaksOf, standingOf } from "./answers/invoices";
 import { createKnowledgeModuleAnswer } from "./answers/modules";
 import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
+import { costOfThing } from "./answers/results";
 import { worksInStudio } from "./answers/studio";
 import { namedInvoice } from "./answers/which-invoice";
 import { topicOf } from "./catalogue/catalogue";
@@ -150,7 +151,11 @@ function contentOf(
   { operationalRole, companyName, firmClients }: AiContext,
 ): string {
   const owner = said && firmClients > 1 ? `${companyName} - ` : "";
-  return [(verdict ? `${verdict}. ` : "") + owner + (said ?? ""), text, parts && formatAnswer(operationalRole, parts)]
+  return [
+    (verdict ? `${verdict.replace(/\.$/, "")}. ` : "") + owner + (said ?? ""),
+    text,
+    parts && formatAnswer(operationalRole, parts),
+  ]
     .filter(Boolean)
     .join("\n");
 }
@@ -158,7 +163,7 @@ function contentOf(
 // What the catalogue tells
 
 function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiContext): Answer {
-  if (!topic?.answer) return unsureAnswer(reading, context);
+  if (!topic?.answer) return costOfThing(reading, context) ?? unsureAnswer(reading, context);
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
   if (reading.companies.length > 1) return oneAtATime(context);

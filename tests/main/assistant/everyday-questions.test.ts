@@ -14,7 +14,7 @@ async function answerTo(...questions: string[]): Promise<string> {
   return heard;
 }
 
-test.each<[string | string[], ...said: string[]]>([
+test.each<[string | string[], ...said: (string | RegExp)[]]>([
   // Whom it is about
   ["quanto ho fatturato a Rossi", "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, 5.856,00 € con IVA"],
   ["enel quanto ho speso", "Enel Energia S.p.A.: 500,00 € senza IVA"],
@@ -109,6 +109,20 @@ test.each<[string | string[], ...said: string[]]>([
   ["siamo a posto con l'iva?", "Si, niente e scaduto. IVA da versare"],
   ["ho pagato l'iva di marzo?", "Si. IVA marzo 2026"],
   ["l'iva di aprile l'abbiamo pagata o no", "No, non ancora tutto, ma niente e scaduto. IVA aprile 2026"],
+  ["sono arrivate fatture di enel a marzo?", "No. Marzo 2026, fatture ricevute, Enel Energia S.p.A."],
+  ["rossi paga puntuale?", "Non sempre. Tempi di pagamento", "non ancora pagati 3.660,00 €, scaduti da"],
+  ["ci sto guadagnando o sono in perdita", "In utile. "],
+  // Who, since when, by when, how many
+  ["chi mi deve dei soldi", "Rossi Costruzioni S.r.l. 4.636,00 €, Hotel Paradiso"],
+  ["chi mi deve di più", /^Rossi Costruzioni S.r.l. 4.636,00 €\. /],
+  ["da quanto non paga rossi", /^Da \d+ giorni: la 3\/2026 e scaduta il 05\/04\/2026/],
+  ["quante fatture ha in sospeso rossi", /^2 fatture\. Da incassare/],
+  ["il mio cliente migliore chi è", /^Rossi Costruzioni S.r.l. /],
+  ["ho più soldi da prendere o da dare", /^Di piu da incassare, /],
+  [["quanto ho pagato a enel a marzo", "e quanto gli devo ancora"], "Da pagare, Enel Energia S.p.A.: 366,00 €"],
+  [["quanto ho speso di volantini", "e di luce"], "costi, Energia elettrica: 500,00 €"],
+  // What has no account of its own
+  ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
   // Two at once
   ["quanto devo a Enel e quanto mi deve Rossi", "366,00 €", "4.636,00 €"],
   // What the user does himself
@@ -136,7 +150,10 @@ test.each<[string | string[], ...said: string[]]>([
   ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());
-  for (const text of said) expect(heard).toContain(text);
+  for (const text of said) {
+    if (typeof text === "string") expect(heard).toContain(text);
+    else expect(heard).toMatch(text);
+  }
 });
 
 test("whoever is under the flat rate hears about how much tax his year takes", async () => {

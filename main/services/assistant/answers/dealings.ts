@@ -1,10 +1,10 @@
-import { isEconomicallyRelevantInvoice } from "../../../../shared/amounts";
+import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../../shared/amounts";
 import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
@@ -12,6 +12,7 @@ import { isOverdue } from "../open-work";
 import type { AskedAmount } from "../reading/conditions";
 import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import {
@@ -31,10 +32,11 @@ import {
   sumsOf,
   whoOf,
 } from "./invoices";
+import { doneLead, openLead } from "./lead";
 import { openInvoice } from "./one-invoice";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
-import { owedVerdict, paidVerdict } from "./verdict";
+import { existsVerdict, owedVerdict, paidVerdict } from "./verdict";
 
 // What is invoiced, collected and paid, and what is still open.
 
@@ -147,8 +149,14 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
       : found.length > 0
         ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
         : "nessun documento corrisponde nei dati visibili.";
+  const shares = found.filter(isEconomicallyRelevantInvoice).map((invoice) => ({
+    invoice,
+    amount: invoiceAccountingSign(invoice) * (vat === "with" ? invoice.totale : invoice.imponibile),
+    date: invoice.issueDate,
+  }));
   return {
-    verdict: told?.verdict,
+    // Where times are compared, who grew most comes first below.
+    verdict: told ? told.verdict : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
     said: said + split,
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
@@ -214,11 +222,22 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     if (reading.amount && reading.amount.from === reading.amount.to) return documentsAnswer(cycle)(reading, context);
     const ofParty = parties.length > 0 && !time;
     const period = time?.period ?? (ofParty || reading.pick ? undefined : reading.each ? yearOf(reading) : thisYear());
-    const invoices = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
+    const ofCycle = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
       (invoice) => invoice.cycle === cycle,
     );
+    // "Ha pagato l'ultima fattura?" is about that invoice, "l'ultimo incasso" about the money.
+    const pickedInvoice =
+      reading.pick && /\b(?:fattura|bolletta)\b/.test(reading.plain)
+        ? pickFrom(ofCycle.filter(isEconomicallyRelevantInvoice), reading.pick)
+        : undefined;
+    const invoices = pickedInvoice ? [pickedInvoice] : ofCycle;
+    // "Quanto ho fatturato? E incassato?" asks for the money of that time, "e di queste?" for that of its invoices.
     const isOfInvoices =
-      time !== undefined && by === "issue" && (reading.accounts.length > 0 || /\b(fattur|bollett)/.test(reading.plain));
+      time !== undefined &&
+      by === "issue" &&
+      (reading.accounts.length > 0 ||
+        /\b(fattur[ae]\b|bollett)/.test(reading.plain) ||
+        /\b(?:ne|quest[ei]|quell[ei])\b/.test(plainText(reading.text)));
     const paid = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
       .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
       .filter(({ date }) => isOfInvoices || !period || isWithin(period, date))
@@ -237,7 +256,9 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const told = period && overTime(reading, period, paidIn, context);
     const label = readLine(
       told ? told.label : period?.label,
-      `${reading.pick === "latest" ? `ultimi ${settled}` : settled}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
+      pickedInvoice
+        ? `${settled} sulla fattura ${documentName(pickedInvoice)} del ${formatIsoDate(pickedInvoice.issueDate)}`
+        : `${reading.pick === "latest" ? `ultimi ${settled}` : settled}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
       ...conditionsOf(reading),
       whoOf(reading, cycle),
     );
@@ -265,10 +286,13 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const sum = sumMoney(shown, ({ amount }) => amount);
     // Whoever names a time asks whether something was paid then; for which month a rent was, that doesn't tell.
     const isOfTime = time !== undefined && !isOfInvoices;
-    const isTold = isOfSomething && !reading.pick && !(isOfTime && reading.accounts.length > 0);
+    const isTold = (pickedInvoice || (isOfSomething && !reading.pick)) && !(isOfTime && reading.accounts.length > 0);
     const amounts = isOfTime ? { open: exceeds(sum, 0) ? 0 : 1, overdue: 1 } : open;
     return {
-      verdict: told ? told.verdict : isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined,
+      verdict: told
+        ? told.verdict
+        : (doneLead(shown, cycle, reading, context) ??
+          (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
       said: `${label}: ${told?.said ?? formatEuro(sum)}${left}.${split}`,
       parts: {
         situation: told?.lines || lines || "nessun movimento registrato.",
@@ -330,6 +354,20 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
     );
     const isLate = found.some(isOverdue);
+    const [first, second] = cycles.map((cycle) =>
+      sumMoney(
+        found.filter((invoice) => invoice.cycle === cycle),
+        (invoice) => openOf(invoice, context),
+      ),
+    );
+    const difference = roundMoney((first ?? 0) - (second ?? 0));
+    const more =
+      second !== undefined && /\bpiu\b/.test(reading.plain) && !reading.pick
+        ? `${difference < 0 ? "Di piu da pagare" : "Di piu da incassare"}, ${formatEuro(Math.abs(difference))} di differenza`
+        : undefined;
+    const shares = found
+      .filter(({ cycle }) => cycle === cycles[0])
+      .map((invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate }));
     const unsent = all.filter(
       ({ cycle, state, sdiState }) =>
         cycles.includes(cycle) &&
@@ -344,7 +382,10 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     return {
       verdict: owed
         ? undefined
-        : (owedVerdict(reading, open) ?? paidVerdict(reading, { paid: 1, open, overdue: late })),
+        : (more ??
+          (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
+          owedVerdict(reading, open) ??
+          paidVerdict(reading, { paid: 1, open, overdue: late })),
       said: said.join("\n"),
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",
@@ -433,9 +474,8 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
             .filter(Boolean)
             .join("\n");
   const ofUnposted =
-    unposted.length > 0
-      ? `; ${formatEuro(sumMoney(unposted, open))} su fatture ancora da registrare in contabilita`
-      : "";
+    unposted.length > 0 &&
+    `${formatEuro(sumMoney(unposted, open))} sono su fatture ancora da registrare in contabilita.`;
   const owner = context.companyCount > 1 ? splitOf(reading, cycle, context) : undefined;
   return {
     cycle,
@@ -448,7 +488,7 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
           ({ dueDate }) => dueDate,
         )
       : "",
-    figure: `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")})${ofUnposted}.`,
-    details,
+    figure: `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")}).`,
+    details: [details, ofUnposted].filter(Boolean).join("\n"),
   };
 }

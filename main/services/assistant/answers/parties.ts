@@ -2,16 +2,29 @@ import { accountingRegimeOn, settlesByQuarter } from "../../../../shared/compani
 import type { Company, Counterparty, Invoice, InvoiceCycle } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { compareItalian, descending, groupBy } from "../../../../shared/lists";
-import { exceeds } from "../../../../shared/money";
+import { ascending, compareItalian, descending, groupBy } from "../../../../shared/lists";
+import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
+import { isOverdue } from "../open-work";
 import { usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import { documentsAnswer } from "./dealings";
-import { byParty, fitting, inTime, invoiceLines, listOf, overdueText, readLine, sumsOf, whoOf } from "./invoices";
+import {
+  byParty,
+  fitting,
+  inTime,
+  invoiceLines,
+  listOf,
+  openOf,
+  overdueText,
+  readLine,
+  sumsOf,
+  whoOf,
+} from "./invoices";
+import { askedFor } from "./lead";
 import { firstAndMore, professionalLine } from "./parts";
 
 // Customers and suppliers.
@@ -148,21 +161,16 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     .filter(({ net }) => exceeds(net, 0) && (!amount || (net >= amount.from && net <= amount.to)))
     .sort(descending(({ net }) => net));
   const total = sumsOf(found, context).net;
-  const label = readLine(period.label, `${cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa"}`);
+  const label = readLine(period.label, cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa");
+  const share = (net: number) => (net <= total ? ` (${Math.round((net / total) * 100)}%)` : "");
   const [first] = ranked;
   return {
-    said: first
-      ? `${label}: al primo posto ${first.name}, ${formatEuro(first.net)} senza IVA.`
-      : `${label}: nessun documento.`,
+    verdict: first?.name,
+    said: first ? `${label}: ${formatEuro(first.net)} senza IVA${share(first.net)}.` : `${label}: nessun documento.`,
     parts: {
       situation:
-        listOf(
-          ranked,
-          ({ name, net }) =>
-            `${name}: ${formatEuro(net)}${net <= total ? ` (${Math.round((net / total) * 100)}%)` : ""}`,
-          "altri",
-          10,
-        ) || "nessun documento nei dati visibili.",
+        listOf(ranked, ({ name, net }) => `${name}: ${formatEuro(net)}${share(net)}`, "altri", 10) ||
+        "nessun documento nei dati visibili.",
       missing: "Contano le fatture emesse e ricevute presenti nell'app, senza bozze e documenti da inviare.",
       action: 'Apri "Clienti e fornitori" per i documenti di ognuno.',
       professional: professionalLine(context, false),
@@ -189,48 +197,81 @@ export function profileAnswer(_reading: Reading, context: AiContext): Answer {
   };
 }
 
-/** How long customers take to pay, counted from the invoice and from its due date. */
+const mean = (numbers: readonly number[]) =>
+  Math.round(numbers.reduce((sum, one) => sum + one, 0) / Math.max(1, numbers.length));
+
+function lateText(days: number): string {
+  if (days === 0) return "alla scadenza";
+  return `${counted(Math.abs(days), "giorno", "giorni")} ${days > 0 ? "dopo la" : "prima della"} scadenza`;
+}
+
+/** How long customers take to pay. Who hasn't paid at all for months isn't punctual: that is told with it. */
 export const paymentDaysAnswer: Answering = (reading, context) => {
-  const paid = fitting(context.invoices, { ...reading, overdue: undefined }, context)
-    .filter(({ cycle }) => cycle === "attiva")
-    .flatMap((invoice) => {
-      const last = context.payments
-        .get(invoice.id)
-        ?.map(({ date }) => date)
-        .sort()
-        .at(-1);
-      return last
-        ? [{ invoice, days: daysBetween(invoice.issueDate, last), late: daysBetween(invoice.dueDate, last) }]
-        : [];
-    });
-  const mean = (numbers: number[]) =>
-    Math.round(numbers.reduce((sum, one) => sum + one, 0) / Math.max(1, numbers.length));
+  const today = todayUtc();
+  const sales = fitting(context.invoices, { ...reading, overdue: undefined }, context).flatMap((invoice) => {
+    if (invoice.cycle !== "attiva") return [];
+    const open = isOverdue(invoice) ? openOf(invoice, context) : 0;
+    const last = (context.payments.get(invoice.id) ?? [])
+      .map(({ date }) => date)
+      .sort()
+      .at(-1);
+    const paidOn = exceeds(open, 0) ? today : last;
+    if (!paidOn) return [];
+    const days = daysBetween(invoice.issueDate, paidOn);
+    return [{ customerId: invoice.customerId, open, days, late: daysBetween(invoice.dueDate, paidOn) }];
+  });
+  const howTheyPay = (those: typeof sales) => {
+    const paid = those.filter(({ open }) => open === 0);
+    const unpaid = those.filter(({ open }) => open > 0);
+    const late = mean(paid.map(({ late }) => late));
+    return {
+      late,
+      unpaid: unpaid.length,
+      text: [
+        paid.length > 0 &&
+          `in media ${mean(paid.map(({ days }) => days))} giorni dalla fattura, ${lateText(late)} (${counted(paid.length, "fattura pagata", "fatture pagate")})`,
+        unpaid.length > 0 &&
+          `non ancora pagati ${formatEuro(sumMoney(unpaid, ({ open }) => open))}, scaduti da ${counted(Math.max(...unpaid.map(({ late }) => late)), "giorno", "giorni")}`,
+      ]
+        .filter(Boolean)
+        .join("; "),
+    };
+  };
   const nameOf = new Map(context.customers.map(({ id, denominazione }) => [id, denominazione]));
-  const parties = [...groupBy(paid, ({ invoice }) => invoice.customerId)]
+  const isBestFirst = /\b(?:puntual|ben[ei]|meglio|prima|veloc|subito)/.test(reading.plain);
+  const parties = [...groupBy(sales, ({ customerId }) => customerId)]
     .map(([id, those]) => ({
       name: nameOf.get(id) ?? id,
-      days: mean(those.map(({ days }) => days)),
-      late: mean(those.map(({ late }) => late)),
-      count: those.length,
+      rank: (isBestFirst ? 1 : -1) * mean(those.map(({ late }) => late)),
+      ...howTheyPay(those),
     }))
-    .sort(descending(({ late }) => late));
-  const lateText = (late: number) =>
-    late > 0
-      ? `${counted(late, "giorno", "giorni")} dopo la scadenza`
-      : late < 0
-        ? `${counted(-late, "giorno", "giorni")} prima della scadenza`
-        : "alla scadenza";
+    .sort(ascending(({ rank }) => rank));
+  const all = howTheyPay(sales);
   return {
-    said:
-      paid.length > 0
-        ? `Tempi di pagamento, ${whoOf(reading, "attiva")}: in media ${mean(paid.map(({ days }) => days))} giorni dalla fattura, ${lateText(mean(paid.map(({ late }) => late)))}.`
-        : `Tempi di pagamento, ${whoOf(reading, "attiva")}: non ci sono incassi registrati da cui calcolarli.`,
+    verdict:
+      sales.length === 0
+        ? undefined
+        : askedFor(reading) === "who"
+          ? parties[0]?.name
+          : asksWhetherPunctual.test(reading.plain)
+            ? all.unpaid > 0
+              ? "Non sempre"
+              : all.late > 7
+                ? "No"
+                : "Si"
+            : undefined,
+    said: `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,
     parts: {
-      situation: `dal piu lento al piu puntuale:${listOf(parties, ({ name, days, late, count }) => `${name}: ${days} giorni, ${lateText(late)} (${counted(count, "fattura pagata", "fatture pagate")})`, "altri", 10)}`,
-      missing: "Contano le fatture gia incassate: chi non ha mai pagato si vede tra gli scaduti.",
+      situation:
+        parties.length > 1
+          ? `dal piu ${isBestFirst ? "puntuale al piu lento" : "lento al piu puntuale"}:${listOf(parties, ({ name, text }) => `${name}: ${text}`, "altri", 10)}`
+          : "contano le fatture pagate e quelle scadute.",
+      missing: "Una fattura scaduta e non pagata conta con i giorni passati fino a oggi.",
       action: "Chiedi gli scaduti di un cliente prima di concedergli altro credito.",
       professional: professionalLine(context, false),
     },
     actions: [counterparties(context)],
   };
 };
+
+const asksWhetherPunctual = /^(?!.*\b(?:quant|quand|chi|qual)).*\bpuntual/;

@@ -9,10 +9,11 @@ import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { documentsAnswer } from "./dealings";
-import { fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
+import { fitting, inTime, isFor, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 
@@ -81,6 +82,8 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
   }
   if (accounts.length > 0 || unknown.length > 0 || asksForKinds.test(plain)) return kindsAnswer(reading, context);
+  const ofThing = costOfThing(reading, context);
+  if (ofThing) return ofThing;
   const { kpis } = context;
   const year = thisYear();
   const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
@@ -89,10 +92,17 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     time || each
       ? resultIn(period, context)
       : { revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
+  const verdict = inProfit(reading, time || each ? result : resultIn(yearOf(reading), context));
   const asked = measures.filter(([form]) => form.test(plain));
-  const measure = asked.length === 1 ? asked[0] : undefined;
+  const measure = asked.length === 1 && !verdict ? asked[0] : undefined;
   const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
-  const ofYear = time || each ? "" : `; da inizio anno ${figureOf(resultIn(year, context))}`;
+  const lastYear = ofMonths(Number(year.from.slice(0, 4)) - 1, 1, 12);
+  const isYoung = period.from === year.from && todayUtc().slice(5) < "04-01";
+  const ofYear = isYoung
+    ? `; nel ${lastYear.label} ${figureOf(resultIn(lastYear, context))}`
+    : time || each
+      ? ""
+      : `; da inizio anno ${figureOf(resultIn(year, context))}`;
   const told = overTime(
     reading,
     period,
@@ -125,7 +135,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    verdict: told?.verdict,
+    verdict: told ? told.verdict : verdict,
     said: told
       ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
       : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
@@ -140,6 +150,29 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
   };
+}
+
+/** "Ci guadagno?", "sono in perdita?" */
+function inProfit({ text }: Reading, { margin, revenues, costs }: Result): string | undefined {
+  const said = plainText(text);
+  const asksWhether = /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|utile|ci sto dentro|ci stiamo dentro)\b/.test(said);
+  if (!asksWhether || /\b(?:quant|qual|cosa|come|dove|perche|chi|mes[ei])/.test(said)) return undefined;
+  if (revenues === 0 && costs === 0) return undefined;
+  return margin < 0 ? "In perdita" : "In utile";
+}
+
+/** What something costs that has no account of its own is told by the purchases that speak of it: "il magazzino". */
+export function costOfThing(reading: Reading, context: AiContext): Answer | undefined {
+  const { plain, text } = reading;
+  if (!/\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)/.test(plain)) return undefined;
+  const things = [...plainText(text).matchAll(/\b(?:il|lo|la|l|i|gli|le|di|del|della|dell|per|un|una) ([a-z]{4,})\b/g)]
+    .map(([, thing]) => thing!)
+    .filter((thing) => !/^(?:cost|spes|spend|anno|mes[ei]$|media|totale)/.test(thing));
+  const isBought =
+    things.length > 0 &&
+    (context.costRevenueItems.some(({ description, type }) => type === "costo" && speaksOf(things, description)) ||
+      context.invoices.some((invoice) => invoice.cycle === "passiva" && isFor(things, invoice)));
+  return isBought ? kindsAnswer({ ...reading, unknown: things }, context) : undefined;
 }
 
 // By kind

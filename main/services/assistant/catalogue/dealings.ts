@@ -129,7 +129,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       Rossi quanto ci deve pagare e da quanto tempo / quando mi paga Rossi / quando mi pagano
       soldi che mi devono i clienti / chi mi deve soldi / dove vedo chi mi deve soldi
       lista di chi mi deve soldi / previsione incassi dicembre / da chi devo farmi pagare per primo
-      incassi in arrivo
+      incassi in arrivo / quante fatture ha in sospeso Rossi / clienti con fatture in sospeso
+      chi ha più crediti scaduti / chi ha i crediti più vecchi
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",
@@ -167,7 +168,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       situazione incassi e pagamenti / entrate e uscite previste / cosa entra e cosa esce questo mese
       quanto entra e quanto esce / crediti e debiti aperti / quanti soldi entrano e quanti escono
       fatture scadute / fatt scadute / fatture scadute da più di 60 giorni / fatture non pagate
-      che fatture scadono la prossima settimana
+      che fatture scadono la prossima settimana / ho più soldi da prendere o da dare
+      sono di più i crediti o i debiti
     `,
     answer: openAnswer("attiva", "passiva"),
     intent: "partite_aperte",

@@ -240,6 +240,7 @@ export const records: Topic[] = [
       dove guadagno di più / con chi guadagno di più / con chi lavoro di più
       chi fattura di più tra i miei clienti / fatturato di ogni cliente / dammi il fatturato di ogni cliente
       quanto ha fatturato ogni cliente / il mio miglior cliente / qual è il mio cliente migliore quest'anno
+      il mio cliente migliore / il cliente migliore del 2026
       qual è il mio cliente più grande / numero fatture per cliente
       quali clienti superano i 50000 euro di fatturato / clienti sopra i 10000 euro
       lista dei fornitori con quanto ho speso / quanto ho speso per ogni fornitore
@@ -250,7 +251,7 @@ export const records: Topic[] = [
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",
-    takes: ["time", "account", "amount"],
+    takes: ["party", "time", "account", "amount"],
   },
   {
     id: "profile",

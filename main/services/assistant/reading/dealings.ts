@@ -60,7 +60,7 @@ const outgoing = any(
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
   "(?:da|devo|dobbiamo|debbo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
-  "(?:apert|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
+  "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
   "(?:mi|ci) (?:dev|pagano|paga\\b)",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|di piu)\\b",
@@ -86,8 +86,8 @@ const both = any(
   "partit\\w+ (?:apert|da chiu)",
   "crediti .*\\bdebiti",
   "debiti .*\\bcrediti",
-  "avere\\b.*\\bdare\\b",
-  "dare\\b.*\\bavere\\b",
+  "(?:avere|prendere)\\b.*\\bdare\\b",
+  "dare\\b.*\\b(?:avere|prendere)\\b",
   "incass\\w*\\b.*\\bpaga",
   "entr\\w+ .*\\b(?:esc|usc)",
   "clienti e fornitori",
@@ -110,8 +110,14 @@ const withDocument = any(
 );
 const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b", "incass", "entrat");
 
+/** "Quanto gli devo" is "quanto devo". */
+function withoutPronouns(text: string): string {
+  return text.replace(/\b(?:gli|le|vi|ne) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "");
+}
+
 /** What of all that a plain text asks for. */
-export function dealingOf(text: string): Dealing {
+export function dealingOf(asked: string): Dealing {
+  const text = withoutPronouns(asked);
   const [isIn, isOut] = [incoming.test(text), outgoing.test(text)];
   if (both.test(text) || /^fatture (ancora )?aperte$/.test(text)) return "open-items";
   if (open.test(text)) {
@@ -131,7 +137,8 @@ export function dealingOf(text: string): Dealing {
 }
 
 /** Whether a text says by itself that something is open or done. */
-export function saysDealing(text: string): boolean {
+export function saysDealing(asked: string): boolean {
+  const text = withoutPronouns(asked);
   return open.test(text) || settled.test(text);
 }
 

@@ -142,7 +142,8 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
 function withoutGreeting(asked: string): string {
   const greeting =
     /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*)+(?=\p{L})/iu;
-  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "");
+  // What it is for is no part of the question.
+  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "").replace(/[?.,;]\s*(?:che )?mi serv\w+ (?:per|a)\b[^?]*$/i, "");
   return said.replace(greeting, "") || said || asked;
 }
 
@@ -299,7 +300,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia])$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia])$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(

@@ -100,6 +100,9 @@ export function continued(own: Reading, before: Reading): Reading {
       ? dealingOf(`${sideOf(before.topic)} ${own.plain}`)
       : before.topic
     : own.topic;
+  // What was paid in some time leaves open what is owed now.
+  const isNowOwed = /^(?:paid|collected)$/.test(before.topic ?? "") && /^(?:to-|open-)/.test(topic ?? "");
+  if (isNowOwed) before = { ...before, time: undefined, dueTime: undefined };
   if (saysNothing && !before.topic && before.documents.length + before.parties.length === 0) return own;
   const namesSomebody = own.parties.length + own.companies.length + own.unknown.length + own.documents.length > 0;
   const keepsNames = !namesSomebody && (saysNothing || refersBack.test(said) || ofHim.test(said));
@@ -114,7 +117,8 @@ export function continued(own: Reading, before: Reading): Reading {
     companies: own.companies.length > 0 ? own.companies : before.companies,
     parties: keepsNames ? before.parties : own.parties,
     documents: keepsNames ? before.documents : own.documents,
-    unknown: keepsNames ? before.unknown : own.unknown,
+    // "E di luce?" after cloth.
+    unknown: keepsNames && own.accounts.length === 0 ? before.unknown : own.unknown,
     accounts: own.accounts.length > 0 || !saysNothing ? own.accounts : before.accounts,
     pick: own.pick ?? (saysNothing ? before.pick : undefined),
     amount: own.amount ?? (saysNothing ? before.amount : undefined),

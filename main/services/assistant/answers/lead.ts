@@ -1,0 +1,117 @@
+import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { documentName } from "../../../../shared/invoices";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import { invoiceCounterpartyName } from "../../common/counterparties";
+import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
+import { formatIsoDate } from "../text";
+import { readLine, splitOf } from "./invoices";
+
+// Who, since when, by when, how many: where no amount was asked for, that stands before the figures.
+
+type Asked = "since" | "when" | "count" | "who";
+
+const forms: [Asked, RegExp][] = [
+  ["since", /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b/],
+  ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
+  [
+    "count",
+    /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|volte|tasse))/,
+  ],
+  [
+    "who",
+    /\bchi\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
+  ],
+];
+
+/** What a question asks for beside an amount. */
+export function askedFor({ text }: Pick<Reading, "text">): Asked | undefined {
+  const said = plainText(text);
+  return forms.find(([, form]) => form.test(said))?.[0];
+}
+
+const superlative = /\b(?:piu|maggior\w*|meno|peggior\w*)\b(?! (?:di|del|dei|della|delle|da) )/;
+
+/** What an invoice counts for in an answer, and when that is or was. */
+export interface Share {
+  invoice: Invoice;
+  amount: number;
+  date: string;
+}
+
+/** Whom the amounts belong to, the largest first: all of them, or the one that stands out. */
+export function namesText(shares: readonly Share[], cycle: InvoiceCycle, reading: Reading, context: AiContext): string {
+  const ownerOf =
+    (context.companyCount > 1 && splitOf(reading, cycle, context)) ||
+    ((invoice: Invoice) => invoiceCounterpartyName(context, invoice));
+  const parties = [...groupBy(shares, ({ invoice }) => ownerOf(invoice))]
+    .map(([name, those]) => ({ name, amount: sumMoney(those, ({ amount }) => amount) }))
+    .filter(({ amount }) => exceeds(amount, 0))
+    .sort(descending(({ amount }) => amount));
+  const texts = parties.map(({ name, amount }) => `${name} ${formatEuro(amount)}`);
+  if (texts.length === 0) return "Nessuno";
+  return superlative.test(plainText(reading.text)) ? texts[0]! : enumerated(texts, mostNames);
+}
+
+const mostNames = 5;
+
+/** "A, B e C", "A, B e altri 4". */
+export function enumerated(texts: readonly string[], most: number): string {
+  const shown = texts.slice(0, most);
+  const last = texts.length > most ? `altri ${texts.length - most}` : shown.pop();
+  return shown.length > 0 ? `${shown.join(", ")} e ${last}` : last!;
+}
+
+/** Of open invoices: who, since when they are late, by when they are due, how many they are. */
+export function openLead(
+  shares: readonly Share[],
+  cycle: InvoiceCycle,
+  reading: Reading,
+  context: AiContext,
+): string | undefined {
+  const asked = askedFor(reading);
+  if (asked === "who") return namesText(shares, cycle, reading, context);
+  if (asked === "count") return countText(shares, reading);
+  if (!asked || shares.length === 0) return undefined;
+  const [today, inOrder] = [todayUtc(), shares.toSorted(ascending(({ date }) => date))];
+  const late = inOrder.filter(({ date }) => date < today);
+  const told = asked === "since" && late.length > 0 ? late : inOrder;
+  const texts = told.map(
+    ({ invoice, date }) =>
+      `la ${documentName(invoice)} ${date < today ? "e scaduta" : "scade"} il ${formatIsoDate(date)}`,
+  );
+  const text = texts.length > 3 ? `${texts[0]}; poi altre ${texts.length - 1}` : enumerated(texts, 3);
+  if (asked === "when") return readLine(text);
+  return late.length > 0 ? `Da ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;
+}
+
+function daysText(since: string): string {
+  return counted(daysBetween(since, todayUtc()), "giorno", "giorni");
+}
+
+/** Of documents and payments: who, when the last one was, how many they are. */
+export function doneLead(
+  shares: readonly Share[],
+  cycle: InvoiceCycle,
+  reading: Reading,
+  context: AiContext,
+): string | undefined {
+  const asked = askedFor(reading);
+  if (asked === "who") return namesText(shares, cycle, reading, context);
+  if (asked === "count") return countText(shares, reading);
+  const [last] = shares.toSorted(descending(({ date }) => date));
+  return asked === "when" && last ? `Il ${formatIsoDate(last.date)}` : undefined;
+}
+
+/** How many documents, or how many customers or suppliers they are of. */
+export function countText(shares: readonly { invoice: Invoice }[], { text }: Reading): string {
+  const of = /\bquant[ie] (?:\w+ )?(client|fornitor)/.exec(plainText(text))?.[1];
+  if (!of) return counted(new Set(shares.map(({ invoice }) => invoice)).size, "fattura", "fatture");
+  const count = new Set(shares.map(({ invoice }) => invoice.customerId)).size;
+  return of === "client" ? counted(count, "cliente", "clienti") : counted(count, "fornitore", "fornitori");
+}
