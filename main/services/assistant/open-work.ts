@@ -1,5 +1,6 @@
 import type {
   BankReconciliationItem,
+  Company,
   F24OperationalItem,
   FiscalDeadline,
   Invoice,
@@ -12,8 +13,17 @@ import type { AiContext } from "./context";
 
 // What is still to be done, by the same rules as in the lists that the user sees.
 
-export function openDeadlines({ deadlines }: AiContext): FiscalDeadline[] {
-  return deadlines.filter(isOpenDeadline);
+/** Who is in the Gestione Separata; artisans and traders pay INPS in fixed rates. */
+export function paysInpsWithTaxes(company: Company | undefined): boolean {
+  return company?.inpsManagement === "gestione_separata";
+}
+
+export function concerns(item: { title: string; companyId: string }, { companies }: AiContext): boolean {
+  return !paysInpsWithTaxes(companies.get(item.companyId)) || !item.title.startsWith("INPS contributi fissi");
+}
+
+export function openDeadlines(context: AiContext): FiscalDeadline[] {
+  return context.deadlines.filter((deadline) => isOpenDeadline(deadline) && concerns(deadline, context));
 }
 
 /** A payment that still lacks its receipt has been made: nobody is told to make it again. */
@@ -21,8 +31,8 @@ export function isPaidF24({ status, paidAt }: F24OperationalItem): boolean {
   return status === "pagato" || status === "confermato" || Boolean(paidAt);
 }
 
-export function openF24({ f24Items }: AiContext): F24OperationalItem[] {
-  return f24Items.filter((item) => !isPaidF24(item));
+export function openF24(context: AiContext): F24OperationalItem[] {
+  return context.f24Items.filter((item) => !isPaidF24(item) && concerns(item, context));
 }
 
 export function unprovenF24({ f24Items }: AiContext): F24OperationalItem[] {

@@ -46,7 +46,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     "totale fatture di marzo senza iva",
     "Marzo 2026, fatture emesse, tutti i clienti: 3.000,00 € senza IVA (1 documento)",
   ],
-  ["entro venerdi che devo pagare", "Entro il 15/05/2026", "366,00 €, di cui 366,00 € gia scaduti"],
+  ["entro venerdi che devo pagare", "Entro il 15/05/2026", "366,00 €, gia scaduti"],
   ["f24 da pagare entro il 18", "F24 IVA 2026-04 44,00 €"],
   ["che fatture scadono a maggio", "4/2026", "E145/2026"],
   ["fatture di marzo non ancora incassate", "Fatture di marzo 2026", "3.660,00 €, gia scaduti (1 fattura)"],

@@ -1,9 +1,10 @@
+import { missingStampDuty } from "../../../../shared/amounts";
 import type { F24OperationalItem, Invoice, InvoiceCycle, VatSettlement } from "../../../../shared/contracts";
-import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { documentName } from "../../../../shared/invoices";
-import { ascending } from "../../../../shared/lists";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { documentName, isRejected } from "../../../../shared/invoices";
+import { ascending, groupBy } from "../../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { vatAdvanceAfter } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { awaitedRequests, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
@@ -14,6 +15,7 @@ import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { invoiceLines, listOf, openOf, readLine } from "./invoices";
 import { professionalLine } from "./parts";
+import { owedVerdict } from "./verdict";
 
 interface Due {
   dueDate: string;
@@ -62,28 +64,46 @@ export function toSendText(reading: Reading, context: AiContext): string {
   return lines.length > 0 ? `\nDa inviare:${listOf(lines, ({ text }) => text, "altri", 12)}` : "";
 }
 
+/** A payment that the tax office waits for. */
+export type TaxPayment = Pick<F24OperationalItem, "companyId" | "companyName" | "title" | "amount" | "dueDate">;
+
 /** What is owed stands first, with its amount; what has none follows in one line. */
-export function owedText(
-  items: readonly F24OperationalItem[],
-  { companyCount }: AiContext,
-  advances: string[] = [],
-): string {
-  const owner = ({ companyName }: F24OperationalItem) => (companyCount > 1 ? `${companyName}: ` : "");
+export function owedText(items: readonly TaxPayment[], { companyCount }: AiContext, most = 20): string {
+  const owner = ({ companyName }: TaxPayment) => (companyCount > 1 ? `${companyName}: ` : "");
   const inOrder = items.toSorted(ascending(({ dueDate }) => dueDate));
   const known = inOrder.filter(({ amount }) => exceeds(amount, 0));
   const unknown = inOrder.filter(({ amount }) => !exceeds(amount, 0));
-  const ahead = new Set(
-    unknown.filter((item) => !isOverdue(item)).map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`),
+  const ahead = groupBy(
+    unknown.filter((item) => !isOverdue(item)),
+    ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`,
   );
   const late = unknown.filter(isOverdue).length;
-  const open = [...ahead, ...(late > 0 ? [`${late} con data gia passata, da confermare con lo studio`] : [])];
-  const texts = known.map(
+  const texts = [...ahead].map(([text, those]) =>
+    companyCount > 1 ? `${text} (${those.map(({ companyName }) => companyName).join(", ")})` : text,
+  );
+  const open = [
+    ...texts.slice(0, most),
+    ...(texts.length > most ? [`altri ${texts.length - most} piu avanti`] : []),
+    ...(late > 0 ? [`${late} con data gia passata, da confermare con lo studio`] : []),
+  ];
+  const lines = listOf(
+    known,
     (item) =>
       `${owner(item)}${item.title} ${formatEuro(item.amount)}, ${isOverdue(item) ? "scaduto il" : "entro il"} ${formatIsoDate(item.dueDate)}`,
+    "altri",
+    20,
   );
-  const lines = listOf([...texts, ...advances], (text) => text, "altri", 20);
   return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}`;
 }
+
+/** What is to come and what is late, each by itself. */
+export function withLate(total: number, late: number): string {
+  if (!exceeds(late, 0)) return formatEuro(total);
+  if (!exceeds(total, late)) return `${formatEuro(late)}, gia scaduti`;
+  return `${formatEuro(roundMoney(total - late))}, piu ${formatEuro(late)} gia scaduti: in tutto ${formatEuro(total)}`;
+}
+
+// What the calendar of deadlines doesn't hold
 
 /** Whoever has to pay the VAT advance of a year, and how much by what the end of the year before came to. */
 export function advancesOf(year: number, settlements: readonly VatSettlement[]) {
@@ -93,15 +113,63 @@ export function advancesOf(year: number, settlements: readonly VatSettlement[]) 
     .filter(({ advance }) => advance >= 103.29);
 }
 
-/** The advance of December by what the end of last year came to, as long as it is ahead. */
-export function vatAdvances(reading: Reading, { vatSettlements, companies, companyCount }: AiContext): string[] {
+/** The advance of December by what the end of last year came to. */
+export function vatAdvances(reading: Reading, { vatSettlements, companies }: AiContext): TaxPayment[] {
   const year = Number(todayUtc().slice(0, 4));
   const dueDate = taxDueDate(dateIso(year, 12, 27));
-  if (!reading.dueTime || isOverdue({ dueDate }) || !isTaxDueBy({ dueDate }, reading)) return [];
-  return advancesOf(year, vatSettlements).map(({ companyId, advance }) => {
-    const owner = companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
-    return `${owner}Acconto IVA ${formatEuro(advance)} con il metodo storico, entro il ${formatIsoDate(dueDate)}`;
-  });
+  if (!isAhead(dueDate, reading)) return [];
+  return advancesOf(year, vatSettlements).map(({ companyId, advance: amount }) => ({
+    companyId,
+    companyName: companies.get(companyId)?.ragioneSociale ?? "",
+    title: `Acconto IVA ${year} (metodo storico)`,
+    amount,
+    dueDate,
+  }));
+}
+
+/** What an invoice bears, or owes without bearing it: Telvara writes none into its own. */
+export function stampDutyOf(invoice: Invoice): number {
+  const isIssued = invoice.cycle === "attiva" && !["bozza", "archiviata"].includes(invoice.state);
+  if (!isIssued || isRejected(invoice)) return 0;
+  return invoice.bolloVirtuale ? invoice.bolloAmount : missingStampDuty(invoice);
+}
+
+/** That of each quarter has its own day. */
+function stampDuties(reading: Reading, { invoices, companies }: AiContext): TaxPayment[] {
+  const quarterOf = (day: string) => `${Math.ceil(Number(day.slice(5, 7)) / 3)}° trimestre ${day.slice(0, 4)}`;
+  const owed = groupBy(
+    invoices.filter((invoice) => stampDutyOf(invoice) > 0),
+    ({ companyId, issueDate }) => `${companyId} ${quarterOf(issueDate)}`,
+  );
+  return [...owed.values()]
+    .map((ofQuarter) => {
+      const [{ companyId, issueDate }] = ofQuarter as [Invoice];
+      return {
+        companyId,
+        companyName: companies.get(companyId)?.ragioneSociale ?? "",
+        title: `Bollo sulle fatture elettroniche ${quarterOf(issueDate)}`,
+        amount: sumMoney(ofQuarter, stampDutyOf),
+        dueDate: stampDutyDate(issueDate),
+      };
+    })
+    .filter(({ dueDate }) => isAhead(dueDate, reading));
+}
+
+/** By when the duty on the invoices of a quarter is paid. */
+export function stampDutyDate(issueDate: string): string {
+  const year = Number(issueDate.slice(0, 4));
+  const days = [dateIso(year, 5, 31), dateIso(year, 9, 30), dateIso(year, 11, 30), dateIso(year + 1, 3, 0)];
+  return taxDueDate(days[Math.ceil(Number(issueDate.slice(5, 7)) / 3) - 1]!);
+}
+
+/** What was paid of it nobody has written down: only what is still to come is told, without a time that of two months. */
+function isAhead(dueDate: string, reading: Reading): boolean {
+  if (isOverdue({ dueDate }) || reading.overdue) return false;
+  return reading.dueTime ? isTaxDueBy({ dueDate }, reading) : dueDate <= addDaysIso(todayUtc(), 60);
+}
+
+export function besideCalendar(reading: Reading, context: AiContext): TaxPayment[] {
+  return [...vatAdvances(reading, context), ...stampDuties(reading, context)];
 }
 
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
@@ -109,7 +177,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue, amount } = reading;
   const isAmount = (euro: number) => !amount || (euro >= amount.from && euro <= amount.to + 0.99);
   const period = dueTime?.period;
-  const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirare)/.test(reading.plain);
+  const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirar)/.test(reading.plain);
 
   const open = (cycle: InvoiceCycle) =>
     context.invoices
@@ -123,8 +191,12 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       .sort(ascending(({ dueDate }) => dueDate));
   const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
-  const taxes = openF24(context).filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount));
-  const withF24 = new Set(taxes.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
+  const forms = openF24(context).filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount));
+  const withF24 = new Set(forms.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
+  const more = hasModule(context, "cash")
+    ? besideCalendar(reading, context).filter((item) => isAmount(item.amount))
+    : [];
+  const taxes: TaxPayment[] = [...forms, ...more];
   const others =
     onlyMoney || amount
       ? []
@@ -141,7 +213,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     ...(lines.length > most ? [`- altri ${lines.length - most}`] : []),
   ];
   const found = [
-    taxes.length > 0 && `Tributi e contributi (F24):${owedText(taxes, context, vatAdvances(reading, context))}`,
+    taxes.length > 0 && `Tributi e contributi (F24):${owedText(taxes, context)}`,
     toPay.length > 0 && `Fornitori, da pagare ${formatEuro(amountOf(toPay))}:\n${invoiceLines(toPay, context)}`,
     toCollect.length > 0 &&
       `Clienti, da incassare ${formatEuro(amountOf(toCollect))}:\n${invoiceLines(toCollect, context)}`,
@@ -156,9 +228,15 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     "da pagare",
     hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
   );
-  const lateText = late.length > 0 && !overdue ? `, di cui ${formatEuro(lateAmount)} gia scaduti` : "";
+  const [unknown] = taxes.filter((item) => !isOverdue(item));
+  const amounts = exceeds(total, 0)
+    ? withLate(total, overdue ? 0 : lateAmount)
+    : unknown
+      ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
+      : "niente con un importo";
   return {
-    said: `${label}: ${exceeds(total, 0) ? `${formatEuro(total)}${lateText}` : "niente con un importo"}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
+    verdict: owedVerdict(reading, toPay.length + taxes.length),
+    said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
     parts: {
       situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
       missing: hasModule(context, "cash")

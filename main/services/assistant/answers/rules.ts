@@ -1,18 +1,11 @@
-import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
-import type { Company, RavvedimentoTaxType } from "../../../../shared/contracts";
-import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { todayUtc } from "../../../../shared/dates";
 import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
-import { taxCodes } from "../../../../shared/ravvedimento";
-import { lipeDueDate, vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { type AskedPeriod, isOfMonths, monthsOf, ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
-import { formatIsoDate } from "../text";
-import { advancesOf } from "./due";
 import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
@@ -22,126 +15,6 @@ import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
 export type Rule = (reading: Reading, context: AiContext) => string[];
 
 export const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
-
-const taxesByName: [RegExp, RavvedimentoTaxType, string][] = [
-  [/\britenut/, "ritenute", "le ritenute"],
-  [/\b(irpef|ires|impost[ae])\b/, "imposte_dirette", "IRPEF e IRES"],
-  [/\birap\b/, "irap", "l'IRAP"],
-  [/\binps\b/, "inps", "l'INPS"],
-];
-
-/** Whether the VAT of a month is settled with its quarter. */
-function isOfQuarter(month: string, companies: Company[]): boolean {
-  return companies.every((company) => settlesByQuarter(company, month));
-}
-
-/** The period whose VAT is paid in a month: the last one before it. */
-function settledIn(month: string, companies: Company[]): AskedPeriod {
-  const [year, number] = [Number(month.slice(0, 4)), Number(month.slice(5))];
-  const before = ofMonths(year, number - 1);
-  if (!isOfQuarter(monthsOf(before)[0]!, companies)) return before;
-  const last = Math.floor((number - 1) / 3) * 3;
-  return ofMonths(year, last - 2, last);
-}
-
-/** That of VAT tells its period. */
-function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string {
-  const [, tax, name] = taxesByName.find(([words]) => words.test(plain)) ?? [];
-  if (/\b(ravvediment|sanzion)/.test(plain)) {
-    return "nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).";
-  }
-  if (tax === "ritenute") return "per le ritenute: 1040 sui compensi dei professionisti, 1001 sugli stipendi.";
-  if (tax) return `per ${name}: ${taxCodes[tax].main}.`;
-  const months = period && isOfMonths(period) ? monthsOf(period) : [];
-  const month = Number(months.at(-1)?.slice(5));
-  if (!period || !month || months.length > 3) {
-    return `dipende dal tributo e dal periodo. IVA mensile da 6001 (gennaio) a 6012 (dicembre), IVA trimestrale da 6031 a 6033, saldo annuale 6099; ritenute ${taxCodes.ritenute.main}.`;
-  }
-  const quarter = Math.ceil(month / 3);
-  const ofQuarter = quarter === 4 ? "6099, con il saldo annuale" : `603${quarter}`;
-  const isQuarter = months.length === 3 || isOfQuarter(months.at(-1)!, companies);
-  const code = isQuarter ? ofQuarter : `60${String(month).padStart(2, "0")}`;
-  return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} il codice e ${code}; anno di riferimento ${months[0]!.slice(0, 4)}.`;
-}
-
-/** By when it is paid, where the law says one day for all that is asked about. */
-function taxTermOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string[] {
-  if (/\b(ravvediment|sanzion)/.test(plain)) return [];
-  if (/\britenut/.test(plain)) return [`Scadenza: ${withholdingTerm}.`];
-  const month = period && isOfMonths(period) && monthsOf(period).length <= 3 ? monthsOf(period).at(-1) : undefined;
-  if (!month || taxesByName.some(([words]) => words.test(plain))) return [];
-  const days = [...new Set(companies.map((company) => vatDueDate(company, month)))];
-  return days.length === 1 ? [`Scadenza: si versa entro il ${formatIsoDate(days[0]!)}.`] : [];
-}
-
-export const taxCode: Rule = ({ plain, time }, context) => {
-  const companies = [...context.companies.values()];
-  const months = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
-  // "L'IVA da versare a gennaio" is that of the period before.
-  const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(time!.preposition);
-  const period = isOfPayment ? settledIn(months[0]!, companies) : time?.period;
-  return [
-    `Risposta: ${taxCodeOf(plain, companies, period)}`,
-    ...taxTermOf(plain, companies, period),
-    "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
-    'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
-  ];
-};
-
-/** Of the quarter that is asked for, else the next ones. */
-function lipeTerms({ time }: Reading): string {
-  const today = todayUtc();
-  const year = Number(today.slice(0, 4));
-  const asked = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
-  // The one that a named month belongs to; without one, those that come next.
-  const meant =
-    asked.length > 0 && asked.length <= 3
-      ? [asked.at(-1)!]
-      : [year - 1, year]
-          .flatMap((one) => [3, 6, 9, 12].map((month) => dateIso(one, month, 1).slice(0, 7)))
-          .filter((period) => lipeDueDate(period) >= today)
-          .slice(0, 2);
-  return meant
-    .map((period) => {
-      const quarter = Math.ceil(Number(period.slice(5)) / 3);
-      return `${quarter}° trimestre ${period.slice(0, 4)} entro il ${formatIsoDate(lipeDueDate(period))}`;
-    })
-    .join("; ");
-}
-
-/** Which clients settle VAT and which don't. */
-function withVatText({ time }: Reading, companies: Company[]): string {
-  const today = todayUtc();
-  const day = time && time.period.to < today ? time.period.to : today;
-  const [flat, others] = [true, false].map((is) =>
-    companies.filter((company) => isFlatRate(company, day) === is).map(({ ragioneSociale }) => ragioneSociale),
-  ) as [string[], string[]];
-  const exempt = flat.length > 0 ? `; non per ${flat.join(", ")}, in regime forfettario` : "";
-  return `LIPE da fare per ${others.join(", ") || "nessun cliente"}${exempt}.`;
-}
-
-/** When it is due and for which clients, what was asked for first. */
-function lipeLines(reading: Reading, clients: Company[]): string[] {
-  const due = `Scadenza della LIPE: ${lipeTerms(reading)}.`;
-  if (clients.length === 0) return [due];
-  const whose = withVatText(reading, clients);
-  return /\b(?:client\w*|chi)\b/.test(reading.plain) ? [whose, due] : [due, whose];
-}
-
-export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companies, companyCount }) =>
-  accountingRegime === "forfettario"
-    ? [
-        "Risposta: chi e in regime forfettario non presenta la LIPE, perche non liquida l'IVA sulle vendite.",
-        "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
-      ]
-    : [
-        ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
-        "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
-        "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
-        "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
-        `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
-        "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
-      ];
 
 export const inps: Rule = () => [
   "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
@@ -276,7 +149,8 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
   ];
 }
 
-const withholdingTerm = "la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso";
+export const withholdingTerm =
+  "la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso";
 
 /** What the company keeps back from professionals. */
 const withheldFromOthers: Case[] = [
@@ -391,43 +265,6 @@ export const vatOfDecember: Rule = () => [
   "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
   askTheProfessional,
 ];
-
-export const vatAdvance: Rule = ({ plain }, { accountingRegime, vatSettlements, companies, companyCount }) => {
-  const today = todayUtc();
-  const hasPaid = /\b(versat|pagat)/.test(plain);
-  // Until the year is settled, whoever asks whether it was paid means that of the last December.
-  const isLast = hasPaid && today.slice(5) <= "03-16";
-  const year = Number(today.slice(0, 4)) - (isLast ? 1 : 0);
-  const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
-  const endOf = (one: number) =>
-    companyCount === 1 ? vatSettlements.find(({ period }) => period === `${one}-12`) : undefined;
-  const before = endOf(year - 1);
-  const { basis, amount } = before ? vatAdvanceAfter(before) : { basis: 0, amount: 0 };
-  const paid = hasPaid ? endOf(year)?.paid : undefined;
-  const owing = companyCount > 1 && !hasPaid ? advancesOf(year, vatSettlements) : [];
-  const owed = owing.map(
-    ({ companyId, advance }) => `- ${companies.get(companyId)?.ragioneSociale}: ${formatEuro(advance)}`,
-  );
-  return [
-    ...(owing.length > 0
-      ? [
-          `Acconto IVA ${year}, entro il ${due}, con il metodo storico: ${formatEuro(sumMoney(owing, ({ advance }) => advance))}.`,
-          ...owed,
-          `Per gli altri clienti non risulta dovuto: controlla chi nel ${year - 1} teneva i conti altrove.`,
-        ]
-      : []),
-    ...(accountingRegime === "forfettario" ? ["Risposta: in regime forfettario l'acconto IVA non e dovuto."] : []),
-    ...(paid !== undefined ? [`Acconto IVA ${year}: versati ${formatEuro(paid)} nei dati visibili.`] : []),
-    `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
-    ...(basis > 0
-      ? [
-          `Con i dati visibili: ${formatEuro(amount)}, l'88% di ${formatEuro(basis)} dovuti per la fine del ${year - 1}.`,
-        ]
-      : []),
-    "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
-    "Verifica: il commercialista sceglie il metodo piu conveniente tra storico, previsionale e analitico.",
-  ];
-};
 
 export const legalInterest: Rule = () => [
   "Risposta: il tasso degli interessi legali e 1,60% annuo dal 1 gennaio 2026; nel 2025 era il 2%.",

@@ -1,28 +1,18 @@
-import { missingStampDuty } from "../../../../shared/amounts";
-import type { Invoice } from "../../../../shared/contracts";
-import { dateIso, nextBusinessDate, todayUtc } from "../../../../shared/dates";
+import { dateIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { isRejected } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOfMonths, monthsOf, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
+import { stampDutyDate, stampDutyOf } from "./due";
 import { inTime, invoiceLines, readLine } from "./invoices";
 import { tells, verdictOn } from "./told";
 
 // The stamp duty on electronic invoices.
 
-/** What an invoice bears, or owes without bearing it: Telvara writes none into its own. */
-function stampDutyOf(invoice: Invoice): number {
-  if (invoice.cycle !== "attiva" || isRejected(invoice)) return 0;
-  return invoice.bolloVirtuale ? invoice.bolloAmount : missingStampDuty(invoice);
-}
-
-/** When that of a quarter is paid, unless it is little enough to wait for the next one. */
 function termOf(year: number, quarter: number): string {
-  const days = [dateIso(year, 5, 31), dateIso(year, 9, 30), dateIso(year, 11, 30), dateIso(year + 1, 3, 0)];
-  return nextBusinessDate(days[quarter - 1]!);
+  return stampDutyDate(dateIso(year, quarter * 3, 1));
 }
 
 function termLine({ time }: Reading): string {
@@ -95,9 +85,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
 export function stampDuty(reading: Reading, context: AiContext): string[] {
   const { plain, time } = reading;
   const period = time?.period ?? thisYear();
-  const charged = inTime(context.invoices, period, "issue").filter(
-    (invoice) => !["bozza", "archiviata"].includes(invoice.state) && stampDutyOf(invoice) > 0,
-  );
+  const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
   const asksForFigures =
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b|\bsopra\b|\bquando\b/.test(plain);
   return [

@@ -10,21 +10,23 @@ import {
 import { counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
-import { isOverdue, isPaidF24, openDeadlines, openF24, unprovenF24 } from "../open-work";
+import { concerns, isOverdue, isPaidF24, openDeadlines, openF24, paysInpsWithTaxes, unprovenF24 } from "../open-work";
 import { isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
-import { isTaxDueBy, owedText, toSendText, vatAdvances } from "./due";
+import { besideCalendar, isTaxDueBy, owedText, type TaxPayment, toSendText, withLate } from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
-import { firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
-import { paidVerdict } from "./verdict";
+import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { vatAnswer } from "./vat";
+import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
 // Tax payments, and what else the tax office wants by some day.
 
-function totalOf(items: { amount?: number }[]): string {
+function totalOf(items: readonly { amount?: number }[]): string {
   return formatEuro(sumMoney(items, ({ amount }) => amount ?? 0));
 }
 
@@ -47,6 +49,8 @@ const taxes: Record<string, string> = {
   "certificazione unica": "certificazione unica",
   "certificazioni uniche": "certificazione unica",
   cu: "certificazione unica",
+  contributi: "contributi",
+  bollo: "bollo",
   imu: "imu",
   tari: "tari",
   acconto: "acconto",
@@ -54,9 +58,10 @@ const taxes: Record<string, string> = {
 };
 
 /** What concerns the taxes that a question names; all where it names none of them. */
-function ofNamedTaxes<Item extends { title: string }>(
+function ofNamedTaxes<Item extends { title: string; companyId: string }>(
   items: Item[],
   { plain }: Reading,
+  { companies }: AiContext,
 ): { items: Item[]; named: string[] } {
   // "Tasse e INPS" are all of them.
   if (/\btass/.test(plain)) return { items, named: [] };
@@ -65,7 +70,10 @@ function ofNamedTaxes<Item extends { title: string }>(
   const whole = said.filter((name) => !said.some((other) => other !== name && other.includes(name)));
   const named = [...new Set(whole.map((name) => taxes[name]!))];
   if (named.length === 0) return { items, named };
-  const isNamed = ({ title }: Item) => named.some((tax) => holdsPhrase(normalizeQuestion(title), tax));
+  const isNamed = ({ title, companyId }: Item) => {
+    const isWithInps = paysInpsWithTaxes(companies.get(companyId)) && title.includes("acconto imposte");
+    return named.some((tax) => holdsPhrase(normalizeQuestion(title), tax) || (tax === "inps" && isWithInps));
+  };
   return { items: items.filter(isNamed), named };
 }
 
@@ -82,6 +90,11 @@ const hasPaid =
 export function f24Answer(reading: Reading, context: AiContext): Answer {
   const estimate = flatRateTaxes(reading, context);
   if (estimate) return estimate;
+  // The VAT's form is told with its VAT, and what is paid for a quarter is VAT.
+  const { named } = ofNamedTaxes([], reading, context);
+  const isOfQuarter = reading.time !== undefined && monthsOf(reading.time.period).length === 3;
+  const isOfVat = named.length === 0 && isOfQuarter && /^(di|del|per)$/.test(reading.time!.preposition);
+  if (isOfVat || named.join() === "iva") return vatAnswer(reading, context);
   const isOfPayments = hasPaid.test(reading.plain) && !/\bnon\b|\bda pagare\b/.test(reading.plain);
   return isOfPayments ? f24Paid(reading, context) : f24ToPay(reading, context);
 }
@@ -94,32 +107,68 @@ function isMeant(item: F24OperationalItem, reading: Reading): boolean {
   return Boolean(isAbout) && isOfMonths(time!.period) && monthsOf(time!.period).includes(item.period);
 }
 
-/** "1.000,00 €, di cui 300,00 € gia scaduti". */
-function amountsOf(open: F24OperationalItem[], late: F24OperationalItem[]): string {
-  const known = open.filter(({ amount }) => amount > 0);
+function amountOf(items: readonly TaxPayment[]): number {
+  return sumMoney(items, ({ amount }) => amount);
+}
+
+/** What is to be paid, in one line: the next payment, or all of them. */
+function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyCount }: AiContext): string {
+  const known = items.filter(({ amount }) => exceeds(amount, 0));
+  const late = reading.overdue ? [] : known.filter(isOverdue);
+  const [next] = items.filter((item) => !isOverdue(item)).toSorted(ascending(({ dueDate }) => dueDate));
+  const dated = ({ title, amount, dueDate }: TaxPayment) =>
+    `${title}${exceeds(amount, 0) ? ` ${formatEuro(amount)}` : ""} entro il ${formatIsoDate(dueDate)}`;
+  if (asksWho(reading) && companyCount > 1 && known.length > 0) {
+    return [...groupBy(known, ({ companyName }) => companyName)]
+      .map(([name, own]) => `${name} ${totalOf(own)}`)
+      .join(", ");
+  }
+  if (next && (known.length === 0 || asksWhen(reading))) {
+    const isUnknown = exceeds(next.amount, 0) ? "" : ", con l'importo che ti da lo studio";
+    const lateText = late.length > 0 ? `; gia scaduti ${totalOf(late)}` : "";
+    return `${companyCount > 1 ? `${next.companyName}: ` : ""}${dated(next)}${isUnknown}${lateText}`;
+  }
   if (known.length === 0) return "nessuno con un importo";
-  const lateKnown = late.filter(({ amount }) => amount > 0);
-  return `${totalOf(open)}${lateKnown.length > 0 ? `, di cui ${totalOf(lateKnown)} gia scaduti` : ""}`;
+  return withLate(amountOf(known), amountOf(late));
 }
 
 function f24ToPay(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue } = reading;
-  const { items: asked, named } = ofNamedTaxes(openF24(context), reading);
+  const { items: asked, named } = ofNamedTaxes(openF24(context), reading, context);
   const open = asked.filter((item) => isMeant(item, reading));
+  if (named.length > 0 && open.every(isOverdue) && !overdue && asksWhen(reading)) {
+    return lawfulDates(named, reading, context);
+  }
+  const more = ofNamedTaxes(besideCalendar(reading, context), reading, context).items;
+  // "Questa settimana" is what falls due in it: what is late already stands by itself.
+  const isEarlier = ({ dueDate }: TaxPayment) =>
+    dueTime !== undefined && !dueTime.isUntil && !overdue && isOverdue({ dueDate }) && dueDate < dueTime.period.from;
+  const payments: TaxPayment[] = [...open, ...more];
+  const [earlier, meant] = [payments.filter(isEarlier), payments.filter((item) => !isEarlier(item))];
   const late = open.filter(isOverdue);
   // What has an amount comes first, then what is still to come: without one, the past may well have been paid.
   const urgency = (item: F24OperationalItem) => (item.amount > 0 ? 0 : isOverdue(item) ? 2 : 1);
   const [first] = open.toSorted(ascending(urgency));
   const when = dueTime && `${dueTime.isUntil ? `entro il ${formatIsoDate(dueTime.period.to)}` : dueTime.period.label}`;
   const label = readLine(
-    when,
+    !overdue && when,
     `F24 ${overdue ? "scaduti" : "da pagare"}`,
     named.length > 0 && named.join(" e ").toUpperCase(),
   );
   const lateKnown = late.filter(({ amount }) => amount > 0);
+  const earlierText = earlier.some(({ amount }) => exceeds(amount, 0))
+    ? ` Gia scaduti da prima: ${totalOf(earlier)}.`
+    : "";
+  const line = meant.length > 0 ? paymentsLine(meant, reading, context) : "nessuno";
+  const [company] = context.companies.values();
+  const isWithTaxes = named.includes("inps") && context.companyCount === 1 && paysInpsWithTaxes(company);
+  const inpsText = isWithTaxes
+    ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
+    : "";
+  const said = `${label}: ${line}.${inpsText}${earlierText}${owedText(payments, context, dueTime ? 20 : 4)}`;
   if (!first) {
     return {
-      said: `${label}: nessuno.`,
+      said,
       parts: {
         situation: "Non risultano F24 aperti nei dati visibili.",
         missing: "Eventuali F24 predisposti fuori dall'app o non sincronizzati non sono inclusi.",
@@ -128,13 +177,15 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
       },
     };
   }
-  const amount = (items: F24OperationalItem[]) => sumMoney(items, (item) => item.amount);
-  const overdueAmount = amount(late);
+  const overdueAmount = amountOf(late);
   // What is late without an amount may have been paid elsewhere: nobody is told that all is well.
   const isKnown = late.length === 0 || exceeds(overdueAmount, 0);
   return {
-    verdict: isKnown ? paidVerdict(reading, { paid: 1, open: amount(open), overdue: overdueAmount }) : undefined,
-    said: `${label}: ${amountsOf(open, overdue ? [] : late)}.${owedText(open, context, named.length === 0 ? vatAdvances(reading, context) : [])}`,
+    verdict: isKnown
+      ? (paidVerdict(reading, { paid: 1, open: amountOf(open), overdue: overdueAmount }) ??
+        (meant.length > 0 ? owedVerdict(reading, 1) : undefined))
+      : undefined,
+    said,
     parts: {
       situation: `${open.length} F24 non risultano completati; ${lateKnown.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
       missing:
@@ -151,7 +202,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
 function f24Paid(reading: Reading, context: AiContext): Answer {
   const period = reading.time?.period ?? usualYear();
   const paid = context.f24Items.filter(isPaidF24);
-  const { items, named } = ofNamedTaxes(paid, reading);
+  const { items, named } = ofNamedTaxes(paid, reading, context);
   const isAbout = reading.by === "issue" && reading.time !== undefined && isOfMonths(period);
   const found = items
     .filter(
@@ -209,10 +260,28 @@ function paymentDay({ dueTime }: Reading): string {
   return said.find(({ from, to }) => from === to && from > today)?.from ?? today;
 }
 
+/** "Con 10 giorni di ritardo", "in ritardo di una settimana". */
+function daysLate({ plain, text }: Reading): number {
+  const [, count, weeks] = /\b(\d{1,3}|una|due|tre) (?:giorn\w|gg|(settiman\w))/.exec(plainText(text)) ?? [];
+  if (!count || !/\britard/.test(plain)) return 0;
+  return (Number(count) || ["una", "due", "tre"].indexOf(count) + 1) * (weeks ? 7 : 1);
+}
+
+/** What is late, or will be on the day that is named; of a month that is named, its own. */
+function lateOn(day: string, reading: Reading, context: AiContext): F24OperationalItem[] {
+  const late = ofNamedTaxes(openF24(context), reading, context).items.filter(
+    ({ dueDate, amount }) => dueDate < day && exceeds(amount, 0),
+  );
+  const months = (reading.time?.period.parts ?? [reading.time?.period]).flatMap((part) =>
+    part && isOfMonths(part) ? monthsOf(part) : [],
+  );
+  return months.length > 0 ? late.filter(({ pays }) => !pays || months.includes(pays.period)) : late;
+}
+
 /** What a payment that is late costs today or on the day that is named, and for so many days as the question names. */
 function costOfDelay(reading: Reading, context: AiContext): string | undefined {
   const today = todayUtc();
-  const days = Number(/\b(\d{1,3}) giorn/.exec(reading.plain)?.[1] ?? 0);
+  const days = daysLate(reading);
   if (days > 0) {
     const { penaltyRate } = calculateRavvedimentoOperoso2026({
       taxAmount: 1000,
@@ -224,9 +293,7 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
     return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
   }
   const paymentDate = paymentDay(reading);
-  const late = ofNamedTaxes(openF24(context), reading)
-    .items.filter(({ dueDate, amount }) => dueDate < paymentDate && amount > 0)
-    .sort(descending(({ dueDate }) => dueDate));
+  const late = lateOn(paymentDate, reading, context).sort(descending(({ dueDate }) => dueDate));
   if (late.length === 0) return undefined;
   const costs = late.map((item) => ({
     item,
@@ -245,7 +312,8 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
     "altri",
     8,
   );
-  return `Pagando ${paymentDate === today ? "oggi" : `il ${formatIsoDate(paymentDate)}`} con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi.${lines}`;
+  const total = sumMoney(costs, ({ totalDue }) => totalDue);
+  return `Pagando ${paymentDate === today ? "oggi" : `il ${formatIsoDate(paymentDate)}`} con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi; in tutto ${formatEuro(total)}.${lines}`;
 }
 
 /** What a late payment costs, for whoever asks no more than that. */
@@ -260,9 +328,7 @@ export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer
       ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
   return {
-    said:
-      costOfDelay(reading, context) ??
-      (/\b(sanzion|percentual|quant|cost[ai]|perd|rimett)/.test(reading.plain) ? penaltyRates : undefined),
+    said: costOfDelay(reading, context) ?? penaltyRates,
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
       missing:
@@ -283,10 +349,10 @@ const inpsReference =
 
 export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue } = reading;
-  const { items: asked, named } = ofNamedTaxes(openDeadlines(context), reading);
+  const { items: asked, named } = ofNamedTaxes(openDeadlines(context), reading, context);
   // Who sees no calendar of his own knows his payments, and what the law asks of everybody.
   if (!hasModule(context, "studio") && !hasModule(context, "iva")) {
-    const isPaid = ofNamedTaxes(openF24(context), reading).items.length > 0;
+    const isPaid = ofNamedTaxes(openF24(context), reading, context).items.length > 0;
     if (named.length === 0 || isPaid) {
       const payments = f24ToPay(reading, context);
       return named.length > 0 ? payments : { ...payments, said: `${payments.said}${toSendText(reading, context)}` };
@@ -298,6 +364,9 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const open = asked.filter((deadline) => isTaxDueBy(deadline, isOfQuarter ? { overdue } : reading));
   const late = open.filter(isOverdue);
   const ahead = open.filter((deadline) => !isOverdue(deadline));
+  // The calendar ends with the year: what comes back every year comes again.
+  if (named.length > 0 && ahead.length === 0 && !overdue && asksWhen(reading))
+    return lawfulDates(named, reading, context);
   const [first] = open;
   const toSend = named.length === 0 && dueTime ? toSendText(reading, context) : "";
   const when = dueTime && !isOfQuarter && `${dueTime.isUntil ? "entro " : ""}${dueTime.period.label}`;
@@ -321,22 +390,19 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const owed = openF24(context).filter(
     ({ fiscalDeadlineId, amount }) => paid.has(fiscalDeadlineId ?? "") && amount > 0,
   );
-  const advances = named.length === 0 || named.includes("iva") ? vatAdvances(reading, context) : [];
-  const payments = [owedText(owed, context), listOf(advances, (one) => one, "altri", 12), toSend]
-    .filter(Boolean)
-    .join("");
+  const more = ofNamedTaxes(besideCalendar(reading, context), reading, context).items;
+  const payments = `${owedText([...owed, ...more], context)}${toSend}`;
   const dates = [
     ...ifAny(ahead, () => `Prossime: ${datesOf(ahead, context, dueTime ? 40 : 8)}`),
     // What has long passed without an amount alarms for nothing.
     ...(overdue || ahead.length === 0 ? ifAny(late, () => `Scadute: ${datesOf(late, context, 12)}`) : []),
   ];
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
-  const dated = ({ title, dueDate }: FiscalDeadline) => `${title} ${formatIsoDate(dueDate)}`;
   const [next] = ahead;
   const nearest =
-    next && !overdue
-      ? `la prossima e ${dated(next)}`
-      : `${late.length}${overdue ? "" : " superate"}, la prima ${dated(first)}`;
+    (next || more.length > 0) && !overdue
+      ? calendarOf([...ahead, ...more], dueTime ? 8 : 3)
+      : `${late.length}${overdue ? "" : " superate"}, la prima ${first.title} ${formatIsoDate(first.dueDate)}`;
   return {
     said: `${label}: ${nearest}.${payments}`,
     parts: {
@@ -349,20 +415,34 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
+/** What only prepares a payment or a declaration. */
+const preparations = new Set<string>(["registri", "documenti", "iva"] satisfies FiscalDeadline["type"][]);
+
+/** "25/11/2026 Saldo TARI; 30/11/2026 LIPE 3 trimestre, Secondo acconto imposte". */
+function calendarOf(items: (TaxPayment | FiscalDeadline)[], most: number): string {
+  const wanted = items.filter((item) => !("type" in item && preparations.has(item.type)));
+  const inOrder = (wanted.length > 0 ? wanted : items).toSorted(ascending(({ dueDate }) => dueDate));
+  const days = [...groupBy(inOrder, ({ dueDate }) => dueDate)];
+  const texts = days.map(
+    ([day, those]) => `${formatIsoDate(day)} ${[...new Set(those.map(({ title }) => title))].join(", ")}`,
+  );
+  return firstAndMore(texts, most, (text) => text, "altre");
+}
+
 /** When the law wants something of a company, whoever prepares it. */
-function lawfulDates(named: string[], reading: Reading, { companies }: AiContext): Answer {
+function lawfulDates(named: string[], reading: Reading, context: AiContext): Answer {
   const year = Number(todayUtc().slice(0, 4));
-  const dates = [...companies.values()]
+  const dates = [...context.companies.values()]
     .flatMap((company) => [year - 1, year, year + 1].flatMap((one) => fiscalCalendarDeadlinesForCompany(company, one)))
-    .filter(({ applicability }) => applicability !== "non_applicabile");
-  const ahead = ofNamedTaxes(dates, reading)
+    .filter((deadline) => deadline.applicability !== "non_applicabile" && concerns(deadline, context));
+  const ahead = ofNamedTaxes(dates, reading, context)
     .items.filter((item) => !isOverdue(item))
     .sort(ascending(({ dueDate }) => dueDate));
   const label = readLine("scadenze fiscali", named.join(" e ").toUpperCase());
-  const [next, ...others] = ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`);
+  const [next, ...others] = new Set(ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
   return {
+    said: next ? `${label}: la prossima e ${next}.` : `${label}: non risulta dovuta con il regime dell'azienda.`,
     text: [
-      next ? `${label}: la prossima e ${next}.` : `${label}: non risulta dovuta con il regime dell'azienda.`,
       others.length > 0 && `Poi: ${others.slice(0, 4).join("; ")}.`,
       "E la data di legge: di solito se ne occupa il commercialista, che conferma proroghe e casi particolari.",
     ]

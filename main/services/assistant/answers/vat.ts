@@ -1,14 +1,14 @@
 import { isPaidForm } from "../../../../shared/cash";
 import { settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
-import { monthLabel, todayUtc } from "../../../../shared/dates";
+import { dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
-import { taxNamedBy } from "../../../../shared/vat";
+import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { type AskedPeriod, isOfMonths, isWithin, monthsOf } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
@@ -46,7 +46,7 @@ function settles(settlement: VatSettlement, months: string[], context: AiContext
 }
 
 /** Whose it is, where several are asked about. */
-function ownerOf({ companyId }: Pick<VatSettlement, "companyId">, { companies, companyCount }: AiContext): string {
+function ownerOf({ companyId }: { companyId: string }, { companies, companyCount }: AiContext): string {
   return companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : "";
 }
 
@@ -166,7 +166,7 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
   const advances = vatAdvances(reading, context);
   const amounts =
     due.length === 0
-      ? "niente"
+      ? "niente finora"
       : context.companyCount > 1
         ? ownersOf(due, leftOf, context)
         : due.length === 1 && !isOverdue(due[0]!)
@@ -174,8 +174,13 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
           : owedText(due, context);
   // Who pays every quarter has little in most months.
   const next = context.companyCount === 1 && toPayIn(context, (one) => one.dueDate > period.to)[0];
+  const isToCome = due.length === 0 && context.companyCount === 1 && period.from > todayUtc();
   const more = [
-    ...advances.map((advance) => ` ${advance}.`),
+    isToCome && toComeText(period, context),
+    ...advances.map(
+      (one) =>
+        ` ${ownerOf(one, context)}${one.title} ${formatEuro(one.amount)} entro il ${formatIsoDate(one.dueDate)}.`,
+    ),
     earlier.length > 0 && ` Gia scaduti da prima: ${totalOf(earlier, leftOf)}.`,
     next && ` Poi ${paymentText(next, context)}.`,
   ];
@@ -184,6 +189,19 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
     said: `${readLine(`IVA da versare, ${isUntil ? "entro " : ""}${period.label}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
+}
+
+/** What falls due then of a month that hasn't begun. */
+function toComeText({ from }: AskedPeriod, { companies }: AiContext): string | false {
+  const [company] = companies.values();
+  const [year, month] = from.split("-").map(Number) as [number, number];
+  const settled = [1, 2, 3]
+    .map((back) => dateIso(year, month - back, 1).slice(0, 7))
+    .find((one) => company && one > todayUtc().slice(0, 7) && vatDueDate(company, one).startsWith(from.slice(0, 7)));
+  return (
+    settled !== undefined &&
+    ` L'IVA di ${monthLabel(settled)}, ancora da calcolare, si versa entro il ${formatIsoDate(vatDueDate(company!, settled))}.`
+  );
 }
 
 // What was paid
@@ -209,8 +227,9 @@ function paidOn(settlement: VatSettlement, context: AiContext): string {
   return days.length > 0 ? ` il ${days.join(" e il ")}` : "";
 }
 
+/** Without a time that of the year. */
 function paidThen({ time }: Reading, context: AiContext): VatFigures {
-  const { period } = time!;
+  const period = time?.period ?? usualYear();
   const paid = paymentsOf(context)
     .filter(({ date }) => isWithin(period, date))
     .sort(ascending(({ date }) => date));
@@ -379,7 +398,11 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
 function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
-  if (!time) return /\bcredit/.test(plain) ? creditFigures(reading, context) : allToPay(reading, context);
+  if (!time) {
+    if (/\bcredit/.test(plain)) return creditFigures(reading, context);
+    const asksHowMuch = wasPaid.test(plain) && /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain);
+    return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
+  }
   if (time.comparedWith) return compared(reading, context);
   const figures = { due: dueThen, paid: paidThen, arisen: undefined }[senseOf(reading)];
   return figures?.(reading, context) ?? arisenIn(time.period, reading, context);

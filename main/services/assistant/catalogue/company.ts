@@ -32,6 +32,7 @@ export const company: Topic[] = [
       come verifico che i registri iva quadrino con la liquidazione del trimestre / chi è in ritardo con l'iva
       quali clienti sono in ritardo con l'iva / chi non ha versato l'iva / clienti con iva scaduta
       iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
+      stiamo pagando più iva dell'anno scorso / paghiamo più iva di prima / l'iva è aumentata
       quali clienti sono a credito iva / chi è a credito di iva
     `,
     answer: vatAnswer,
@@ -61,6 +62,8 @@ export const company: Topic[] = [
       quanto ho versato allo stato / ho già pagato gli f24 di novembre / elenco f24 pagati
       quanto ho pagato di inps / come pago l'f24 / dove pago l'f24 / paga l'f24 / come si paga un f24
       posso pagare l'f24 da qui / l'f24 si paga in banca / posso pagare l'f24 con telvara
+      quanto versa Beta il 16 / quanto deve versare Beta a dicembre / quanto versa Beta per il quarto trimestre
+      che f24 ci sono da fare / ci sono f24 da fare entro venerdì / quanto era la tari
       f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse / quanto metto via per le tasse
       quanto devo mettere da parte per le tasse / quante tasse pagherò / tasse previste / quando pago le tasse
       come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco
@@ -104,6 +107,7 @@ export const company: Topic[] = [
       quando ho scadenze / termine 770 / termine dichiarazione iva / quando vanno mandate le cu
       entro quando si manda il 770 / entro quando la dichiarazione iva / scadenza inps novembre / scadenza imu
       scadenza tari / secondo acconto imposte quando / acconto di novembre quando
+      il secondo acconto lo devo fare anch'io / devo pagare il secondo acconto
       quando si paga il secondo acconto / termine lipe / termine redditi
     `,
     answer: deadlinesAnswer,

@@ -4,6 +4,7 @@ import * as rules from "../answers/rules";
 import { vatOnSale } from "../answers/sales-vat";
 import * as selling from "../answers/selling";
 import { stampDuty } from "../answers/stamp-duty";
+import * as taxRules from "../answers/tax-rules";
 import { conciseAnswer } from "../text";
 import type { Topic } from "./topic";
 
@@ -15,18 +16,20 @@ function law(id: string, rule: rules.Rule, examples: string, more: Partial<Topic
 export const laws: Topic[] = [
   law(
     "tax-code",
-    rules.taxCode,
+    taxRules.taxCode,
     `
       che codice tributo uso per l'iva di aprile / codice tributo iva
       quale codice tributo metto in un f24 da versare per l'iva / codice tributo ritenute / codice tributo inps
       codice tributo irpef / codici tributo / codice f24 iva ottobre / codice tributo iva trimestrale
       che codice metto nell'f24 / per la sanzione iva da ravvedimento uso il codice 8904
       per il ravvedimento delle ritenute di lavoro autonomo uso il codice 8948 o il codice 8947
+      codice tributo imposta sostitutiva / codice tributo forfettari / codice tributo imu / codice tributo tari
+      con che codice pago l'irap / codice tributo acconto irpef / che codice ha il bollo sulle fatture
       codice tributo del ravvedimento / codice tributo per la ritenuta d'acconto
       codice tributo iva di novembre e quando si versa / che codice ha l'iva di maggio ed entro quando la pago
       che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno
     `,
-    { sources: ["ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
+    { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "stamp-duty",
@@ -89,7 +92,7 @@ export const laws: Topic[] = [
   ),
   law(
     "lipe",
-    rules.lipe,
+    taxRules.lipe,
     `
       cosa scrivo nella lipe / lipe / cos'è la lipe / entro quando va inviata la lipe del primo trimestre 2026
       chi deve fare la lipe / liquidazioni periodiche / comunicazione liquidazioni periodiche / devo fare la lipe
@@ -217,6 +220,7 @@ export const laws: Topic[] = [
     flatRate,
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
+      se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario
       quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
@@ -443,7 +447,7 @@ export const laws: Topic[] = [
   ),
   law(
     "vat-advance",
-    rules.vatAdvance,
+    taxRules.vatAdvance,
     `
       acconto iva / quando si paga l'acconto iva / acconto iva dicembre / quanto è l'acconto iva
       acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva

@@ -6,7 +6,7 @@ export type Dealing = "sales" | "purchases" | "collected" | "paid" | "to-collect
 const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})`);
 
 /** "Devo pagare", "ho da saldare". */
-const weMust = "(?:devo|dobbiamo|debbo|ho da|abbiamo da|c e da)(?: ancora| gia)?";
+const weMust = "(?:devo|dobbiamo|debbo|dovevo|dovevamo|ho da|abbiamo da|c e da)(?: ancora| gia)?";
 const weHave = "(?:ho|abbiamo)(?: gia| mai)?";
 
 /** They owe and pay the user. */
@@ -59,7 +59,7 @@ const outgoing = any(
 /** Still to be paid. */
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
-  "(?:da|devo|dobbiamo|debbo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
+  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
   "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
   "(?:mi|ci) (?:dev|pagano|paga\\b)",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",

@@ -190,14 +190,19 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // A plumber sells "manutenzioni", for which others have an account of costs.
   const isSold = isCost && ofSales.test(marked);
   const accounts = isSold ? [] : things;
-  const isTax = later && isDealing(later) && ofTaxes.test(marked) && !/\bfornitor/.test(marked);
-  const topic = isTax
-    ? "f24"
-    : isSold && later === "result"
-      ? "sales"
-      : isCost && !isSold
-        ? (ofCosts[later ?? ""] ?? later)
-        : later;
+  const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
+  // Where nothing else is certain, a tax that is named tells what it is about.
+  const isOpen = later ? isDealing(later) : asks === "data";
+  const topic =
+    isOpen && ofTaxes.test(marked) && !/\bfornitor/.test(marked)
+      ? "f24"
+      : !later && asks === "data" && ofVatPayment.test(marked)
+        ? "vat"
+        : isSold && later === "result"
+          ? "sales"
+          : isCost && !isSold
+            ? (ofCosts[later ?? ""] ?? later)
+            : later;
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? "");
     return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
@@ -208,7 +213,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     plain: marked,
     guesses,
     topic,
-    asks: time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text)),
+    asks,
     companies: named.companies,
     parties: named.parties,
     accounts,
@@ -242,7 +247,8 @@ const ofCosts: Record<string, string> = {
   due: "to-pay",
 };
 /** Taxes are paid with their forms. */
-const ofTaxes = /\b(tari|imu|inps|inail|irpef|ires|irap)\b/;
+const ofTaxes = /\b(tari|imu|inps|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato)\b/;
+const ofVatPayment = /\biva\b.*\b(?:vers\w+|pag\w+)|\b(?:vers\w+|pag\w+|quant\w) .*\biva\b/;
 const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
 /** The entry that a guess stands for. */

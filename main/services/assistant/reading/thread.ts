@@ -17,7 +17,7 @@ const forWhom =
 const ofReminder = /\b(?:sollecit\w+|due righe|promemoria)\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
-  /^(?:entro|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
+  /^(?:entro|si|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 export function continues(plain: string): boolean {
@@ -90,8 +90,7 @@ export function continued(own: Reading, before: Reading): Reading {
     const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
     return { ...before, text: own.text, goesOnFrom, time, dueTime, each: undefined };
   }
-  // A code is that of the tax that was spoken of.
-  if (own.topic === "tax-code" && !own.time) return { ...own, time: before.time, companies: before.companies };
+  if (ofTaxes.has(before.topic ?? "") && aboutTax.has(own.topic ?? "")) return ofSameTax(own, before, said);
   if (startsAnew && !refers) return own;
   const saysNothing = !startsAnew;
   const isStated = saysDealing(own.plain);
@@ -128,6 +127,22 @@ export function continued(own: Reading, before: Reading): Reading {
     time: own.time ?? before.time,
     dueTime: own.dueTime ?? before.dueTime,
     by: own.time ? (saysNothing ? before.by : own.by) : before.by,
+  };
+}
+
+const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
+const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
+
+/** Codes and penalties are those of the tax that was spoken of. */
+function ofSameTax(own: Reading, before: Reading, said: string): Reading {
+  const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
+  return {
+    ...own,
+    topic: isOfCodes || own.topic === "tax-code" ? "tax-code" : "late-tax",
+    plain: `${before.plain} ${own.plain}`,
+    companies: own.companies.length > 0 ? own.companies : before.companies,
+    time: own.time ?? before.time,
+    dueTime: own.dueTime ?? before.dueTime,
   };
 }
 

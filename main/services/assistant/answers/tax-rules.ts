@@ -1,0 +1,256 @@
+import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
+import type { Company } from "../../../../shared/contracts";
+import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { sumMoney } from "../../../../shared/money";
+import { taxCodes } from "../../../../shared/ravvedimento";
+import { lipeDueDate, vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
+import type { AiContext } from "../context";
+import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths } from "../reading/periods";
+import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
+import { advancesOf } from "./due";
+import { type Rule, withholdingTerm } from "./rules";
+import { owedVerdict } from "./verdict";
+
+// Codes of taxes, the communication of VAT figures, and the VAT advance.
+
+interface TaxCode {
+  words: RegExp;
+  name: string;
+  /** In the order in which they are paid. */
+  codes: string;
+  /** For who pays late: penalty, then interest. */
+  late?: string;
+}
+
+const taxCodesByName: TaxCode[] = [
+  {
+    words: /\britenut/,
+    name: "ritenute",
+    codes: "1040 sui compensi dei professionisti, 1001 sugli stipendi",
+    late: "sanzione 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale)",
+  },
+  {
+    words: /\b(sostitutiva|forfettari\w*|forfait)\b/,
+    name: "imposta sostitutiva del forfettario",
+    codes: "1790 primo acconto, 1791 secondo acconto, 1792 saldo",
+    late: "sanzione 8913, interessi 1992",
+  },
+  {
+    words: /\birpef\b/,
+    name: "IRPEF",
+    codes: "4033 primo acconto, 4034 secondo acconto, 4001 saldo",
+    late: "sanzione 8901, interessi 1989",
+  },
+  {
+    words: /\bires\b/,
+    name: "IRES",
+    codes: "2001 primo acconto, 2002 secondo acconto, 2003 saldo",
+    late: "sanzione 8918, interessi 1990",
+  },
+  {
+    words: /\birap\b/,
+    name: "IRAP",
+    codes: "3812 primo acconto, 3813 secondo acconto, 3800 saldo",
+    late: "sanzione 8907, interessi 1993",
+  },
+  { words: /\btari\b|\brifiuti\b/, name: "TARI", codes: "3944, con il codice del Comune" },
+  {
+    words: /\bimu\b/,
+    name: "IMU",
+    codes: "3918 per gli altri fabbricati, 3916 per le aree fabbricabili, con il codice del Comune",
+  },
+  {
+    words: /\b(camera di commercio|camerale|cciaa)\b/,
+    name: "diritto annuale della Camera di commercio",
+    codes: "3850",
+  },
+  {
+    words: /\bboll[oi]\b/,
+    name: "bollo sulle fatture elettroniche",
+    codes: "2521, 2522, 2523 e 2524 dal primo al quarto trimestre",
+    late: "sanzione 2525, interessi 2526",
+  },
+  {
+    words: /\binps\b|\bcontribut/,
+    name: "INPS",
+    codes:
+      "niente codice tributo ma una causale nella sezione INPS: AF per gli artigiani, CF per i commercianti, PXX o P10 per la Gestione Separata",
+  },
+];
+
+const ofLatePayment = /\b(ravvediment\w*|sanzion\w*|interess\w*)\b/;
+
+/** Whether the VAT of a month is settled with its quarter. */
+function isOfQuarter(month: string, companies: Company[]): boolean {
+  return companies.every((company) => settlesByQuarter(company, month));
+}
+
+/** The period whose VAT is paid in a month: the last one before it. */
+function settledIn(month: string, companies: Company[]): AskedPeriod {
+  const [year, number] = [Number(month.slice(0, 4)), Number(month.slice(5))];
+  const before = ofMonths(year, number - 1);
+  if (!isOfQuarter(monthsOf(before)[0]!, companies)) return before;
+  const last = Math.floor((number - 1) / 3) * 3;
+  return ofMonths(year, last - 2, last);
+}
+
+/** That of VAT tells its period. */
+function vatCodeOf(period: AskedPeriod, companies: Company[]): string {
+  const months = monthsOf(period);
+  const last = months.at(-1)!;
+  const quarter = Math.ceil(Number(last.slice(5)) / 3);
+  const isQuarter = months.length === 3 || isOfQuarter(last, companies);
+  const code = !isQuarter ? `60${last.slice(5)}` : quarter === 4 ? "6099 (con il saldo annuale)" : `603${quarter}`;
+  return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} il codice e ${code}`;
+}
+
+function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string {
+  const named = taxCodesByName.filter(({ words }) => words.test(plain));
+  if (ofLatePayment.test(plain)) {
+    const known = named.filter(({ late }) => late);
+    return known.length > 0
+      ? `per pagare in ritardo, ${known.map(({ name, late }) => `${name}: ${late}`).join("; ")}.`
+      : "nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991, con l'anno del tributo; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).";
+  }
+  if (named.length > 0) return `${named.map(({ name, codes }) => `${name}: ${codes}`).join("; ")}.`;
+  if (/\bacconto\b/.test(plain)) return "per l'acconto IVA 6013 se liquidi ogni mese, 6035 se ogni trimestre.";
+  if (/\b(?:annual\w+|saldo)\b/.test(plain)) return "per il saldo annuale dell'IVA il codice e 6099.";
+  const periods = (period?.parts ?? (period ? [period] : [])).filter(
+    (one) => isOfMonths(one) && monthsOf(one).length <= 3,
+  );
+  if (periods.length === 0) {
+    return `dipende dal tributo e dal periodo. IVA mensile da 6001 (gennaio) a 6012 (dicembre), IVA trimestrale da 6031 a 6033, saldo annuale 6099; ritenute ${taxCodes.ritenute.main}.`;
+  }
+  const years = [...new Set(periods.map(({ from }) => from.slice(0, 4)))];
+  return `${periods.map((one) => vatCodeOf(one, companies)).join("; ")}; anno di riferimento ${years.join(" e ")}.`;
+}
+
+/** By when it is paid, where the law says one day for all that is asked about. */
+function taxTermOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string[] {
+  if (ofLatePayment.test(plain)) return [];
+  if (/\britenut/.test(plain)) return [`Scadenza: ${withholdingTerm}.`];
+  const month = period && isOfMonths(period) && monthsOf(period).length <= 3 ? monthsOf(period).at(-1) : undefined;
+  if (!month || taxCodesByName.some(({ words }) => words.test(plain))) return [];
+  const days = [...new Set(companies.map((company) => vatDueDate(company, month)))];
+  return days.length === 1 ? [`Scadenza: si versa entro il ${formatIsoDate(days[0]!)}.`] : [];
+}
+
+export const taxCode: Rule = ({ plain, time }, context) => {
+  const companies = [...context.companies.values()];
+  const months = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
+  // "L'IVA da versare a gennaio" is that of the period before.
+  const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(time!.preposition);
+  const period = isOfPayment ? settledIn(months[0]!, companies) : time?.period;
+  return [
+    `Risposta: ${taxCodeOf(plain, companies, period)}`,
+    ...taxTermOf(plain, companies, period),
+    "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
+    'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
+  ];
+};
+
+/** Of the quarter that is asked for, or what is due in the time that is; else the next ones. */
+function lipeTerms(reading: Reading): string {
+  const { time, dueTime } = reading;
+  const today = todayUtc();
+  const year = Number(today.slice(0, 4));
+  const quarters = [year - 1, year].flatMap((one) => [3, 6, 9, 12].map((month) => dateIso(one, month, 1).slice(0, 7)));
+  const asked = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
+  const isOfTime = /^(di|del|dell)$/.test(dueTime?.preposition ?? "") || asked.length === 3;
+  const dueThen =
+    dueTime && !isOfTime ? quarters.filter((period) => isWithin(dueTime.period, lipeDueDate(period))) : [];
+  const meant =
+    dueThen.length > 0
+      ? dueThen
+      : asked.length > 0 && asked.length <= 3
+        ? [asked.at(-1)!]
+        : quarters.filter((period) => lipeDueDate(period) >= today).slice(0, 2);
+  return meant
+    .map((period) => {
+      const quarter = Math.ceil(Number(period.slice(5)) / 3);
+      return `${quarter}° trimestre ${period.slice(0, 4)} entro il ${formatIsoDate(lipeDueDate(period))}`;
+    })
+    .join("; ");
+}
+
+/** Which clients settle VAT and which don't. */
+function withVatText({ time }: Reading, companies: Company[]): string {
+  const today = todayUtc();
+  const day = time && time.period.to < today ? time.period.to : today;
+  const [flat, others] = [true, false].map((is) =>
+    companies.filter((company) => isFlatRate(company, day) === is).map(({ ragioneSociale }) => ragioneSociale),
+  ) as [string[], string[]];
+  const exempt = flat.length > 0 ? `; non per ${flat.join(", ")}, in regime forfettario` : "";
+  return `LIPE da fare per ${others.join(", ") || "nessun cliente"}${exempt}.`;
+}
+
+/** When it is due and for which clients, what was asked for first. */
+function lipeLines(reading: Reading, clients: Company[]): string[] {
+  const due = `Scadenza della LIPE: ${lipeTerms(reading)}.`;
+  if (clients.length === 0) return [due];
+  const whose = withVatText(reading, clients);
+  return /\b(?:client\w*|chi)\b/.test(reading.plain) ? [whose, due] : [due, whose];
+}
+
+export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companies, companyCount }) =>
+  accountingRegime === "forfettario"
+    ? [
+        "Risposta: chi e in regime forfettario non presenta la LIPE, perche non liquida l'IVA sulle vendite.",
+        "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
+      ]
+    : [
+        ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
+        "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
+        "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
+        "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
+        `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
+        "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
+      ];
+
+/** What each owes for a year by what the end of the year before came to. */
+function advanceLines(year: number, due: string, reading: Reading, context: AiContext): string[] {
+  const { vatSettlements, companies, companyCount } = context;
+  if (companyCount > 1) {
+    const owing = advancesOf(year, vatSettlements);
+    if (owing.length === 0) return [];
+    return [
+      `Acconto IVA ${year}, entro il ${due}, con il metodo storico: ${formatEuro(sumMoney(owing, ({ advance }) => advance))}.`,
+      ...owing.map(({ companyId, advance }) => `- ${companies.get(companyId)?.ragioneSociale}: ${formatEuro(advance)}`),
+      `Per gli altri clienti non risulta dovuto: controlla chi nel ${year - 1} teneva i conti altrove.`,
+    ];
+  }
+  const before = vatSettlements.find(({ period }) => period === `${year - 1}-12`);
+  if (!before) return [];
+  const { basis, amount } = vatAdvanceAfter(before);
+  const [owed] = advancesOf(year, vatSettlements);
+  const verdict = owedVerdict(reading, owed?.advance ?? 0);
+  const said = owed
+    ? `${formatEuro(amount)} entro il ${due}, con il metodo storico: l'88% di ${formatEuro(basis)} dovuti per la fine del ${year - 1}`
+    : "con il metodo storico non risulta dovuto";
+  return [`${verdict ? `${verdict}. ` : ""}Acconto IVA ${year}: ${said}.`];
+}
+
+export const vatAdvance: Rule = (reading, context) => {
+  const { plain, dueTime } = reading;
+  if (context.accountingRegime === "forfettario")
+    return ["Risposta: no, in regime forfettario l'acconto IVA non e dovuto."];
+  const today = todayUtc();
+  const hasPaid = /\b(versat|pagat)/.test(plain);
+  // Until the year is settled, whoever asks whether it was paid means that of the last December.
+  const isLast = today.slice(5) <= "03-16" && (hasPaid || (dueTime && dueTime.period.to < today));
+  const year = Number(today.slice(0, 4)) - (isLast ? 1 : 0);
+  const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
+  const settled = hasPaid && context.vatSettlements.filter(({ period }) => period === `${year}-12`);
+  const paid = settled && settled.length > 0 ? sumMoney(settled, (one) => one.paid) : undefined;
+  return [
+    ...(paid !== undefined
+      ? [`Acconto IVA ${year}: ${paid > 0 ? `versati ${formatEuro(paid)}` : "nessun versamento"} nei dati visibili.`]
+      : []),
+    ...advanceLines(year, due, reading, context),
+    `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
+    "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
+    "Verifica: il commercialista sceglie il metodo piu conveniente tra storico, previsionale e analitico.",
+  ];
+};
