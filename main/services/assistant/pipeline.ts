@@ -2,16 +2,14 @@ import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contr
 import { invoiceTitle } from "../../../shared/invoices";
 import type { Desktop } from "../../desktop";
 import { type Answer, placeOf } from "./answers/answer";
-import { requestForDetails } from "./answers/company-data";
 import { isFor, speaksOf, standingOf } from "./answers/invoices";
-import { createKnowledgeModuleAnswer } from "./answers/modules";
 import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
 import { costOfThing } from "./answers/results";
 import { worksInStudio } from "./answers/studio";
 import { namedInvoice } from "./answers/which-invoice";
 import { topicOf } from "./catalogue/catalogue";
-import { examplesOf, type Guide, type Topic } from "./catalogue/topic";
+import type { Guide, Topic } from "./catalogue/topic";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -34,10 +32,10 @@ import { selectKnowledgeModules } from "./knowledge/modules";
 import { placeOfGuide } from "./knowledge/places";
 import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./knowledge/sources";
 import type { CentralChat } from "./models";
-import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import { conciseAnswer } from "./text";
 import { executeAiReadTools } from "./tools/run";
+import { unsureAnswer } from "./unsure";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 
 type Installation = Pick<Desktop, "resourcesDir">;
@@ -218,28 +216,6 @@ function nobodyAnswer({ unknown }: Reading, context: AiContext): Answer {
       professional: professionalLine(context, false),
     },
     actions: [placeOf("open-counterparties", "Apri clienti e fornitori", "counterparties", context)],
-  };
-}
-
-/** No figure for something else: what is nearest, to choose from. */
-function unsureAnswer({ guesses, topic, text, plain }: Reading, context: AiContext): Answer {
-  const near = guesses
-    .filter((guess) => guess.topic !== "beyond")
-    .slice(0, 3)
-    .map((guess) => examplesOf(topicOf(entryOf(guess.topic, plain)))[0]!);
-  const opening =
-    topic === "beyond"
-      ? "Questo non risulta dai dati di Telvara, quindi non posso dirtelo."
-      : "Non sono sicuro di aver capito la domanda, quindi non ti do cifre che potrebbero riguardare altro.";
-  const [module] = selectKnowledgeModules(text);
-  return {
-    text: conciseAnswer([
-      opening,
-      `Posso dirti, per esempio:\n${near.map((example) => `- ${example}?`).join("\n")}`,
-      near.length > 0
-        ? undefined
-        : (topic !== "beyond" && createKnowledgeModuleAnswer(module, context)) || requestForDetails(context),
-    ]),
   };
 }
 

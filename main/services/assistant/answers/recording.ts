@@ -15,6 +15,7 @@ import { namedInvoice } from "./which-invoice";
 const ofPurchase =
   /\b(?:fornitor|passiv|xfornitore|bollett|acquist|(?:ho|abbiamo) (?:pagat|dat[oi]\b|saldat)|pagament\w* parzial)/;
 const ofPart = /\b(?:parzial|parte\b|meta\b|mezz|acconto|meno\b|pezzo)/;
+const severalAtOnce = /\b(?:due|tre|piu|diverse|insieme) fattur|\btutte insieme\b/;
 const inCash = /\b(?:contant|in mano|cash|cassa)/;
 
 function intentOf(plain: string): OperationalIntent {
@@ -40,7 +41,7 @@ export function recordingAnswer(reading: Reading, context: AiContext): Answer {
     parts: {
       situation:
         asked.length > 0
-          ? `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${toCollect!.length} da incassare e ${toPay!.length} da pagare).\n${cycle === "attiva" ? "Da incassare" : "Da pagare"} ${formatEuro(sumMoney(asked, (invoice) => openOf(invoice, context)))}:\n${invoiceLines(asked, context)}`
+          ? `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${toCollect!.length} da incassare e ${toPay!.length} da pagare).\n${cycle === "attiva" ? "Da incassare" : "Da pagare"} ${formatEuro(sumMoney(asked, (invoice) => openOf(invoice, context)))}:\n${invoiceLines(asked.slice(0, 3), context)}`
           : `Non risultano fatture aperte compatibili nei dati e nel periodo visibili. Le fatture registrate contabilmente controllate sono ${posted.length}.`,
       missing:
         asked.length > 0
@@ -72,7 +73,8 @@ function stepsFor(cycle: InvoiceCycle, meant: Invoice[], { plain }: Reading, con
     : "la fattura";
   const first = only && !only.accountingMovementId ? ' prima "Registra in contabilita", poi' : "";
   const amount = ofPart.test(plain) ? "importo della sola parte versata (il resto rimane aperto)" : "importo";
-  const steps = `${document} e usa${first} "${button}": data, ${amount} e conto, ${inCash.test(plain) ? "cioe la cassa" : "banca o cassa"}.`;
+  const several = severalAtOnce.test(plain) ? " Ripeti per ogni fattura, ognuna con la sua parte." : "";
+  const steps = `${document} e usa${first} "${button}": data, ${amount} e conto, ${inCash.test(plain) ? "cioe la cassa" : "banca o cassa"}.${several}`;
   return hasModule(context, "contabilita")
     ? `Apri ${steps}`
     : `Lo registra chi tiene la contabilita, il contabile o lo studio: digli data e importo. Apre ${steps}`;

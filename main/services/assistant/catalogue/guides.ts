@@ -233,10 +233,18 @@ export const guides: Topic[] = [
     "banca",
     "Caricare estratti conto e ricevute",
     `
-      come registro uno scontrino / come carico l'estratto conto / dove carico le ricevute
+      come registro uno scontrino / come carico l'estratto conto / dove carico le ricevute / dove metto le spese
       dove metto gli scontrini / carica l'estratto conto / come inserisco una spesa
       registrare una spesa senza fattura / come allego un documento / dove carico la ricevuta del pranzo
       registra lo scontrino / inserire uno scontrino del bar
+    `,
+  ),
+  guide(
+    "banca",
+    "Pagare un fornitore",
+    `
+      come pago un fornitore da qui / posso fare un bonifico da telvara / fai il bonifico a Enel
+      posso pagare le bollette dal programma / come faccio un bonifico al fornitore / paga la fattura di Enel
     `,
   ),
   guide(

@@ -86,6 +86,7 @@ export const records: Topic[] = [
       fattura ancora da inviare / fatture da trasmettere / mi sono dimenticato di mandare qualche fattura
       tutte le fatture sono partite / come invio una fattura allo sdi / non riesco a inviare la fattura
       manda la fattura / invia la fattura / come mando la fattura / spedisci la fattura al cliente
+      ho fatto la fattura ma non parte / perché la fattura non parte / la fattura resta ferma e non va allo sdi
       come trasmetto la fattura / il pulsante invia con sdi è spento / non mi fa inviare la fattura / mandala
       invia la fattura di Rossi / non riesco a mandare la fattura
     `,

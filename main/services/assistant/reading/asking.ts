@@ -8,11 +8,11 @@ const acts =
 
 /** "Come lo registro", "da dove mando", anywhere in a question. */
 const way = new RegExp(
-  `\\b(?:come|dove|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|vedo|scrivo|parto|comincio|chiedo|(?:${acts})o)\\b`,
+  `\\b(?:come|dove|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|vedo se|scrivo|parto|comincio|chiedo|(?:${acts})o)\\b`,
 );
 
 const how =
-  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn)|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|^sbagliat|^(?:ho|abbiamo) (?:sbagliat|segnat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
+  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn|(?:vedo|guardo|controllo) (?:chi|quant|cosa|qual))|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|^sbagliat|^(?:ho|abbiamo) (?:sbagliat|segnat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
 
 const meaning =
   /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
@@ -21,6 +21,12 @@ const meaning =
 const order = new RegExp(
   `^(?:(?:puoi|potresti|mi puoi|vorrei|adesso|ora) )*(?:(?:${acts})(?:a|i|e|ai)(?:mi|ci|la|lo|gli|le|li)?|(?:${acts})(?:ar|er|ir)(?:la|lo|gli|le)|fammi)(?: (?!(?:.* )?(?:elenc\\w*|riepilog\\w*|list\\w*|punto|riassunt\\w*|vedere|sapere|confront\\w*|analisi|situazione|total\\w*)\\b)|$)`,
 );
+
+/** Whoever asks how something is done wants no figures, and whoever asks for figures wants no guide. */
+export function asksForWay(plain: string): boolean {
+  const asks = asksOf(plain);
+  return asks === "how" || asks === "order";
+}
 
 export function asksOf(plain: string): Reading["asks"] {
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";

@@ -5,7 +5,7 @@ import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
 import { smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
-import { asksOf } from "./asking";
+import { asksForWay, asksOf } from "./asking";
 import { type Classifier, learning } from "./classifier";
 import { pickOf, readConditions } from "./conditions";
 import { dealingOf, isDealing } from "./dealings";
@@ -66,7 +66,7 @@ function* lessons(): Generator<void, Language> {
     yield;
     const { id, answer, guide, isWay, takes } = topic;
     for (const text of examplesOf(topic)) {
-      const isWayAsked = isForWay(text);
+      const isWayAsked = asksForWay(plainText(text));
       examples.push({
         topic: isDealing(id) ? dealing : id,
         text: asExample(text),
@@ -92,12 +92,6 @@ function* lessons(): Generator<void, Language> {
     classify: yield* learning(examples.filter(({ isOfData }) => isOfData)),
     classifyWay: yield* learning(examples.filter(({ isOfWays }) => isOfWays)),
   };
-}
-
-/** Whoever asks how something is done wants no figures, and whoever asks for figures wants no guide. */
-function isForWay(text: string): boolean {
-  const asks = asksOf(plainText(text));
-  return asks === "how" || asks === "order";
 }
 
 const course = lessons();
@@ -181,7 +175,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const marked = words.join(" ");
   // What holds no word that means something is about nothing.
   const isAboutSomething = words.some((word) => marks.test(word) || (vocabulary.has(word) && meaningOf(word)));
-  const guesses = isAboutSomething ? (isForWay(text) ? classifyWay : classify)(marked) : [];
+  const guesses = isAboutSomething ? (asksForWay(plainText(text)) ? classifyWay : classify)(marked) : [];
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
   const later = time && time.period.from > todayUtc() ? (toCome[entry ?? ""] ?? entry) : entry;

@@ -1,0 +1,69 @@
+import type { Answer } from "./answers/answer";
+import { requestForDetails } from "./answers/company-data";
+import { createKnowledgeModuleAnswer } from "./answers/modules";
+import { topicOf } from "./catalogue/catalogue";
+import { examplesOf, type Topic } from "./catalogue/topic";
+import type { AiContext } from "./context";
+import { selectKnowledgeModules } from "./knowledge/modules";
+import { asksForWay } from "./reading/asking";
+import { entryOf } from "./reading/reader";
+import type { Reading } from "./reading/reading";
+import { readTime } from "./reading/times";
+import { plainText } from "./reading/words";
+import { conciseAnswer } from "./text";
+
+// What is said where a question isn't certain: no figure for something else, but the likely questions in full.
+
+/** Less likely ones only distract. */
+const leastConfidence = 0.08;
+const leastShare = 0.25;
+
+export function unsureAnswer(reading: Reading, context: AiContext): Answer {
+  const { guesses, topic, text, plain } = reading;
+  const likely = guesses.filter((guess) => guess.topic !== "beyond");
+  const least = Math.max(leastConfidence, (likely[0]?.confidence ?? 0) * leastShare);
+  const proposals = likely
+    .filter(({ confidence }) => confidence >= least)
+    .slice(0, 3)
+    .flatMap((guess) => proposalOf(topicOf(entryOf(guess.topic, plain)), reading) ?? []);
+  const offered = proposals.map((proposal) => `- ${proposal}?`).join("\n");
+  if (topic === "beyond") {
+    const known = "fatture, incassi, pagamenti, costi, IVA, F24, scadenze e come si usa Telvara.";
+    const others = offered ? `per esempio:\n${offered}` : known;
+    return { text: `Questo non risulta dai dati di Telvara, quindi non posso dirtelo.\nPosso dirti ${others}` };
+  }
+  const [module] = selectKnowledgeModules(text);
+  return {
+    text: conciseAnswer([
+      "Non sono sicuro di aver capito la domanda, quindi non ti do cifre che potrebbero riguardare altro.",
+      offered
+        ? `Forse volevi chiedere:\n${offered}`
+        : (createKnowledgeModuleAnswer(module, context) ?? requestForDetails(context)),
+    ]),
+  };
+}
+
+/** Those that the examples name. */
+const names = [/\b(?:Rossi|Bianchi)\b/, /\bEnel\b/, /\bBeta\b/] as const;
+
+/** A question for the topic as it was asked, about whom and when it was asked. */
+function proposalOf({ takes = [], ...topic }: Topic, { text, parties, companies, time }: Reading): string | undefined {
+  const party = parties[0];
+  const typed = [
+    party?.kind === "fornitore" ? undefined : party?.denominazione,
+    party?.kind === "fornitore" ? party.denominazione : undefined,
+    companies[0]?.ragioneSociale,
+  ];
+  const timeOf = (example: string) => readTime(plainText(example), "last").time;
+  const isWay = asksForWay(plainText(text));
+  const fits = (example: string) =>
+    names.filter((mark, place) => mark.test(example) === (typed[place] !== undefined)).length * 2 +
+    (asksForWay(plainText(example)) === isWay ? 2 : 0) +
+    (time && timeOf(example) ? 0 : 1);
+  const examples = examplesOf(topic);
+  const best = Math.max(...examples.map(fits));
+  const chosen = examples.find((example) => fits(example) === best)!;
+  if (names.some((mark, place) => mark.test(chosen) && !typed[place])) return undefined;
+  const named = names.reduce((said, mark, place) => said.replace(mark, typed[place] ?? "$&"), chosen);
+  return time && takes.includes("time") && !timeOf(chosen) ? `${named}, ${time.period.label}` : named;
+}
