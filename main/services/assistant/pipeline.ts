@@ -165,10 +165,12 @@ function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiCont
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
   if (reading.companies.length > 1) return oneAtATime(context);
+  const answer = topic.answer(reading, context);
+  // A rule holds for anybody and at any time.
+  if (!answer.said && !answer.parts) return answer;
   if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {
     return nobodyAnswer(reading, context);
   }
-  const answer = topic.answer(reading, context);
   const ignored = ignoredBy(topic, reading);
   if (ignored.length === 0) return answer;
   const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;

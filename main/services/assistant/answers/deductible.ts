@@ -1,6 +1,6 @@
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
-import { type Case, tells, toldCase, verdictOn } from "./told";
+import { both, type Case, tells, toldCase, verdictOn } from "./told";
 
 // What of a cost is taken off the taxes, and whether its VAT comes back.
 
@@ -17,7 +17,7 @@ const things: Thing[] = [
     said: "fai subito la denuncia e conservala: con quella l'IVA gia detratta sulla merce persa resta detratta e la perdita si deduce; senza una prova la merce si considera venduta (D.P.R. 441/1997).",
   },
   {
-    told: /\b(?:regal|omagg)\w*\b.*\b(?:devo|fattur\w+|merce|prodott\w+|vend\w+)\b/,
+    told: /\b(?:regal|omagg)\w*\b.*\b(?:devo|fattur\w+|scontrin\w+|merce|prodott\w+|vend\w+)\b/,
     is: "si",
     said: "se regali merce che vendi tu, l'IVA sul suo valore va versata lo stesso, di solito con un'autofattura TD27. Per un omaggio comprato apposta fino a 50 euro non serve nulla.",
   },
@@ -32,7 +32,20 @@ const things: Thing[] = [
     said: "si scarica solo cio che serve all'attivita: le spese private e della famiglia restano fuori.",
   },
   {
-    told: /\b(?:regal\w+|omagg\w+)\b/,
+    told: /\bpers[oaie]\b/,
+    said: "senza un documento la spesa non si scarica: chiedi una copia dello scontrino o della fattura a chi te l'ha dato. Le fatture elettroniche ricevute restano sul portale Fatture e Corrispettivi.",
+  },
+  {
+    told: /\b(?:chilometr\w+|km)\b/,
+    is: "si",
+    said: "i rimborsi chilometrici per trasferte fuori dal comune si deducono con le tabelle ACI, fino a 17 cavalli fiscali o 20 se l'auto e diesel (art. 95 del TUIR). Non c'e IVA.",
+  },
+  {
+    told: /\b(?:a|di) mio nome\b|\bintestat\w+ a me\b|\bmi[ao] personale\b/,
+    said: "si scarica cio che e intestato all'azienda. Una societa non scarica un'auto intestata a te, ma puo rimborsarti i chilometri; in una ditta individuale il bene va registrato tra quelli dell'attivita.",
+  },
+  {
+    told: /\b(?:regal\w+|omagg\w+|cest[oi]|panetton\w+|bottigli\w+)\b/,
     is: "si",
     said: "gli omaggi ai clienti si scaricano per intero, IVA compresa, fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza e l'IVA non si detrae.",
   },
@@ -42,7 +55,7 @@ const things: Thing[] = [
     said: "l'assicurazione dell'attivita, o di un furgone usato solo per lavoro, si deduce per intero; quella di un'auto a uso promiscuo al 20%. Non c'e IVA da detrarre.",
   },
   {
-    told: /\b(?:furgon\w*|autocarr\w+|camion)\b/,
+    told: /\b(?:furgon\w*|autocarr\w+|camion\w*|pick ?up)\b/,
     is: "si",
     said: "per furgoni e autocarri usati solo per l'attivita l'IVA si detrae per intero, anche su carburante e manutenzione, e il costo si deduce: quello d'acquisto in piu anni, di regola il 20% l'anno con la meta nel primo.",
   },
@@ -59,7 +72,7 @@ const things: Thing[] = [
     said: "telefono, cellulare e internet si deducono all'80%; l'IVA si detrae per la parte usata nell'attivita.",
   },
   {
-    told: new RegExp(`\\b${meal}\\b.*\\b${guest}\\b|\\b${guest}\\b.*\\b${meal}\\b`),
+    told: both(`(?:${meal}|rappresentanz\\w*|spes[ae])`, `(?:${guest}|rappresentanz\\w*)`),
     is: "si",
     isPartly: true,
     said: "pasti offerti a clienti e fornitori sono spese di rappresentanza: si deduce il 75% del costo, entro l'1,5% dei ricavi, se paghi con carta o bonifico. L'IVA non si detrae.",
@@ -83,7 +96,7 @@ const things: Thing[] = [
   {
     told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|arred\w+)\b/,
     is: "si",
-    said: "attrezzi, computer e mobili che servono all'attivita si scaricano: l'IVA per intero, il costo subito fino a 516,46 euro, oltre in piu anni con l'ammortamento.",
+    said: "attrezzi, computer e mobili che servono all'attivita si scaricano, con tutta l'IVA: il costo subito se non supera 516,46 euro, altrimenti in piu anni con l'ammortamento.",
   },
   {
     told: /\b(?:affitt\w+|luce|gas|bollett\w+|condominial\w+|riscaldamento|acqua)\b/,
@@ -96,6 +109,11 @@ const things: Thing[] = [
     said: "treno, aereo e taxi per lavoro si deducono, ma la loro IVA non si detrae.",
   },
   {
+    told: /\bda un privato\b/,
+    is: "si",
+    said: "se serve all'attivita il costo si deduce, con una ricevuta firmata da chi vende, i suoi dati e un pagamento tracciabile. Un privato non mette l'IVA, quindi non c'e IVA da detrarre.",
+  },
+  {
     told: /\b(?:inps|contribut\w+)\b/,
     is: "si",
     said: "i contributi previdenziali obbligatori del titolare si deducono dal reddito nella sua dichiarazione, nell'anno in cui sono pagati.",
@@ -106,7 +124,7 @@ const things: Thing[] = [
     said: "le imposte sul reddito non si scaricano.",
   },
   {
-    told: /\b(?:cors[oi]|formazione|abbonament\w+|software|sito|pubblicit\w+|commercialista|consulen\w+|avvocat\w+|canva|adobe|google|facebook|cancelleria|hosting|dominio)\b/,
+    told: /\b(?:cors[oi]|formazione|abbonament\w+|software|sito|pubblicit\w+|commercialista|consulen\w+|avvocat\w+|canva|adobe|google|facebook|cancelleria|hosting|dominio|merc[ei]|material\w+|ricamb\w+|pezz[oi]|stoff\w+|vino|aliment\w+)\b/,
     is: "si",
     said: "se serve all'attivita si scarica per intero: il costo nell'anno di competenza, l'IVA con la fattura.",
   },

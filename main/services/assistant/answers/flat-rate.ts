@@ -9,7 +9,7 @@ import { conciseAnswer } from "../text";
 import type { Answer } from "./answer";
 import { inTime, readLine, sumsOf } from "./invoices";
 import { askTheProfessional, type Rule } from "./rules";
-import { type Case, toldCase, verdictOn } from "./told";
+import { type Case, tells, toldCase, verdictOn } from "./told";
 
 // The flat rate: its limit, its rules, and about how much tax it takes.
 
@@ -55,6 +55,15 @@ const ownRules: Case[] = [
     said: "in regime forfettario non subisci la ritenuta sulle tue fatture e non la trattieni ai professionisti che paghi.",
   },
   {
+    told: /\b(?:aliquot\w+|percentual\w+|primi (?:cinque |5 )?anni)\b/,
+    said: "l'imposta sostitutiva e il 15%, o il 5% nei primi cinque anni di una nuova attivita, sul reddito calcolato con il coefficiente della tua attivita.",
+  },
+  {
+    told: /\b(?:dipendent\w+|collaborator\w+|assumer\w*)\b/,
+    is: "si",
+    said: "in regime forfettario puoi avere dipendenti e collaboratori, se spendi per loro non piu di 20.000 euro lordi l'anno.",
+  },
+  {
     told: /\b(?:detra\w+|scaric\w+|recuper\w+)\b/,
     is: "no",
     said: "in regime forfettario l'IVA sugli acquisti non si detrae e le singole spese non si deducono.",
@@ -83,17 +92,38 @@ export const flatRate: Rule = (reading, context) => {
   const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
+  if (tells(/\b(?:passar\w*|entrar\w*|aderir\w*|diventar\w*)\b/, reading) && accountingRegime !== "forfettario") {
+    const [company, ...others] = context.companies.values();
+    const isCompany = others.length === 0 && /^societa/.test(company?.legalForm ?? "");
+    const rule: Omit<Case, "told"> = isCompany
+      ? { is: "no", said: "il regime forfettario e solo per ditte individuali e professionisti, non per le societa." }
+      : {
+          is: "si",
+          said: "una ditta individuale o un professionista puo passare al forfettario dal 1 gennaio, se nell'anno prima non ha superato 85.000 euro di ricavi e 20.000 euro per dipendenti e collaboratori. Contano anche redditi da lavoro dipendente e quote di societa.",
+        };
+    return [`Risposta: ${verdictOn(rule, reading)}`, askTheProfessional];
+  }
+  const isOther = accountingRegime !== undefined && accountingRegime !== "forfettario";
+  if (isOther && !tells(/\b(?:forf\w+|sostitutiva|85|85000|85mila)\b/, reading)) {
+    return [
+      tells(/\b(?:dicitur\w+|scritt[ao]|fras[ei])\b/, reading)
+        ? "Risposta: se in fattura c'e l'IVA non serve nessuna dicitura. Senza IVA si scrive la norma, per esempio: reverse charge, art. 17, comma 6, del D.P.R. 633/1972."
+        : "Risposta: la tua azienda non e in regime forfettario, quindi non ha un limite di fatturato.",
+      limit.replace("Risposta: il limite", "Regime forfettario: il limite"),
+    ];
+  }
   const named = amount && amount.from === amount.to ? amount.to : undefined;
   if (
     named !== undefined ||
-    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|posso (?:ancora )?(?:fattur|rest|guadagn|avere)|rest[oa]|usci|vicin)/.test(
+    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|vicin)/.test(
       plain,
     )
   ) {
+    const asksForEnd = /\b(?:cambia|succede|capita)\b/.test(plain);
+    const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");
     return [
       ...(named === undefined ? [] : [`Risposta: ${withTurnoverOf(named)}`]),
-      ...own,
-      named === undefined ? limit : limit.replace("Risposta: il", "Regola: il"),
+      ...(asksForEnd ? [rule, ...own] : [...own, rule]),
       "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti, come non spendere piu di 20.000 euro l'anno per dipendenti e collaboratori.",
       askTheProfessional,
     ];

@@ -16,6 +16,21 @@ export type Rule = (reading: Reading, context: AiContext) => string[];
 
 export const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
 
+/** The yearly VAT return. */
+export const vatReturn: Rule = (reading, { accountingRegime }) => {
+  const isFlat = accountingRegime === "forfettario" || tells(/\bforf\w+/, reading);
+  const rule: Omit<Case, "told"> = isFlat
+    ? {
+        is: "no",
+        said: "in regime forfettario la dichiarazione IVA non si presenta. Resta la dichiarazione dei redditi.",
+      }
+    : {
+        is: "si",
+        said: "chi ha la partita IVA presenta ogni anno la dichiarazione IVA, tra il 1 febbraio e il 30 aprile dell'anno dopo. Ne e escluso chi e in regime forfettario o fa solo operazioni esenti.",
+      };
+  return [`Risposta: ${verdictOn(rule, reading)}`, askTheProfessional];
+};
+
 export const inps: Rule = () => [
   "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
   "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
@@ -29,14 +44,17 @@ export const inps: Rule = () => [
 const services =
   /\b(serviz|pubblicit|abbonament|software|licenz|consulenz|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb|font\b|programm|plugin|cors[oi]\b|ebook)/;
 const goods =
-  /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|comprat[oa] (?!un (?:software|servizio)))/;
+  /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|raccord|tub[io]\b|tessut|stoff|bors[ae]|vestit|camici|legno|component|comprat[oa] (?!un (?:software|servizio)))/;
 
 const outsideUnion =
   /\b(cina|cines|svizzer|american|america|stati uniti|usa\b|ingles|inghilterra|regno unito|londra|turc|giappon|india\b|extra ?-?(?:ue|cee|europ)|fuori (?:ue|europa))/;
 
 /** Whether the one who sold without VAT is Italian, too. */
 function isInland(plain: string): boolean {
-  return /\binterno\b|\bpulizi|\bsubappalt/.test(plain) || [...new Set(plain.match(/\btd1[6-9]\b/g))].join() === "td16";
+  return (
+    /\binterno\b|\bitalian|\bpulizi|\bsubappalt|\b(?:imbianchin|murator|idraulic|elettricist|artigian)/.test(plain) ||
+    [...new Set(plain.match(/\btd1[6-9]\b/g))].join() === "td16"
+  );
 }
 
 /** Which document integrates the purchase that a question is about: what was bought decides, not the codes named. */
@@ -64,13 +82,13 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
     codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
   if (!integrates) {
     const known = invoiceTypes.filter(({ code }) => codes.includes(code));
+    const ofMonth =
+      "TD24 serve quando consegne o prestazioni del mese, con documento di trasporto o altra prova, si fatturano insieme entro il 15 del mese dopo.";
+    const isOfMonth = codes.includes("TD24") && /\b(?:piu|tutt[ei]|insieme|stesso mese|mese)\b/.test(plain);
     return [
-      `Risposta: ${known.map(({ code, label, description }) => `${code} (${label}): ${description}`).join(" ") || `${codes.join(", ")} non e un tipo documento FatturaPA.`}`,
-      ...(codes.includes("TD24")
-        ? [
-            "TD24 serve quando consegne o prestazioni del mese, con documento di trasporto o altra prova, si fatturano insieme entro il 15 del mese dopo.",
-          ]
-        : []),
+      ...(isOfMonth ? [`Risposta: ${ofMonth}`] : []),
+      `${isOfMonth ? "Codici" : "Risposta"}: ${known.map(({ code, label, description }) => `${code} (${label}): ${description}`).join(" ") || `${codes.join(", ")} non e un tipo documento FatturaPA.`}`,
+      ...(codes.includes("TD24") && !isOfMonth ? [ofMonth] : []),
       'Azione: scegli il tipo documento quando crei la fattura con "+ Fattura attiva".',
     ];
   }
@@ -82,15 +100,14 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
     ];
   }
   const isFlat = accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading);
+  const asksForTerm = !isInland(plain) && /\b(?:entro|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
+  const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
   const isDue =
     codes.length === 0 && /\b(?:devo|dobbiamo|serve|bisogna|integr\w+)\b/.test(plain) && asksWhether(reading);
   return [
-    `Risposta: ${isDue ? "si: " : ""}${integrationOf(plain)}`,
-    ...(isInland(plain)
-      ? []
-      : [
-          `Entro quando: TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`,
-        ]),
+    ...(asksForTerm ? [`Risposta: ${term}`] : []),
+    `${asksForTerm ? "Documento" : "Risposta"}: ${isDue ? "si: " : ""}${integrationOf(plain)}`,
+    ...(isInland(plain) || asksForTerm ? [] : [`Entro quando: ${term}`]),
     ...(isFlat
       ? [
           "In regime forfettario: l'IVA dell'integrazione, di regola il 22%, si versa con F24 entro il 16 del mese dopo e non si detrae. Per i beni da altri Paesi UE, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista. Per comprare da altri Paesi UE serve l'iscrizione al VIES.",
@@ -105,7 +122,7 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
 };
 
 export const splitPayment: Rule = () => [
-  "Risposta: con lo split payment l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
+  "Risposta: con lo split payment, che vale per le fatture a enti pubblici e alle societa che controllano, l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
   "In pratica incassi l'imponibile: l'IVA la versa l'ente o la societa che riceve la fattura.",
   "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
   "Validita: l'autorizzazione europea allo split payment arrivava al 30 giugno 2026. Per le fatture successive conferma con il commercialista che sia stata prorogata.",
@@ -115,7 +132,7 @@ export const splitPayment: Rule = () => [
 
 /** What customers keep back, for whoever asks about his own invoices. */
 function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext): string[] | undefined {
-  const { amount } = reading;
+  const { amount, plain } = reading;
   const isByBuilding = tells(/\bcondomin/, reading);
   const isKept = tells(
     /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|di meno|meno del|in fattura|farmi|mett|applic)/,
@@ -126,14 +143,30 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
   if (accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading)) {
     const said =
       "in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014): il cliente ti paga l'intero importo.";
+    const wording =
+      "si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.";
+    const asksForWording = tells(/\b(?:scriv\w+|scritt\w+|dicitur\w+|fras[ei])\b/, reading);
     return [
-      `Risposta: ${verdictOn({ is: "no", said }, reading)}`,
-      "Dicitura da mettere in fattura: si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.",
+      ...(asksForWording ? [`Risposta: in fattura scrivi: ${wording}`] : []),
+      `${asksForWording ? "Regola" : "Risposta"}: ${verdictOn({ is: "no", said }, reading)}`,
+      ...(asksForWording ? [] : [`Dicitura da mettere in fattura: ${wording}`]),
       "Se l'ha gia trattenuta: chiedi al cliente la differenza o la Certificazione Unica, e dillo al commercialista prima della dichiarazione.",
     ];
   }
   const asked = amount && amount.from === amount.to ? amount.to : undefined;
-  const example = asked ? ` Su ${formatEuro(asked)} senza IVA sono ${formatEuro(roundMoney(asked * 0.04))}.` : "";
+  const example =
+    asked && /\bsu\b/.test(plain)
+      ? ` Su ${formatEuro(asked)} senza IVA sono ${formatEuro(roundMoney(asked * 0.04))}.`
+      : "";
+  const way =
+    "e un acconto delle tue imposte, che recuperi nella dichiarazione dei redditi con la Certificazione Unica del cliente. In fattura incassi il netto.";
+  if (tells(/\b(?:recuper\w+|compens\w+|scal\w+|cu|certificazion\w+)\b/, reading)) {
+    const certificate = "Il cliente te la consegna entro il 16 marzo dell'anno dopo.";
+    return [
+      `Risposta: ${verdictOn({ is: "si", said: `la ritenuta che ti hanno trattenuto ${way} ${certificate}` }, reading)}`,
+      askTheProfessional,
+    ];
+  }
   const byBuilding = `sui lavori e servizi in appalto un condominio deve trattenere il 4% dell'importo senza IVA (art. 25-ter del D.P.R. 600/1973) e lo versa lui, con i codici 1019 o 1020.${example}`;
   return [
     `Risposta: ${
@@ -141,7 +174,7 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
         ? verdictOn({ is: "si", said: byBuilding }, reading)
         : "sui compensi dei professionisti il cliente con partita IVA trattiene di regola il 20% e lo versa per loro. Un'impresa non la subisce sulle sue normali fatture; un condominio trattiene il 4% sugli appalti."
     }`,
-    "Non e perso: e un acconto delle tue imposte, che recuperi nella dichiarazione dei redditi con la Certificazione Unica del cliente. In fattura incassi il netto.",
+    `Non e perso: ${way}`,
     ...(isByBuilding
       ? ["Eccezione: se paga con il bonifico parlante per le detrazioni, trattiene la banca e il 4% non si applica."]
       : []),
@@ -165,6 +198,10 @@ const withheldFromOthers: Case[] = [
     said: "a ogni professionista a cui hai trattenuto la ritenuta va data la Certificazione Unica dell'anno, che si trasmette anche all'Agenzia delle Entrate: la prepara di solito il commercialista.",
   },
   {
+    told: /\b(?:agent[ei]|rappresentant[ei]|provvigion\w+)\b/,
+    said: "sulle provvigioni di un agente la ritenuta e il 23% della meta dell'importo, o del 20% se l'agente ha dipendenti o collaboratori; si versa con F24 entro il 16 del mese dopo, codice tributo 1040.",
+  },
+  {
     told: /\bforfet+ar/,
     is: "no",
     said: "a un professionista in regime forfettario non trattieni la ritenuta: gli paghi tutta la fattura.",
@@ -180,7 +217,7 @@ export const withholding: Rule = (reading, context) => {
   if (kept) return kept;
   const told = toldCase(withheldFromOthers, reading);
   if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
-  const usual = `${withholdingTerm}. Per i professionisti e di regola il 20% del compenso, codice tributo 1040; chi e in regime forfettario non la subisce.`;
+  const usual = `${withholdingTerm}, codice tributo 1040. Al professionista paghi la fattura meno la ritenuta, di regola il 20% del compenso; chi e in regime forfettario non la subisce.`;
   return [
     context.accountingRegime === "forfettario"
       ? "Risposta: in regime forfettario non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti."
@@ -190,7 +227,12 @@ export const withholding: Rule = (reading, context) => {
   ];
 };
 
-export const accruals: Rule = ({ plain }) => [
+const smallAsset = 516.46;
+
+export const accruals: Rule = ({ plain, amount }) => [
+  ...(amount && amount.from === amount.to && amount.to <= smallAsset
+    ? ["Risposta: non serve: un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR)."]
+    : []),
   ...(/\b(ammort|cespit|computer|furgon|macchinar)/.test(plain)
     ? [
         "Ammortamento fiscale: di regola 20% l'anno per furgoni e computer e 25% per le auto, con la meta nel primo anno; parte da quando il bene entra in funzione. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR). Le altre aliquote dipendono dal settore.",
@@ -223,11 +265,19 @@ export const cashFlow: Rule = ({ plain }, context) => [
   "Azione: riconcilia banca e partite aperte, poi usa scaduti e previsioni per solleciti, fabbisogno finanziario e priorita di pagamento.",
 ];
 
-export const vatRhythm: Rule = () => [
-  "Risposta: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato 500.000 euro di ricavi con i servizi o 800.000 con altre attivita (limiti in vigore dal 2023), e paga l'1% di interessi in piu.",
-  "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
-  "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
-];
+const smallBusiness = "500.000 euro di ricavi con i servizi o 800.000 con altre attivita (limiti in vigore dal 2023)";
+
+export const vatRhythm: Rule = (reading) =>
+  tells(/\bcontabilita\b/, reading)
+    ? [
+        `Risposta: la contabilita semplificata si puo tenere fino a ${smallBusiness}; chi li supera passa all'ordinaria dall'anno dopo. Le societa di capitali sono sempre in ordinaria.`,
+        askTheProfessional,
+      ]
+    : [
+        `Risposta: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato ${smallBusiness}, e paga l'1% di interessi in piu.`,
+        "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
+        "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
+      ];
 
 export const lateInterest: Rule = () => [
   "Risposta: tra imprese gli interessi di mora partono da soli dal giorno dopo la scadenza, al tasso BCE piu 8 punti, con 40 euro per le spese di recupero (D.Lgs. 231/2002). Con un privato servono una richiesta scritta e il tasso legale, se non e stato concordato altro.",
@@ -235,20 +285,32 @@ export const lateInterest: Rule = () => [
   askTheProfessional,
 ];
 
-export const buildingBonus: Rule = () => [
-  "Risposta: per le detrazioni sui lavori in casa il cliente paga con un bonifico parlante: causale con la norma, il suo codice fiscale, la tua partita IVA, numero e data della fattura.",
-  "Incasso: la banca trattiene l'11% come ritenuta (dal 1 marzo 2024): sul conto arriva meno del totale, e la differenza e un credito d'imposta tuo.",
+const talkingTransfer =
+  "per le detrazioni sui lavori in casa il cliente paga con un bonifico parlante: causale con la norma, il suo codice fiscale, la tua partita IVA, numero e data della fattura.";
+const keptByBank =
+  "la banca trattiene l'11% come ritenuta (dal 1 marzo 2024): sul conto arriva meno del totale, e la differenza e un credito d'imposta tuo.";
+
+export const buildingBonus: Rule = (reading) => [
+  ...(tells(/\b(?:meno|bass\w+|trattien\w+|trat+enut\w+|11|ritenut\w+)\b/, reading)
+    ? [`Risposta: ${keptByBank}`, `Bonifico: ${talkingTransfer}`]
+    : [`Risposta: ${talkingTransfer}`, `Incasso: ${keptByBank}`]),
   "Fattura: descrivi i lavori e l'immobile, con l'aliquota IVA dell'intervento. Percentuale e limiti della detrazione cambiano ogni anno: li conferma il commercialista del cliente.",
 ];
 
 export const cardTerminal: Rule = () => [
-  "Risposta: si, dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.",
+  "Risposta: si, dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate. Chi non lo fa rischia da 1.000 a 4.000 euro (Legge 207/2024).",
   askTheProfessional,
 ];
 
-export const deposit: Rule = () => [
-  "Risposta: un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.",
-  "Saldo: nella fattura finale indica il lavoro intero e togli l'acconto gia fatturato, richiamando quella fattura, cosi l'IVA non si paga due volte.",
+const ofDeposit =
+  "un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.";
+const ofRest =
+  "nella fattura finale indica il lavoro intero e togli l'acconto gia fatturato, richiamando quella fattura, cosi l'IVA non si paga due volte.";
+
+export const deposit: Rule = (reading) => [
+  ...(tells(/\b(?:saldo|final[ei]|tolgo|resto)\b/, reading)
+    ? [`Risposta: ${ofRest}`, `Acconto: ${ofDeposit}`]
+    : [`Risposta: ${ofDeposit}`, `Saldo: ${ofRest}`]),
   "Una caparra confirmatoria non e un acconto: finche resta tale non ha IVA. Fai confermare il testo del contratto al commercialista.",
 ];
 
@@ -259,12 +321,30 @@ export const recipientCode: Rule = () => [
   'Azione: il codice si indica nell\'anagrafica del cliente, con "Nuovo cliente".',
 ];
 
-export const vatOfDecember: Rule = () => [
-  "Risposta: l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre. Negli altri mesi si puo invece anticipare al mese dell'operazione, se la fattura arriva ed e registrata entro il 15 del mese dopo.",
-  "Fattura piu vecchia: l'IVA si detrae al piu tardi con la dichiarazione annuale dell'anno in cui l'hai ricevuta.",
-  "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
-  askTheProfessional,
-];
+export const vatOfDecember: Rule = (reading) => {
+  const ofDecember =
+    "l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre.";
+  const ofOthers =
+    "si puo detrarre nel mese dell'operazione, se la fattura arriva ed e registrata entro il 15 del mese dopo; altrimenti nel mese in cui la registri. Solo tra dicembre e gennaio non si puo anticipare.";
+  const ofOld = "l'IVA si detrae al piu tardi con la dichiarazione annuale dell'anno in cui hai ricevuto la fattura.";
+  const told = toldCase(
+    [
+      {
+        told: /\b(?:termin\w+|vecchi\w*|anno scorso|anno prima|dimenticat\w+|entro quando|al piu tardi)\b/,
+        said: ofOld,
+      },
+      { told: /\bgennaio\b|\bfine anno\b|\bcavallo\b/, said: ofDecember },
+      { told: /\barrivat\w+|\bricevut\w+/, said: ofOthers },
+    ],
+    reading,
+  );
+  return [
+    `Risposta: ${told?.said ?? ofDecember}`,
+    ...(told?.said === ofOld ? [] : [`Fattura piu vecchia: ${ofOld}`]),
+    "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
+    askTheProfessional,
+  ];
+};
 
 export const legalInterest: Rule = () => [
   "Risposta: il tasso degli interessi legali e 1,60% annuo dal 1 gennaio 2026; nel 2025 era il 2%.",

@@ -2,7 +2,7 @@ import { vatNatures } from "../../../../shared/fiscal-catalogs";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { wording } from "./flat-rate";
-import { type Case, tells, toldCase, verdictOn } from "./told";
+import { both, type Case, tells, toldCase, verdictOn } from "./told";
 
 // Which VAT goes on what is sold: its rate, or the code of nature that stands in its place.
 
@@ -12,32 +12,44 @@ const confirmNature =
   "Azione: scegli la natura nella riga con IVA 0% e falla confermare al commercialista la prima volta che la usi.";
 
 const outsideUnion =
-  "(?:cina|cinesi?|svizzer\\w+|american\\w+|america|stati uniti|usa|ingles\\w+|inghilterra|regno unito|londra|turc\\w+|giappon\\w+|extra ?-?(?:ue|cee|europ\\w+)|fuori (?:ue|europa))";
+  "(?:cina|cinesi?|svizzer\\w+|american\\w+|america|stati uniti|usa|ingles\\w+|inghilterra|regno unito|londra|zurigo|lugano|new york|turc\\w+|giappon\\w+|extra ?-?(?:ue|cee|europ\\w+)|fuori (?:ue|europa))";
 const inUnion =
-  "(?:tedesc\\w+|germania|frances\\w+|francia|spagn\\w+|olandes\\w+|olanda|austriac\\w+|austria|belg\\w+|polacc\\w+|polonia|croat\\w+|irlandes\\w+|portoghes\\w+|grec\\w+|europe\\w+|(?:della |in )ue|intracomunitari\\w+)";
+  "(?:tedesc\\w+|germania|berlino|monaco di baviera|parigi|madrid|barcellona|vienna|bruxelles|amsterdam|frances\\w+|francia|spagn\\w+|olandes\\w+|olanda|austriac\\w+|austria|belg\\w+|polacc\\w+|polonia|croat\\w+|irlandes\\w+|portoghes\\w+|grec\\w+|europe\\w+|(?:della |in )ue|intracomunitari\\w+)";
 const abroad = new RegExp(`\\b(?:${outsideUnion}|${inUnion}|ester[oi]|stranier\\w+|turist\\w+)\\b`);
-const consumer = /\b(?:privat\w+|consumator\w+|turist\w+|negozio|signor\w*)\b/;
+const consumer = "(?:privat\\w+|consumator\\w+|signor\\w*)";
 
 /** To whoever lives or works abroad. */
+const sentAbroad: Case[] = [
+  {
+    told: /\b(?:in|nel|al) (?:mio )?negozio\b|\bturist\w+/,
+    said: "in negozio metti l'IVA italiana anche a uno straniero. Un turista che abita fuori dall'UE puo averla indietro (tax free) su acquisti oltre 70 euro, con una fattura fatta tramite il sistema OTELLO delle Dogane.",
+  },
+  {
+    told: both(outsideUnion, "(?:spedi\\w+|esport\\w+|merc[ei]|vend\\w+)"),
+    said: "senza IVA: la merce spedita fuori UE e un'esportazione (natura N3.1). Conserva la prova doganale dell'uscita.",
+  },
+  {
+    told: both(outsideUnion, consumer),
+    said: "a un privato fuori UE i servizi hanno di regola l'IVA italiana; i beni spediti sono senza IVA (natura N3.1).",
+  },
+  {
+    told: new RegExp(`\\b${outsideUnion}\\b`),
+    said: "di regola senza IVA: per un servizio a un'impresa fuori UE la natura e N2.1, per i beni esportati N3.1.",
+  },
+  {
+    told: new RegExp(`\\b${consumer}\\b`),
+    said: "a un privato di un altro Paese UE metti l'IVA italiana. Se con le vendite a distanza superi 10.000 euro l'anno in tutta l'UE, vale quella del suo Paese, da versare con lo sportello OSS.",
+  },
+];
+const toBusinessAbroad =
+  "di regola senza IVA a un'impresa di un altro Paese: per un servizio natura N2.1 con la dicitura \"inversione contabile\", per i beni venduti nell'UE N3.2, per quelli esportati fuori N3.1. A un privato di regola l'IVA si mette.";
+const abroadUnderFlatRate =
+  "senza IVA, come sempre in regime forfettario: natura N2.1 per un servizio a un'impresa estera (nell'UE con la dicitura \"inversione contabile\"), N2.2 per i beni e per i privati.";
+
 function abroadLines(reading: Reading, isFlat: boolean): string[] {
-  const isFar = tells(new RegExp(`\\b${outsideUnion}\\b`), reading);
-  if (tells(consumer, reading) && !isFlat) {
-    const isInShop = tells(/\b(?:negozio|turist\w+)\b/, reading);
-    return [
-      isInShop
-        ? "Risposta: in negozio metti l'IVA italiana anche a uno straniero. Un turista che abita fuori dall'UE puo averla indietro (tax free) su acquisti oltre 70 euro, con una fattura fatta tramite il sistema OTELLO delle Dogane."
-        : `Risposta: a un privato ${isFar ? "fuori UE i beni spediti sono senza IVA (natura N3.1), i servizi di regola con l'IVA italiana" : "di un altro Paese UE metti l'IVA italiana. Se con le vendite a distanza superi 10.000 euro l'anno in tutta l'UE, vale quella del suo Paese, da versare con lo sportello OSS"}.`,
-      confirmRate,
-    ];
-  }
-  const services = `${isFar ? "" : "per un servizio a un'impresa "}natura N2.1${isFar ? " per un servizio a un'impresa" : ' con la dicitura "inversione contabile"'}`;
   return [
-    isFlat
-      ? "Risposta: senza IVA, come sempre in regime forfettario: natura N2.1 per un servizio a un'impresa estera (nell'UE con la dicitura \"inversione contabile\"), N2.2 per i beni e per i privati."
-      : `Risposta: di regola senza IVA a un'impresa ${isFar ? "fuori UE" : "di un altro Paese"}: ${services}, ${isFar ? "N3.1 per i beni esportati" : "N3.2 per i beni venduti nell'UE, N3.1 per quelli esportati fuori"}.${isFar ? "" : " A un privato di regola l'IVA si mette."}`,
-    ...(isFar
-      ? []
-      : ["UE: controlla prima che la partita IVA del cliente sia valida nel VIES; deve esserlo anche la tua."]),
+    `Risposta: ${isFlat ? abroadUnderFlatRate : (toldCase(sentAbroad, reading)?.said ?? toBusinessAbroad)}`,
+    "Imprese UE: controlla prima che la loro partita IVA sia valida nel VIES; deve esserlo anche la tua.",
     "Fattura: nell'anagrafica del cliente metti il suo Paese e, al posto del codice SDI, sette volte la lettera X.",
     confirmNature,
   ];
@@ -49,7 +61,14 @@ const significant =
   "(?:caldai\\w+|condizionator\\w+|climatizzator\\w+|infiss\\w+|finestr\\w+|sanitari|rubinett\\w+|ascensor\\w+|videocitofon\\w+)";
 const building =
   "(?:impiant\\w*|cantier\\w*|edil\\w*|costru\\w+|tubatur\\w+|idraulic\\w+|elettric\\w+|caldai\\w+|pulizi\\w+|demoli\\w+|bagn[oi])";
+const work =
+  "(?:lavor\\w+|ripar\\w+|manutenzion\\w+|sostitu\\w+|cambi\\w+|install\\w+|mont\\w+|mett\\w+|rif\\w+|aggiust\\w+|tub\\w+|impiant\\w+|caldai\\w+|revision\\w+)";
 const business = "(?:impres\\w+|ditt[ae]|aziend\\w+|societa|costruttor\\w+|costruzioni|srl|spa|snc)";
+
+const atHome =
+  "10% per manutenzioni, riparazioni e ristrutturazioni di abitazioni, anche nelle parti comuni di un condominio. Per sanitari, rubinetteria, caldaie e infissi il 10% vale solo fino al valore del resto del lavoro, poi il 22%.";
+const significantGoods =
+  "10% sul lavoro in un'abitazione. Caldaie, condizionatori, infissi, sanitari e rubinetteria sono beni significativi: 10% solo fino al valore del resto (manodopera e altri materiali), 22% sulla parte che lo supera.\nEsempio: totale 3.000 euro, di cui caldaia 2.000 e resto 1.000: 10% su 2.000 euro, 22% su 1.000. In fattura il valore del bene va indicato a parte.";
 
 /** Without VAT there is a code that says why. */
 type Sale = Case & { nature?: string };
@@ -72,7 +91,22 @@ const domestic: Sale[] = [
     said: "l'IVA non si mette: per impianti, pulizie, demolizioni e completamento di edifici la versa il cliente, se ha la partita IVA (reverse charge).",
   },
   {
-    told: /\b(?:negoz\w+|uffici\w*|capannon\w+|magazzin\w+|laborator\w+|ristorant\w* (?:del|di un) client\w+)\b/,
+    told: /\b(?:rimbors\w+|spese anticipat\w+|anticipazion\w+)\b/,
+    said: "le spese che riaddebiti al cliente hanno la stessa IVA del lavoro. Senza IVA (natura N1) vanno solo quelle pagate in nome e per conto del cliente, con il documento intestato a lui.",
+  },
+  {
+    told: both("condomini\\w*", significant),
+    said: significantGoods,
+  },
+  {
+    told: /\bcondomini\w*\b/,
+    said: "10% per manutenzioni e riparazioni sulle parti comuni, se il condominio e in prevalenza di abitazioni. Per caldaie e altri beni significativi il 10% vale solo fino al valore del resto del lavoro, poi il 22%.",
+  },
+  {
+    told: both(
+      work,
+      "(?:negoz\\w+|uffici\\w*|capannon\\w+|magazzin\\w+|laborator\\w+|scuol\\w+|palestr\\w+|fabbric\\w+|officin\\w+|bar|ristorant\\w+|alberg\\w+|hotel)",
+    ),
     said: "22%: il 10% vale per le abitazioni. Se pero il cliente ha la partita IVA e lavori sugli impianti dell'edificio, l'IVA non si mette (reverse charge, natura N6.7).",
   },
   {
@@ -83,11 +117,11 @@ const domestic: Sale[] = [
   },
   {
     told: new RegExp(`\\b${significant}\\b`),
-    said: "10% sul lavoro in un'abitazione. Caldaie, condizionatori, infissi, sanitari e rubinetteria sono beni significativi: 10% solo fino al valore del resto (manodopera e altri materiali), 22% sulla parte che lo supera.\nEsempio: totale 3.000 euro, di cui caldaia 2.000 e resto 1.000: 10% su 2.000 euro, 22% su 1.000. In fattura il valore del bene va indicato a parte.",
+    said: significantGoods,
   },
   {
     told: new RegExp(`\\bristruttur\\w+|\\b${isHome}\\b|\\bmanutenzion\\w+ (?:ordinari\\w|straordinari\\w)`),
-    said: "10% per manutenzioni, riparazioni e ristrutturazioni di abitazioni, anche nelle parti comuni di un condominio. Per sanitari, rubinetteria, caldaie e infissi il 10% vale solo fino al valore del resto del lavoro, poi il 22%.",
+    said: atHome,
   },
   {
     told: /\b(?:vestit\w+|camici\w+|giacc\w+|scarp\w+|abbigliament\w+|stoff\w+|tessut\w+|maglion\w+|sartori\w+)\b/,
@@ -98,13 +132,18 @@ const domestic: Sale[] = [
     said: "22%: e l'aliquota ordinaria, anche per grafica, consulenze e servizi alle imprese.",
   },
   {
-    told: /\b(?:ristorant\w+|past[oi]|pranz\w+|cen[ae]|bar|caffe|asporto|albergh\w+|hotel|camer[ae])\b/,
+    told: /\b(?:ristorant\w+|past[oi]|pranz\w+|cen[ae]|caffe|asporto|albergh\w+|hotel|camer[ae])\b/,
     said: "10% per pasti e bevande serviti al ristorante o al bar, e per l'albergo.",
   },
   {
     told: /\b(?:aliment\w+|pane|latte|frutta|verdur\w+|carne|pesce|vino|birra|acqua)\b/,
     said: "dipende dall'alimento: 4% per pane, latte, pasta, frutta e verdura, 10% per carne, pesce e quasi tutto il resto, 22% per vino, birra e acqua in bottiglia.",
   },
+  {
+    told: /\b(?:cassa (?:previdenz\w+|professional\w+|nazional\w+|4)|contributo integrativo|rivalsa)\b/,
+    said: "il contributo della cassa previdenziale ha la stessa IVA del compenso, di regola il 22%.",
+  },
+  { told: /\bagevolat\w+|\b(?:al|il) 10\b/, said: atHome },
 ];
 
 /** Whoever asks for codes by name hears what they are. */

@@ -4,7 +4,7 @@ import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { askTheProfessional } from "./rules";
-import { type Case, toldCase, verdictOn } from "./told";
+import { type Case, tells, toldCase, verdictOn } from "./told";
 
 // What whoever sells has to write, by when, and what becomes of it when the sale changes or isn't paid.
 
@@ -22,8 +22,13 @@ export function invoiceDuty(reading: Reading): string[] {
   return answered(
     [
       {
-        told: /\bdopo\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto) (?:lo |uno )?scontrin/,
+        told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto) (?:lo |uno )?scontrin/,
         said: "la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972): dopo lo scontrino non sei obbligato. Se la fai lo stesso, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
+      },
+      {
+        told: /\b(?:invece|al posto)\b/,
+        is: "si",
+        said: "se il cliente la chiede prima di pagare fai solo la fattura: lo scontrino non serve.",
       },
       {
         told: /\b(?:intest\w+|a nome (?:di|della|del)|altra persona|un altro nome|moglie|marito)\b/,
@@ -31,9 +36,19 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "ma solo se e lui o lei il cliente: la fattura si intesta a chi ha ordinato il lavoro o comprato la merce, anche se paga un altro. Per le detrazioni sui lavori in casa contano anche fattura e bonifico: senti prima il commercialista del cliente.",
       },
       {
+        told: /\b(?:dare|dar\w+|consegn\w+|mandar\w+)\b.*\b(?:copia|pdf|carta)\b/,
+        is: "si",
+        said: "a un privato va consegnata anche una copia, in PDF o su carta, se non ci rinuncia. L'originale resta la fattura elettronica.",
+      },
+      {
         told: /\b(?:cartace\w+|a mano|di carta|blocchetto|pdf|word|excel)\b/,
         is: "no",
         said: "la fattura e elettronica per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario. Quella di carta o in PDF e solo una copia.",
+      },
+      {
+        told: /\b(?:ester[oi]|stranier\w+)\b/,
+        is: "si",
+        said: "anche le fatture a clienti esteri si trasmettono allo SDI, con sette volte la lettera X al posto del codice destinatario. Al cliente mandi una copia, per esempio in PDF.",
       },
       {
         told: /\belettronic\w+\b/,
@@ -51,12 +66,37 @@ export function invoiceDuty(reading: Reading): string[] {
   );
 }
 
-export function receiptDuty(reading: Reading): string[] {
+const noReceipt = "il 70% dell'IVA non documentata, almeno 300 euro (violazioni dal 1 settembre 2024).";
+
+export function receiptDuty(reading: Reading, { companies }: AiContext): string[] {
+  const isProfessional = companies.size === 1 && [...companies.values()][0]!.legalForm === "professionista";
+  if (isProfessional) {
+    const said = "un professionista non fa scontrini: per ogni incasso emetti la fattura elettronica.";
+    return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
+  }
   return answered(
     [
       {
+        told: /\b(?:regal\w+|omagg\w+)\b/,
+        is: "si",
+        said: "se regali merce che vendi l'IVA sul suo valore va versata: si documenta con uno scontrino che la indica come omaggio, o con un'autofattura TD27.",
+      },
+      {
+        told: /\b(?:a mano|corrispettiv\w+)\b/,
+        is: "no",
+        said: "i corrispettivi si memorizzano e si trasmettono con il registratore telematico, o con la procedura web dell'Agenzia delle Entrate. Il registro a mano serve solo se il registratore e guasto.",
+      },
+      {
         told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|cambi\w+|rimbors\w+|indietro)\b/,
         said: "se riprendi merce venduta con lo scontrino, fai dal registratore un documento commerciale per reso che richiama quello scontrino, poi rimborsi o dai un buono. Non serve una nota di credito.",
+      },
+      {
+        told: /\bbuon[oi] (?:regalo|acquisto|spesa)?/,
+        said: "se tutto cio che il buono compra ha la stessa aliquota, lo scontrino con l'IVA si fa quando vendi il buono; altrimenti quando il cliente lo usa (artt. 6-bis e 6-ter del D.P.R. 633/1972).",
+      },
+      {
+        told: /\b(?:mult[ae]|sanzion\w+|risch\w+|cost[ao]|dimentic\w+)\b/,
+        said: `uno scontrino non fatto costa ${noReceipt} Quattro in cinque anni portano alla chiusura temporanea.`,
       },
       {
         told: /\bsbagli\w+|\bannull\w+/,
@@ -73,7 +113,7 @@ export function receiptDuty(reading: Reading): string[] {
       is: "si",
       said: "lo scontrino (documento commerciale) va emesso per ogni vendita al dettaglio, anche se il cliente paga con carta, bancomat o bonifico. Non serve se per la stessa vendita fai una fattura.",
     },
-    "Sanzione: il 70% dell'IVA non documentata, almeno 300 euro (violazioni dal 1 settembre 2024). Alcune attivita sono esonerate.",
+    `Sanzione: ${noReceipt} Alcune attivita sono esonerate.`,
   );
 }
 
@@ -81,7 +121,12 @@ export function cardPayments(reading: Reading): string[] {
   return answered(
     [
       {
-        told: /\bcommission\w+|\bsovrapprezzo\b|\bfar pagare (?:di piu|in piu)/,
+        told: /\b(?:banconot\w+|contant\w+)\b/,
+        is: "si",
+        said: "i contanti si devono accettare, anche in banconote grandi, finche il pagamento resta sotto 5.000 euro.",
+      },
+      {
+        told: /\b(?:commission\w+|sovrapprezzo|supplement\w+|in piu|di piu)\b/,
         is: "no",
         said: "la commissione della carta resta a tuo carico: non si puo chiedere un supplemento a chi paga con carta o bancomat (D.Lgs. 11/2010).",
       },
@@ -116,6 +161,10 @@ export function sendingTerm(reading: Reading): string[] {
         said: "mandala subito. La sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Il ravvedimento la riduce: fai calcolare l'importo al commercialista.",
       },
       {
+        told: /\b(?:differit\w+|td24|riepilogativ\w+)\b/,
+        said: "una fattura differita (TD24) si emette e si trasmette entro il 15 del mese dopo le consegne, con documento di trasporto, o le prestazioni documentate.",
+      },
+      {
         told: /\b(?:data|datar\w+)\b/,
         is: "si",
         said: "la data della fattura e quella dell'operazione (consegna dei beni o, per i servizi, incasso), e hai 12 giorni da allora per inviarla. Una data piu vecchia di cosi vuol dire fattura in ritardo.",
@@ -127,7 +176,7 @@ export function sendingTerm(reading: Reading): string[] {
     ],
     reading,
     {
-      said: "una fattura si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. Se il cliente non ha ancora pagato un lavoro, non sei in ritardo.",
+      said: "una fattura si trasmette allo SDI entro 12 giorni dall'operazione: la consegna dei beni o, per i servizi, l'incasso. La data della fattura resta quella dell'operazione. Se il cliente non ha ancora pagato un lavoro, non sei in ritardo.",
     },
     "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
   );
@@ -139,6 +188,16 @@ export function sendingTerm(reading: Reading): string[] {
 const cashLimitAmount = 5_000;
 
 export function cashLimit(reading: Reading): string[] {
+  if (tells(/\b(?:stipend\w+|opera[io]|dipendent\w+|bust[ae] paga|collaborator\w+)\b/, reading)) {
+    const said =
+      "gli stipendi non si pagano in contanti, di nessun importo: servono bonifico, assegno o un altro mezzo tracciabile (Legge 205/2017).";
+    return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
+  }
+  if (tells(/\b(?:tenere|in cassa)\b/, reading)) {
+    return [
+      "Risposta: in cassa puoi tenere quanto vuoi: il limite riguarda i pagamenti, vietati in contanti da 5.000 euro in su.",
+    ];
+  }
   const { amount, plain } = reading;
   const limit =
     "i pagamenti in contanti sono vietati da 5.000 euro in su (limite in vigore dal 2023): si puo arrivare a 4.999,99 euro.";
@@ -180,9 +239,9 @@ const cashVat =
 
 export function unpaidVat(reading: Reading, { accountingRegime }: AiContext): string[] {
   if (accountingRegime === "forfettario") {
-    return [
-      "Risposta: in regime forfettario non metti l'IVA in fattura, quindi non c'e IVA da versare o da recuperare.",
-    ];
+    const said =
+      "in regime forfettario paghi le tasse solo su cio che incassi, e in fattura non c'e IVA da versare o da recuperare.";
+    return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
   }
   return answered(
     [
@@ -196,6 +255,11 @@ export function unpaidVat(reading: Reading, { accountingRegime }: AiContext): st
         told: /\b(?:fallit\w+|falliment\w+|liquidazione giudiziale|concordat\w+|procedur\w+)\b/,
         is: "si",
         said: "se il cliente e in una procedura concorsuale (aperta dal 26 maggio 2021) recuperi l'IVA con una nota di credito appena la procedura si apre (art. 26 del D.P.R. 633/1972). L'importo si porta a perdita.",
+      },
+      {
+        told: /\btass[ae]\b/,
+        is: "si",
+        said: "l'IVA di una fattura emessa si versa anche se il cliente non ha pagato, e in contabilita ordinaria anche le imposte sul reddito contano le fatture, non gli incassi.",
       },
       {
         told: /\b(?:vers\w+|pagare|pagarla|dovut\w+|lo stesso|anche se)\b/,
@@ -227,8 +291,16 @@ export function variationNotes(reading: Reading): string[] {
         said: "una nota di variazione va collegata alla fattura di origine. TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica.",
       },
       {
-        told: /\b(?:entro|quanto tempo|giorni|termine)\b/,
-        said: "per un errore o un accordo successivo l'IVA si recupera con una nota di credito entro un anno dall'operazione (art. 26 del D.P.R. 633/1972).",
+        told: /\b(?:fallit\w+|falliment\w+|procedur\w+|concordat\w+)\b/,
+        said: "se il cliente entra in una procedura concorsuale (aperta dal 26 maggio 2021) la nota di credito si puo emettere da quando la procedura si apre, e l'IVA si recupera (art. 26 del D.P.R. 633/1972).",
+      },
+      {
+        told: /\b(?:entro|quanto tempo|giorni|termine|dopo (?:\w+ )*(?:ann[oi]|mes[ei]))\b/,
+        said: "per un errore o un accordo successivo l'IVA si recupera con una nota di credito solo entro un anno dall'operazione (art. 26 del D.P.R. 633/1972).",
+      },
+      {
+        told: /\bmi dev\w+ (?:fare|mandare|dare)\b|\b(?:xfornitore|al fornitore)\b/,
+        said: "per la merce che rendi e il fornitore a mandarti una nota di credito (TD04): registrala negli acquisti, cosi riduce quanto gli devi e l'IVA detratta.",
       },
       {
         told: /\b(?:rend\w+|res[oaie]|riport\w+|restitui\w+|indietro|difettos\w+)\b/,

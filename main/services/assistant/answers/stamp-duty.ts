@@ -36,7 +36,10 @@ const rule =
 
 function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
   const { plain, amount, text } = reading;
-  if (/\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/i.test(text)) {
+  if (/\b(?:dimentic\w+|sanzion\w+|mult[ae]|tardi|ritardo|risch\w+)\b/i.test(text)) {
+    return "se il bollo manca in fattura lo aggiunge l'Agenzia nel conteggio del trimestre, e lo versi con gli altri. Se lo versi in ritardo la sanzione e il 25% del bollo, ridotta dal ravvedimento (violazioni dal 1 settembre 2024), piu gli interessi.";
+  }
+  if (/\briga\b|\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/i.test(text)) {
     return "si, puoi addebitare al cliente i 2 euro, aggiungendoli in fattura. All'Agenzia li versi comunque tu, ogni trimestre.";
   }
   if (/\b(?:chi|client\w|addebit\w+|carico|pago io)\b/i.test(text) && /\b(?:pag|vers|addebit|caric)/i.test(text)) {
@@ -49,7 +52,12 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
     return termLine(reading);
   }
   const isFlat = accountingRegime === "forfettario";
-  if (amount && amount.from === amount.to && (isFlat || tells(/\b(?:senza iva|esent\w+|forfet+ar\w+)\b/, reading))) {
+  if (
+    amount &&
+    amount.from === amount.to &&
+    amount.to > 2 &&
+    (isFlat || tells(/\b(?:senza iva|esent\w+|forfet+ar\w+)\b/, reading))
+  ) {
     return amount.to > 77.47
       ? verdictOn(
           {
@@ -87,7 +95,8 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
   const asksForFigures =
-    /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) && !/\bquant e\b|\bsopra\b|\bquando\b/.test(plain);
+    /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&
+    !/\bquant e\b|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
   return [
     ...(asksForFigures
       ? [

@@ -26,7 +26,12 @@ interface TaxCode {
 
 const taxCodesByName: TaxCode[] = [
   {
-    words: /\britenut/,
+    words: /\bcondomin/,
+    name: "ritenuta del 4% dei condomini",
+    codes: "1019 se il fornitore paga l'IRPEF, 1020 se paga l'IRES",
+  },
+  {
+    words: /(?<!\bcondomin.*)\britenut(?!.*\bcondomin)/,
     name: "ritenute",
     codes: "1040 sui compensi dei professionisti, 1001 sugli stipendi",
     late: "sanzione 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale)",

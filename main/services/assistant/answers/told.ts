@@ -30,24 +30,32 @@ export function toldCase<Told extends Case>(cases: readonly Told[], reading: Rea
   return undefined;
 }
 
+/** Texts that hold both, in either order. */
+export function both(one: string, other: string): RegExp {
+  return new RegExp(`\\b${one}\\b.*\\b${other}\\b|\\b${other}\\b.*\\b${one}\\b`);
+}
+
 const questionWord = "(?:chi|qual\\w*|quando|come|dove|cosa|cos|perche|che|entro)";
 const asksWhat = new RegExp(
   [
     `^(?:e |ed |ma |poi |quindi )*${questionWord}\\b`,
-    "\\bquant\\w+|\\b(?:perche|come mai)$",
-    `\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+)\\b`,
+    "\\b(?:conviene|codic[ei])\\b|\\bquant\\w+|\\b(?:perche|come mai)$",
+    `(?<!\\b(?:a|con|di|per) )\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+)\\b`,
     "\\bche (?:iva|aliquota|codice|document\\w+|natura|ritenuta|scritta|dicitura|frase|tipo|td\\d*|data)\\b",
     // "10 o 22?", "iva o reverse charge?"
     "(?<!\\bsi)(?<!\\bposso)(?<!\\bdevo) o (?!no\\b|meno\\b)",
   ].join("|"),
 );
+const asksIf =
+  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+)\b/;
 /** "Posso non farla?", "ho sbagliato?" */
 const asksForOpposite =
-  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\b(?:evitar|rifiutar)e\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai)$/;
+  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\b(?:evitar|rifiutar)e\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
 
 /** Whether one may or must, and whether something is so. */
 export function asksWhether({ text }: Reading): boolean {
-  return !asksWhat.test(plainText(text));
+  const asked = plainText(text);
+  return asksIf.test(asked) && !asksWhat.test(asked);
 }
 
 /** "Si, ..." or "no, ..." for whoever asks whether. */

@@ -45,8 +45,8 @@ export const laws: Topic[] = [
       imposta di bollo da pagare sulle fatture / bollo su fattura in reverse charge / bollo su fattura con iva
       serve il bollo in reverse charge
       ci va il bollo / ci va il bollo su una fattura da 60 euro / sulle mie fatture ci va la marca da bollo
-      nella fattura 11 ce l'ho messa la marca da bollo / la fattura 11 ha il bollo / sulla fattura 11 ci va il bollo
-      manca il bollo sulla fattura 11 / ho dimenticato il bollo / il bollo chi lo paga io o il cliente
+      sulle fatture ce l'ho messa la marca da bollo
+      ho dimenticato il bollo / il bollo chi lo paga io o il cliente
       posso mettere il bollo a carico del cliente / i 2 euro li posso chiedere al cliente / entro quando verso il bollo
     `,
     { sources: ["ADE-FE-001"] },
@@ -87,6 +87,13 @@ export const laws: Topic[] = [
       a un cliente straniero metto l'iva / posso fare fattura a un cliente tedesco con iva / un cliente estero paga l'iva
       vendo online a un privato francese che iva metto / un turista compra in negozio gli tolgo l'iva
       lavoro per una ditta svizzera con iva o senza / fattura a un'azienda spagnola
+      lavoro per una ditta di berlino come fatturo / faccio un sito per un cliente di parigi come lo fatturo
+      Rossi mi chiede la fattura senza iva è corretto / rimborso spese in fattura ci va l'iva / le spese di trasferta le fatturo con iva
+      e in un capannone che iva / e se è un negozio che iva / il mio cliente dice che devo mettere l'iva
+      cambio i tubi in un bar che iva faccio / sostituisco un rubinetto in un ristorante che iva metto / cambio le finestre a un privato iva
+      reverse charge pulizie che natura / natura per le pulizie in reverse charge / l'iva la devo aggiungere al prezzo / al prezzo aggiungo l'iva
+      iva sulle camicie / iva sulle scarpe / iva sulla pasta / in subappalto la faccio senza iva giusto / la fattura la faccio senza iva
+      che iva ha la cassa previdenza / condizioni per l'iva agevolata / quando ci va l'iva al 10
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
@@ -99,6 +106,15 @@ export const laws: Topic[] = [
       come si fa la lipe
     `,
     { sources: ["ADE-LIPE-Q1-2026"] },
+  ),
+  law(
+    "vat-return",
+    rules.vatReturn,
+    `
+      devo fare la dichiarazione iva / sono obbligato alla dichiarazione iva / chi deve fare la dichiarazione iva
+      sono forfettaria devo fare la dichiarazione iva / un forfettario fa la dichiarazione iva / dichiarazione iva annuale chi la fa
+    `,
+    { sources: ["IVA-DPR633-001"] },
   ),
   law(
     "inps",
@@ -151,6 +167,8 @@ export const laws: Topic[] = [
       ho preso un font da un sito americano senza iva devo fare qualcosa / fattura estera anche se sono forfettaria
       l'abbonamento arriva dall'irlanda senza iva devo fare qualcosa / ho comprato una licenza da un sito americano
       sono forfettario ho comprato da un fornitore estero devo fare qualcosa
+      entro che giorno mando il td18 / entro quando si trasmette il td17 / td18 scadenza
+      devo pagare l'iva su Enel / devo pagare l'iva sugli acquisti di google / quanta iva pago su adobe
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
@@ -161,6 +179,7 @@ export const laws: Topic[] = [
       split payment / come espongo in fattura l'iva in split payment verso una pubblica amministrazione
       scissione dei pagamenti / fattura alla pubblica amministrazione iva chi la versa
       fattura al comune con split payment / cos'è lo split payment
+      fattura al comune split / una scuola pubblica vuole lo split payment / fattura a un ente pubblico con iva
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -187,6 +206,8 @@ export const laws: Topic[] = [
       fattura di un avvocato con ritenuta come funziona / la cu a un professionista forfettario si fa
       devo trattenere la ritenuta a un professionista forfettario / la ritenuta me la devono togliere
       sulle mie fatture ci va la ritenuta / un cliente vuole trattenermi il 20% è giusto
+      Rossi mi ha tolto dei soldi dal bonifico è normale / il condominio mi ha fatto un bonifico più basso / fattura da registrare con ritenuta quanto pago
+      il condominio mi deve fare la cu / posso compensare la ritenuta subita / ritenuta su un agente di commercio
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -237,8 +258,12 @@ export const laws: Topic[] = [
       imposta sostitutiva quanto è / che percentuale di tasse pago
       di sostitutiva quanto le viene / quanto viene di imposta sostitutiva / quanta sostitutiva pago più o meno
       stima dell'imposta sostitutiva di Beta / quanto paga di sostitutiva Beta / sostitutiva di quest'anno
-      se fatturo 90000 euro che succede / se incasso più di 85000 euro esco dal forfettario / che scritta devo mettere in fattura
+      se fatturo 90000 euro che succede / se incasso 90000 euro che succede / se incasso più di 85000 euro esco dal forfettario / che scritta devo mettere in fattura
       che scritta ci va in fattura / cosa scrivo in fattura se sono forfettaria / sono forfettaria devo versare l'iva
+      posso prendere un dipendente in forfettario
+      fino a quanto posso incassare senza cambiare regime / quanto posso incassare senza uscire dal regime
+      che aliquota pago i primi anni / pago il 5 o il 15 per cento / se supero gli 85000 cosa cambia
+      posso passare al forfettario / mi conviene il forfettario / quando posso entrare nel forfettario
     `,
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
@@ -262,6 +287,9 @@ export const laws: Topic[] = [
       mi chiedono la fattura ma avevo fatto lo scontrino / posso intestare la fattura a un'altra persona
       mi ha chiesto di intestare la fattura alla moglie posso / fattura a nome di un altro
       devo fare la fattura elettronica anche ai privati / sono forfettaria devo fare la fattura elettronica
+      mi ha chiesto la fattura ma ho già battuto lo scontrino / fattura elettronica a un cliente estero è obbligatoria
+      devo dare la fattura anche in pdf / devo dare una copia della fattura al cliente
+      devo fatturare anche la chiamata / devo mandare allo sdi anche la fattura di un privato / se il cliente è un privato la mando allo sdi
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -281,6 +309,8 @@ export const laws: Topic[] = [
       devo accettare il bancomat / posso rifiutare il pagamento con carta / multa se non ho il pos
       posso rifiutare il bancomat sotto i 10 euro / devo prendere la carta anche per pochi euro
       posso far pagare la commissione della carta al cliente
+      posso far pagare di più a chi usa la carta / 2 euro in più a chi paga col bancomat / supplemento per chi paga con carta
+      devo accettare banconote da 500 / posso rifiutare i contanti
     `,
   ),
   law(
@@ -293,6 +323,9 @@ export const laws: Topic[] = [
       mi riportano una giacca comprata con lo scontrino cosa faccio / reso di merce venduta con scontrino
       un cliente restituisce un articolo e vuole i soldi indietro / cambio merce con scontrino
       ho sbagliato uno scontrino come lo annullo / ho battuto uno scontrino sbagliato / annullare uno scontrino
+      scontrino sbagliato come rimedio / lo scontrino di ieri è sbagliato / buoni regalo quando faccio lo scontrino / vendo un buono regalo
+      quanto costa non fare uno scontrino / che multa prendo se non faccio lo scontrino
+      posso tenere i corrispettivi a mano / devo avere il registratore di cassa / regalo una cosa devo fare lo scontrino
     `,
   ),
   law(
@@ -303,6 +336,7 @@ export const laws: Topic[] = [
       che interessi posso chiedere a chi non paga / interessi a chi paga tardi
       interessi di mora / quanti interessi chiedo per il ritardo / penale per ritardato pagamento
       il cliente paga in ritardo posso chiedere gli interessi / tasso di mora
+      quanto si paga di mora se un'azienda paga tardi / mora per un cliente che paga in ritardo / quanta mora posso chiedere
     `,
   ),
   law(
@@ -319,6 +353,7 @@ export const laws: Topic[] = [
       posso versare l'iva dopo che incasso / posso pagare l'iva quando incasso / anticipo l'iva di fatture non pagate
       un cliente è fallito che faccio con la fattura / Rossi è fallito cosa faccio con la fattura / non mi pagherà mai recupero l'iva
       l'iva di una fattura non pagata è persa
+      un cliente non mi paga devo pagare le tasse lo stesso / pago le tasse anche sulle fatture non incassate
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -330,6 +365,9 @@ export const laws: Topic[] = [
       perché la banca mi trattiene l'11 per cento / ritenuta bonifico ristrutturazione / bonus casa fattura
       il cliente vuole la detrazione cosa scrivo / ecobonus fattura / bonifico per ristrutturazione
       mi è arrivato un bonifico più basso della fattura / cosa deve scrivere il cliente nel bonifico
+      cosa ci deve essere scritto nel bonifico parlante / causale del bonifico per la detrazione / cosa scrive il cliente nel bonifico parlante
+      la banca mi ha dato meno soldi del bonifico per la detrazione
+      cosa serve al cliente per la detrazione / bonus ristrutturazione cosa devo dare al cliente
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -340,6 +378,7 @@ export const laws: Topic[] = [
       quanti interessi pago perché sono trimestrale / posso passare a trimestrale / iva mensile o trimestrale cosa conviene
       chi può fare l'iva trimestrale / interessi dell'1 per cento iva trimestrale / come passo all'iva mensile
       limite per essere trimestrale / ogni quanto si versa l'iva / quando versano l'iva i trimestrali
+      limite per passare a contabilità ordinaria / fino a quanto posso restare in contabilità semplificata / limiti contabilità semplificata
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -376,6 +415,8 @@ export const laws: Topic[] = [
       posso aspettare a fare la fattura / posso fare la fattura quando mi paga / posso fatturare dopo l'incasso
       posso fare una fattura con data di ieri / posso mettere la data di oggi a un lavoro del mese scorso
       ho dimenticato di fare una fattura / la faccio adesso o quando mi paga
+      fattura prima o dopo che mi pagano / mi ha pagato a dicembre e fatturo a gennaio va bene / posso fatturare il mese dopo l'incasso
+      ravvedimento per una fattura in ritardo / fattura tardiva ravvedimento
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),
@@ -390,6 +431,8 @@ export const laws: Topic[] = [
       codice univoco per cliente estero / cliente privato codice destinatario
       cosa scrivo nel codice destinatario / codice univoco pubblica amministrazione / fattura a un comune che codice metto / un cliente privato senza partita iva come lo fatturo
       fattura a una persona fisica / come fatturo a un privato
+      posso emettere fattura a un privato senza partita iva / il cliente non ha la partita iva come fatturo
+      mi serve la partita iva di un cliente privato / che dati mi servono per fatturare a un privato
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -416,6 +459,13 @@ export const laws: Topic[] = [
       regalo una bottiglia a un cliente la scarico / regalo merce a un cliente devo fare qualcosa per l'iva
       mi hanno rubato la merce cosa faccio con l'iva / merce rubata / si è allagato il magazzino la merce persa la scarico
       posso scaricare i contributi inps / il treno si scarica / posso mettere in costo il telefono
+      autostrada e gasolio quanto recupero / quanto recupero di iva sul gasolio / quanto recupero dell'auto
+      un trapano lo scarico subito o in più anni / attrezzi da 300 euro li scarico subito / un macchinario lo scarico tutto subito
+      cesti natalizi per i clienti iva / cesti di natale li scarico / compro merce da un privato senza fattura come la scarico
+      compro usato da un privato lo scarico / l'iva sul vino la può detrarre un ristorante / l'iva sulla merce la detraggo
+      iva indetraibile sul telefono / iva indetraibile auto / limite spese di rappresentanza / la posso mettere nelle spese / lo metto nei costi
+      omaggio al cliente ci va lo scontrino / regalo merce del negozio cosa devo fare
+      rimborso chilometrico deducibile / compro un'auto a mio nome la scarico con la ditta / ho perso lo scontrino posso scaricare lo stesso
     `,
     { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
   ),
@@ -430,6 +480,7 @@ export const laws: Topic[] = [
       posso detrarre l'iva di una fattura vecchia / fattura dell'anno scorso posso ancora detrarre l'iva
       iva su una fattura di dicembre arrivata a gennaio / fattura datata dicembre arrivata il 3 gennaio quando detraggo
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
+      fattura di novembre arrivata a dicembre iva in quale mese / in che mese detraggo l'iva di una fattura arrivata dopo
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -443,6 +494,8 @@ export const laws: Topic[] = [
       limite pagamento contante / posso accettare 3000 euro in contanti / incassare in contanti fino a quanto
       un cliente vuole pagare metà in contanti e metà con bonifico / ho pagato un fornitore in contanti ho sbagliato
       un cliente paga in contanti va bene / posso prendere i soldi in contanti / quanti contanti posso prendere
+      il cliente ha pagato 1200 euro cash ci sono problemi / mi ha pagato in contanti è un problema
+      posso pagare gli stipendi in contanti / posso dare i soldi in mano a un operaio
     `,
   ),
   law(
@@ -473,6 +526,7 @@ export const laws: Topic[] = [
       tempo massimo conservazione fatture / quanti anni devo conservare le fatture
       per quanti anni devo tenere le fatture / quanto tempo conservare i documenti
       per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture
+      quanti anni tengo gli scontrini / per quanto tempo tengo le ricevute / quanti anni tenere i documenti
     `,
     { sources: ["AGID-DOC-CONS-001"] },
   ),

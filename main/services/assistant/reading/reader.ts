@@ -159,9 +159,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     vocabulary,
     isName,
   );
-  const { rest: unconditioned, ...conditions } = readConditions(plain);
   const goesOn = continues(plain);
   const spokenOf = goesOn ? before : undefined;
+  // "E per 100?" after an amount is one, too.
+  const whole = spokenOf?.amount ? plain.replace(/(?<=^|[a-z] )\d[\d.,]*$/, "$& euro") : plain;
+  const { rest: unconditioned, ...conditions } = readConditions(whole);
   const { time, rest } = readTime(unconditioned, "last", spokenOf?.time?.period);
   const dueTime = readTime(unconditioned, "next", spokenOf?.dueTime?.period).time;
 

@@ -10,6 +10,8 @@ const ofOthers = /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?
 /** "Quanto gli devo?" */
 const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)gli\b|\bil suo\b|\bla sua\b/;
+const ofThat =
+  /\b(?:la|lo|li|le) (?:poss\w+|dev\w+|dobbiamo|scaric\w+|detra\w+|dedu\w+|recuper\w+|mett\w+|pag\w+|vers\w+|mand\w+)\b/;
 /** "Per quali clienti la devo fare?" */
 const forWhom =
   /^(?:e |ma )?(?:(?:per|a|da) )?(?:chi|(?:quali|che) (?:clienti|aziende|ditte))\b.*\b(?:la|lo|le|li|l)\b (?:dev\w+|dobbiamo|fa|fanno|faccio|facciamo|presento|mando)\b/;
@@ -91,7 +93,8 @@ export function continued(own: Reading, before: Reading): Reading {
     return { ...before, text: own.text, goesOnFrom, time, dueTime, each: undefined };
   }
   if (ofTaxes.has(before.topic ?? "") && aboutTax.has(own.topic ?? "")) return ofSameTax(own, before, said);
-  if (startsAnew && !refers) return own;
+  // "La posso scaricare?" tells its case by the question before it.
+  if (startsAnew && !refers) return ofThat.test(said) ? { ...own, goesOnFrom: before.text } : own;
   const saysNothing = !startsAnew;
   const isStated = saysDealing(own.plain);
   const topic = saysNothing

@@ -1,0 +1,85 @@
+import { describe, expect, test } from "vitest";
+import type { Company, Snapshot } from "../../../shared/contracts";
+import { application } from "../../support/requests";
+import { workshop } from "../../support/workshop";
+
+/** The first line that the manager of such a company hears after the last question. */
+async function firstLine(data: Snapshot, questions: string | string[]): Promise<string> {
+  const app = application(data);
+  let heard = "";
+  for (const question of [questions].flat()) {
+    heard = (await app.command("manager", "ai.ask", { question })).content;
+  }
+  return heard.split("\n")[0]!.replaceAll("\u00a0", " ");
+}
+
+const withVat = workshop();
+const asOwner = (company: Company): Company => ({
+  ...company,
+  accountingRegime: "forfettario",
+  legalForm: "professionista",
+});
+const underFlatRate: Snapshot = {
+  ...withVat,
+  companies: withVat.companies.map(asOwner),
+  invoices: withVat.invoices.map((invoice) => ({
+    ...invoice,
+    lines: invoice.lines.map((line) => ({ ...line, vatRate: 0, vatNature: "N2.2" as const })),
+  })),
+};
+
+describe("whoever tells a case hears first what the rule says to it", () => {
+  test.each<[string | string[], string]>([
+    // VAT on what is sold
+    ["cambio la caldaia a un privato, iva 10 o 22?", "10% sul lavoro in un'abitazione"],
+    ["che iva metto se riparo un rubinetto in un ufficio", "22%"],
+    ["per un impianto a un'impresa edile ci va l'iva?", "no, l'IVA non si mette"],
+    ["in subappalto la faccio senza iva, giusto?", "si, l'IVA non si mette"],
+    ["natura iva per un subappalto", "natura N6.3"],
+    ["che iva metto a un cliente francese", "di regola senza IVA"],
+    ["iva sulle camicie", "22%"],
+    // What is taken off the taxes
+    ["il telefono lo scarico tutto?", "no, solo in parte: telefono"],
+    ["se porto a cena un fornitore la scarico?", "si, in parte: pasti offerti"],
+    ["ho solo lo scontrino, recupero l'iva?", "no, con il solo scontrino"],
+    [
+      ["ho uno scontrino di una spesa come lo inserisco", "e l'iva di quello la recupero?"],
+      "no, con il solo scontrino",
+    ],
+    [["ho preso una multa col furgone", "la posso mettere nelle spese?"], "no, le multe"],
+    // Cash and cards
+    ["posso prendere 3000 euro in contanti", "si, 3.000,00 €"],
+    ["ho pagato 3000 euro in contanti, ho sbagliato?", "no, 3.000,00 € in contanti si possono"],
+    ["un cliente mi vuole dare 5000 euro in contanti, posso?", "no, 5.000,00 €"],
+    ["posso pagare gli operai in contanti", "no, gli stipendi"],
+    ["posso rifiutare il bancomat sotto i 10 euro", "no, chi vende"],
+    // Invoices and what changes after them
+    ["devo fare fattura anche se il cliente paga cash?", "si, ogni incasso"],
+    ["un cliente mi rende merce che avevo già fatturato, che documento faccio", "una nota di credito (TD04)"],
+    ["se il cliente non mi paga l'iva la devo versare lo stesso?", "si, l'IVA di una fattura emessa"],
+    ["un cliente è fallito, che faccio con la fattura", "se il cliente e in una procedura concorsuale"],
+    ["devo mettere il bollo?", "no, sulle fatture con IVA il bollo non va"],
+    ["quanto deve trattenere il condominio su 1000 euro", "sui lavori e servizi"],
+    ["il condominio quando paga mi deve trattenere qualcosa?", "si, sui lavori e servizi"],
+    ["che scritta devo mettere in fattura", "se in fattura c'e l'IVA non serve"],
+  ])("%j", async (questions, said) => {
+    const heard = await firstLine(withVat, questions);
+    expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
+  });
+
+  test.each<[string | string[], string]>([
+    ["devo mettere l'iva in fattura?", "no, in regime forfettario"],
+    ["posso scaricare il computer nuovo", "no, in regime forfettario"],
+    ["posso scaricare i contributi inps", "si, i contributi"],
+    ["ci va il bollo su una fattura da 60 euro?", "no, su una fattura di 60,00 €"],
+    [["ci va il bollo su una fattura da 60 euro?", "e per 100?"], "su una fattura senza IVA di 100,00 € va il bollo"],
+    ["un cliente vuole trattenermi il 20% di ritenuta, è giusto?", "no, in regime forfettario"],
+    ["l'abbonamento adobe arriva dall'irlanda senza iva, devo fare qualcosa?", "si: TD17"],
+    ["se incasso 90000 euro che succede", "con 90.000,00 € incassati esci dal forfettario dall'anno dopo"],
+    ["devo fare lo scontrino?", "no, un professionista"],
+    ["devo fare la dichiarazione iva?", "no, in regime forfettario"],
+  ])("under the flat rate: %j", async (questions, said) => {
+    const heard = await firstLine(underFlatRate, questions);
+    expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
+  });
+});
