@@ -32,12 +32,19 @@ export async function askAi(
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
   const chosen = companies.find(({ id }) => id === companyId);
   const inReach = contextCompanies(data, scope, { companyId });
-  const readings = readQuestions(asked, earlierQuestions(data, scope, companyId), {
-    companies,
-    chosen,
-    accounts: data.accounts,
-    partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
-  });
+  const earlier = earlierMessages(data, scope, companyId);
+  const earlierQuestions = earlier.filter(({ role }) => role === "user").slice(-8);
+  const readings = readQuestions(
+    asked,
+    earlierQuestions.map(({ content }) => content),
+    {
+      companies,
+      chosen,
+      accounts: data.accounts,
+      shown: earlier.at(-1)?.actions?.[0]?.invoiceId,
+      partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
+    },
+  );
   const named = namedClient(readings);
   const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
@@ -68,11 +75,9 @@ function wholeQuestion([first]: readonly Reading[]): string {
   return [first!.goesOnFrom, first!.text].filter(Boolean).join(" ");
 }
 
-/** What the user has asked before, as far as he can still see it. */
-function earlierQuestions(data: Snapshot, scope: Scope, companyId: string | undefined): string[] {
-  const ofConversation = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
-  const questions = ofConversation.filter(({ role }) => role === "user").slice(-8);
-  return questions.map(({ content }) => content);
+/** What was said before, as far as the user can still see it. */
+function earlierMessages(data: Snapshot, scope: Scope, companyId: string | undefined): AiMessage[] {
+  return listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
 }
 
 /** The conversation is about one client: a question on another is asked in that one's own. */

@@ -89,7 +89,10 @@ function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Read
   const asked = (reading.itself ?? reading).plain;
   const tell = (invoice: Invoice) => {
     const told = askedOf(invoice, matters).map((matter) => tellings[matter](invoice, context, asked));
-    return { isSo: asksWhether(asked) ? told[0]!.isSo : undefined, text: told.map(({ text }) => text).join("; ") };
+    return {
+      isSo: asksWhether(asked) ? told[0]!.isSo : undefined,
+      text: [...new Set(told.map(({ text }) => text))].join("; "),
+    };
   };
   const all = invoices.map(tell);
   const [{ isSo, text } = { text: "" }] = all;
@@ -198,7 +201,8 @@ const tellings: Record<InvoiceMatter, Telling> = {
       : lastDay >= todayUtc()
         ? `entro il ${formatIsoDate(lastDay)}`
         : `subito, perche i cinque giorni dallo scarto sono finiti il ${formatIsoDate(lastDay)}: senti anche il commercialista`;
-    const isDone = /(?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked) && !/\bva\b/.test(asked);
+    const isDone =
+      /(?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked) && !/\b(?:va|andava)\b/.test(asked);
     return {
       isSo: !isDone,
       text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto e rimandala con lo stesso numero e la stessa data, senza nota di credito: apri la fattura e scegli "Scrivi la sostituta", ${term}`,

@@ -92,7 +92,11 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
 /** What the last question that was understood was on. */
 function spokenOfBefore({ before }: Reading, context: AiContext): AskedInvoices | undefined {
   if (!before) return undefined;
-  return askedInvoices(before, context) ?? (before.topic ? undefined : spokenOfBefore(before, context));
+  const shown = context.invoices.find(({ id }) => id === before.shown);
+  return (
+    askedInvoices(before, context) ??
+    (shown ? { invoices: [shown], matters: [] } : before.topic ? undefined : spokenOfBefore(before, context))
+  );
 }
 
 /** Asked as something that is done, and answered by how the invoice stands. */

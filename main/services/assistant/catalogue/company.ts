@@ -10,6 +10,7 @@ import { type Topic, uses } from "./topic";
 export const company: Topic[] = [
   {
     id: "vat",
+    subject: "iva",
     examples: `
       quanta iva devo versare / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
@@ -42,6 +43,7 @@ export const company: Topic[] = [
   },
   {
     id: "f24",
+    subject: "f24",
     examples: `
       quali f24 devo pagare / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
       quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
@@ -117,8 +119,9 @@ export const company: Topic[] = [
   },
   {
     id: "late-tax",
+    subject: "f24 in ritardo",
     examples: `
-      se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
+      quanto costa se pago l'iva oggi / quanto costa se pagano oggi l'iva / se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
       f24 pagato con 10 giorni di ritardo che sanzione c'è / ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
       ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
       ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
@@ -138,6 +141,7 @@ export const company: Topic[] = [
   },
   {
     id: "result",
+    subject: "costi",
     examples: `
       margini e costi / margine del mese / com'è il margine del mese / costi e ricavi / ricavi di ottobre
       ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile
@@ -219,6 +223,7 @@ export const company: Topic[] = [
   },
   {
     id: "receipts",
+    subject: "scontrini",
     examples: `
       scontrini di ottobre / quanto ho speso di scontrini / elenco scontrini / scontrini / ricevute di spesa
       spese senza fattura / quanti scontrini ho caricato / scontrini e ricevute del mese / spese con scontrino
@@ -231,6 +236,7 @@ export const company: Topic[] = [
   },
   {
     id: "bank",
+    subject: "movimento bancario",
     examples: `
       movimenti da riconciliare / movimenti senza match / movimenti bancari non riconciliati
       riconciliazione bancaria / bonifici da abbinare / estratto conto da riconciliare
@@ -265,6 +271,7 @@ export const company: Topic[] = [
   },
   {
     id: "depreciation",
+    subject: "ammortamento",
     examples: `
       ammortamento furgone 2026 / quanto ammortizziamo quest'anno sul furgone / quota di ammortamento del 2026
       quanto è l'ammortamento di quest'anno / ammortamenti 2026 / quanto ammortizzo nel 2026

@@ -7,6 +7,7 @@ import type { Topic } from "./topic";
 export const dealings: (Topic & { id: Dealing })[] = [
   {
     id: "sales",
+    subject: "fatture emesse",
     examples: `
       quanto ho fatturato a ottobre / fatturato di settembre / fatturato / quanto fatturo al mese
       quant'è il fatturato di quest'anno / totale fatture di settembre senza iva / totale fatture di settembre
@@ -47,6 +48,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "purchases",
+    subject: "fatture dei fornitori",
     examples: `
       quanto ho comprato a ottobre / acquisti di settembre / fatture ricevute / fatture passive
       quante fatture passive ho / elenco fatture passive / quante fatture passive ho caricato
@@ -70,6 +72,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "collected",
+    subject: "fatture dei clienti",
     examples: `
       quanto ho incassato a marzo / incassi di marzo / quanto incassato ott / quanto ho incassato quest'anno
       incassato / incassi della settimana / quanto mi hanno pagato i clienti / chi mi ha pagato questa settimana
@@ -89,6 +92,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "paid",
+    subject: "fatture dei fornitori",
     examples: `
       quanto ho pagato ai fornitori / quanto ho pagato a Enel / pagamenti fatti a ottobre
       quanto ho già pagato quest'anno / soldi usciti a novembre / quanti soldi sono usciti questo mese
@@ -106,6 +110,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "to-collect",
+    subject: "fatture dei clienti",
     examples: `
       quanto devo incassare / chi mi deve dei soldi / chi mi deve ancora dei soldi / quanto mi devono i clienti
       quanto mi deve Rossi / fatture da incassare / fatture attive da incassare
@@ -138,6 +143,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "to-pay",
+    subject: "fatture dei fornitori",
     examples: `
       quanto devo ai fornitori / quanto devo a Enel / fatture da pagare / fatture passive da pagare
       fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
@@ -158,6 +164,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "open-items",
+    subject: "fatture",
     examples: `
       partite aperte / mostrami le partite aperte / situazione crediti e debiti / crediti debiti
       crediti/debiti / residuo complessivo delle fatture / qual è il residuo complessivo delle fatture
@@ -177,6 +184,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
   },
   {
     id: "due",
+    subject: "pagamenti",
     examples: `
       cosa devo pagare / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
       cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre

@@ -29,7 +29,7 @@ export const laws: Topic[] = [
       codice tributo iva di novembre e quando si versa / che codice ha l'iva di maggio ed entro quando la pago
       che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno
     `,
-    { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
+    { subject: "f24", sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "stamp-duty",

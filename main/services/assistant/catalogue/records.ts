@@ -24,6 +24,7 @@ import { type Topic, uses } from "./topic";
 export const records: Topic[] = [
   {
     id: "notes",
+    subject: "nota di credito",
     examples: `
       note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
       elenco note di credito / ho note di credito / note di credito ricevute / note di credito fatte a Rossi
@@ -80,6 +81,7 @@ export const records: Topic[] = [
   },
   {
     id: "unsent",
+    subject: "fattura da inviare allo sdi",
     examples: `
       ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
@@ -101,6 +103,7 @@ export const records: Topic[] = [
   },
   {
     id: "sdi-status",
+    subject: "fattura inviata allo sdi",
     examples: `
       stato sdi / qual è lo stato sdi / esito sdi / come sono messe le fatture con lo sdi
       che fine ha fatto la fattura / la fattura è arrivata / la fattura è arrivata al cliente
@@ -125,6 +128,7 @@ export const records: Topic[] = [
   },
   {
     id: "rejected",
+    subject: "fattura scartata",
     examples: `
       perché è stata scartata la fattura / la fattura scartata la devo rifare da capo / devo rifarla da capo / perché la fattura è stata rifiutata / fatture scartate
       ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate
@@ -149,6 +153,7 @@ export const records: Topic[] = [
   },
   {
     id: "to-post",
+    subject: "fatture da registrare",
     examples: `
       fatture da registrare / quali documenti sono da registrare ora / quali documenti devo registrare ora
       devo registrare la fattura: manca il documento / cosa manca per la prima nota
@@ -224,6 +229,7 @@ export const records: Topic[] = [
       scrivimi due righe per sollecitare Rossi / scrivimi un sollecito per Rossi / testo per sollecitare Rossi
       preparami una mail per sollecitare Rossi / scrivimi due righe per sollecitarlo / mi scrivi due righe per Rossi
       bozza di sollecito per Rossi / testo del sollecito / scrivimi una mail di sollecito gentile
+      scrivigli un sollecito per le fatture dei clienti / preparagli due righe per le fatture non pagate
       scrivi due righe a Rossi per i soldi che mi deve / due righe per ricordare a Rossi di pagare
     `,
     answer: reminderAnswer,
@@ -231,6 +237,7 @@ export const records: Topic[] = [
   },
   {
     id: "ranking",
+    subject: "clienti",
     examples: `
       miglior cliente / chi è il mio miglior cliente / clienti principali / i clienti più grandi
       clienti per fatturato / classifica clienti / a chi fatturo di più / chi compra di più / top clienti

@@ -15,6 +15,8 @@ export interface Topic {
    * "Beta" for any client of the firm.
    */
   examples: string;
+  /** What a question that goes on leaves out: "come la pago?" after VAT. */
+  subject?: string;
   /** From the data or the law; without it there is the guide alone. */
   answer?: Answering;
   /** For whoever asks how it is done. */

@@ -35,6 +35,7 @@ export const work: Topic[] = [
   },
   {
     id: "missing-documents",
+    subject: "documenti chiesti",
     examples: `
       documenti mancanti / che documenti mancano / allegati mancanti / scontrini senza allegato
       documenti da caricare / chi mi deve mandare i documenti / manca qualche documento / manca un allegato
@@ -52,6 +53,7 @@ export const work: Topic[] = [
   },
   {
     id: "requests",
+    subject: "documenti chiesti",
     examples: `
       cosa ha chiesto il commercialista / cosa mi ha chiesto il commercialista / cosa vuole lo studio
       che documenti devo mandare al commercialista / richieste dello studio / richieste del cliente
@@ -80,6 +82,8 @@ export const work: Topic[] = [
     examples: `
       scrivimi due righe per chiedere i documenti a Beta / testo per sollecitare i documenti che mancano
       scrivi una mail al cliente per i documenti mancanti / prepara un sollecito per i documenti di Beta
+      scrivimi il sollecito per i documenti chiesti / prepara un sollecito per i documenti chiesti
+      scrivigli due righe per i documenti / mandagli un promemoria per i documenti dei clienti
     `,
     answer: requestReminder,
   },

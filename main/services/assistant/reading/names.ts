@@ -40,6 +40,8 @@ export interface Language {
   capitals: ReadonlySet<string>;
   /** What is paid for, as its account is called: energy is no supplier. */
   isThing: (word: string) => boolean;
+  /** Whether somebody was spoken of just before: "e il condominio?" asks for another one. */
+  isReply: boolean;
 }
 
 export interface Named<Item> {
@@ -53,6 +55,9 @@ export interface Named<Item> {
 const before =
   /^(di|d|a|ad|in|su|sul|sulla|da|dal|dalla|dall|dai|del|della|dell|dei|al|alla|all|ai|per|con|verso|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|azienda|societa|condominio|e|ed|o|invece|ma|tra|cost\w+|consum\w+|spes\w|fattur[ae]|bollett[ae]|fatturato|incass[oi]|incassato|pagament[oi]|paga|pagano|pagato|pagare|sospeso|sollecit\w+|ricordare)$/;
 const after = /^(deve|devono|ha|hanno|mi|ci|quanto|paga|pagano|e|non)$/;
+
+/** What may stand around a name where nothing else is said. */
+const joints = /^(?:[a-z]{1,3}|dal(?:la?|l)|del(?:la?|l)|all[ao]?|invece|quanto|anche|solo)$/;
 
 export function isNamePlace(words: readonly string[], place: number): boolean {
   const previous = /^(il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra)$/.test(words[place - 1] ?? "")
@@ -72,11 +77,12 @@ export function isNameWord<Item extends object>(word: string, { lists, nameOf }:
 export function findNames<Item extends object>(
   words: readonly string[],
   { lists, nameOf }: Names<Item>,
-  { vocabulary, capitals, isThing }: Language,
+  { vocabulary, capitals, isThing, isReply }: Language,
 ): Named<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items, nameOf));
   const known = words.map((word) => indexes.flatMap((index) => index.get(word) ?? []));
   const found: Named<Item>[] = [];
+  const weighty = words.filter((word) => !joints.test(word));
   for (let from = 0; from < words.length; from++) {
     let items = known[from]!.filter((item) => !isOfSaint(words[from]!, nameOf(item)));
     if (items.length === 0) items = misspelt(words, from, indexes, vocabulary);
@@ -95,7 +101,8 @@ export function findNames<Item extends object>(
     const said = words.slice(from, last).filter((word) => !legalForms.has(word));
     const isDistinctive = said.some((word) => capitals.has(word) || (!vocabulary.has(word) && !isThing(word)));
     const isRare = said.every((word) => (vocabulary.get(word) ?? 0) <= few && !isThing(word));
-    if (!isDistinctive && said.length < 2 && !(isRare && isNamePlace(words, from))) continue;
+    const isAll = isReply && said.length === weighty.length && !said.some(isThing);
+    if (!isDistinctive && said.length < 2 && !isAll && !(isRare && isNamePlace(words, from))) continue;
     found.push({ items: [...new Set(items)], from, to: last });
     from = last - 1;
   }

@@ -23,6 +23,8 @@ interface KnownNames {
   /** The customers and suppliers of a company, or of all that the answer may speak of, list by list. */
   partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
   accounts: readonly LedgerAccount[];
+  /** The invoice that the last answer leads to, by its id. */
+  shown?: string;
 }
 
 const nameOfCompany = ({ ragioneSociale }: Company) => ragioneSociale;
@@ -125,6 +127,7 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   const isTalk = (text: string) => smallTalkOf(withoutGreeting(text)) !== undefined;
   let before: Reading | undefined;
   for (const question of earlier) if (!isTalk(question)) before = read(question, names, before);
+  if (before) before.shown = names.shown;
   return partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
     before = reading;
@@ -172,6 +175,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     vocabulary,
     capitals,
     isThing: (word) => isAccountWord(word, names.accounts),
+    isReply: spokenOf !== undefined && spokenOf.parties.length + spokenOf.companies.length > 0,
   });
   const { words } = named;
   const marked = words.join(" ");
@@ -225,10 +229,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   };
   if (!before) return own;
   if (!goesOn) return { ...own, before };
-  // "Annullala": the invoice that was spoken of.
-  const [document] = before.documents;
-  const isDone = own.asks !== "data" && document && own.documents.length === 0 && !hasOwnTopic(own);
-  return isDone ? read(`${asked} la fattura ${document}`, names) : { ...continued(own, before), itself: own, before };
+  return { ...continued(own, before, (text) => read(text, names)), itself: own, before };
 }
 
 /** What is paid and collected in time to come is still open. */
@@ -302,7 +303,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia])$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia])$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(

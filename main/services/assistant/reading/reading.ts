@@ -11,6 +11,8 @@ export interface Reading extends Conditions {
   goesOnFrom?: string;
   /** The question before it. */
   before?: Reading;
+  /** The invoice that it was answered with, by its id. */
+  shown?: string;
   /** What it says by itself, where the question before has added to it. */
   itself?: Reading;
   /** In small letters, with marks for names, times and numbers. */

@@ -1,135 +1,129 @@
+import { topicOf } from "../catalogue/catalogue";
 import { type Dealing, dealingOf, isDealing, saysDealing } from "./dealings";
+import { joined } from "./periods";
 import type { Reading } from "./reading";
 import { marks, meaningOf, plainText } from "./words";
 
-// What a question takes from the one before it.
+// What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
+// whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
 
-const connective = /^(rispetto|e|ed|ma|invece|anche|allora|quindi|poi|solo|no|si)\b/;
-const refersBack = /\b(di|tra|fra|su)? ?(quest[eoi]|quell[eoi]|cui|esse|loro)\b(?! (?:mes|ann|settiman|trimestr))/;
-const ofOthers = /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b/;
-/** "Quanto gli devo?" */
+const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
+const refersBack = /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))/;
+/** "Quanto gli devo?", "cosa ci ho comprato?" */
 const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)gli\b|\bil suo\b|\bla sua\b/;
-const ofThat =
-  /\b(?:la|lo|li|le) (?:poss\w+|dev\w+|dobbiamo|scaric\w+|detra\w+|dedu\w+|recuper\w+|mett\w+|pag\w+|vers\w+|mand\w+)\b/;
-/** "Per quali clienti la devo fare?" */
-const forWhom =
-  /^(?:e |ma )?(?:(?:per|a|da) )?(?:chi|(?:quali|che) (?:clienti|aziende|ditte))\b.*\b(?:la|lo|le|li|l)\b (?:dev\w+|dobbiamo|fa|fanno|faccio|facciamo|presento|mando)\b/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+/** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
+const pronoun =
+  /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
+/** What is asked of somebody who was named: "in quanti giorni paga?" */
+const details = new Set(["payment-days", "party-data"]);
+/** "Ha superato il limite?", but not "chi ha superato il limite?" */
+const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
+const ofAnyone = /\b(?:chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
+/** "E le altre?", "in tutto quanto mi devono?" */
+const ofOthers =
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\b(?:il|la) prossim[oa]$/;
+const ofAll =
+  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
+const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 const ofReminder = /\b(?:sollecit\w+|due righe|promemoria)\b/;
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic =
-  /^(?:entro|si|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|cliente|fornitore)$/;
+  /^(?:entro|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|gross\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|vero|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|client\w|fornitor\w|cost[ao]|costano|tempo|giorni|mes[ei]|due|adesso|fare|faccio|fa|si|dov\w+|entramb\w)$/;
+const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie])\b/;
+/** "Quale dei due è andato meglio?" */
+const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie])\b/;
+const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*|come|perche|dove|che|cosa)\b/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 export function continues(plain: string): boolean {
   const said = plain.replace(connective, "").trim();
-  const pronoun = /\b(la|lo|le|li|l|ne|gli|l ha|queste|quelle|questi|quelli|quella|quello)\b/.test(said);
+  const words = said.split(" ");
   return (
     connective.test(plain) ||
-    refersBack.test(said) ||
-    ofHim.test(said) ||
+    refers(said) ||
     ofReminder.test(said) ||
-    /^(?:di )?(?:piu|meno|meglio|peggio)\b/.test(said) ||
-    pronoun ||
-    said.split(" ").length <= 4
+    words.length <= 4 ||
+    (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
   );
 }
 
-export function hasOwnTopic({ plain }: Reading): boolean {
+function refers(said: string): boolean {
+  return refersBack.test(said) || ofHim.test(said) || pronoun.test(said);
+}
+
+/** Whether it says itself what it is about. Whom or what an unknown word names is no topic. */
+export function hasOwnTopic({ plain, unknown }: Reading): boolean {
   const words = plain.replace(connective, "").trim().split(" ");
-  return words.some(
-    (word) =>
-      word &&
-      !marks.test(word) &&
-      !["=consumo", undefined].includes(meaningOf(word)) &&
-      !withoutTopic.test(word) &&
-      !/^\d/.test(word),
+  return words.some((word) => isTopical(word) && !(unknown.includes(word) && !isKnown(word)));
+}
+
+function isTopical(word: string): boolean {
+  const meaning = meaningOf(word);
+  return (
+    word.length > 2 &&
+    meaning !== undefined &&
+    meaning !== "=consumo" &&
+    !marks.test(word) &&
+    !withoutTopic.test(word) &&
+    (isKnown(word) || !/^\d/.test(word))
   );
 }
 
-export function continued(own: Reading, before: Reading): Reading {
+function isKnown(word: string): boolean {
+  return meaningOf(word)?.startsWith("=") === true;
+}
+
+/** A question that goes on, with what the one before it tells. */
+export function continued(own: Reading, previous: Reading, readAlone: (text: string) => Reading): Reading {
   const said = plainText(own.text);
-  const startsAnew = hasOwnTopic(own) && own.unknown.length === 0 && !forWhom.test(said);
-  // Documents are asked for, not money.
-  const isOfDocuments = before.topic === "requests" || before.topic === "missing-documents";
-  if (isOfDocuments && ofReminder.test(said) && own.parties.length === 0) {
-    const companies = own.companies.length > 0 ? own.companies : before.companies;
-    return { ...own, topic: "request-reminder", asks: "data", companies, unknown: [] };
+  const isElliptic = !hasOwnTopic(own);
+  const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
+  const companies = own.companies.length > 0 || ofAnyone.test(said) ? own.companies : previous.companies;
+  if (ofTaxes.has(previous.topic ?? "") && aboutTax.has(own.topic ?? "")) return ofSameTax(own, previous, said);
+  const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
+  if (own.topic && isWhole && !isReferring && !connective.test(said)) {
+    return ofThird.test(said) ? { ...own, companies } : own;
   }
-  // "E l'acconto?" after VAT is that of VAT.
-  const ofTax = before.topic === "vat" && /^(?:e |ma )?(?:l |il |la )?(?:acconto|saldo|credito|rimborso)\b/.test(said);
-  if (ofTax && !/\biva\b/.test(said)) {
-    const topic = /acconto/.test(said) ? "vat-advance" : "vat";
-    return { ...own, topic, plain: own.plain.replace("acconto", "acconto iva"), companies: before.companies };
-  }
-  // "Quindi quanto mi resta?" after costs and revenues.
-  const isOfResult = before.topic === "result" || before.topic === "sales" || before.topic === "collected";
-  if (isOfResult && !own.time && /\b(?:mi|ci) (?:resta|rimane|avanza)\b/.test(said)) {
-    return { ...own, topic: "result", time: before.time, companies: before.companies };
-  }
-  // Who buys and sells most is told by the same invoices.
-  if (before.topic === "ranking" && !startsAnew && (own.vat || saysDealing(own.plain))) {
-    before = { ...before, topic: dealingOf(before.plain) };
-  }
-  // "E le altre?" takes back what was narrowed down last.
-  if (!startsAnew && ofOthers.test(said))
-    before = {
-      ...before,
-      overdue: undefined,
-      pick: undefined,
-      documents: [],
-      time: undefined,
-      dueTime: undefined,
-      amount: undefined,
-    };
-  const refers = connective.test(said) || refersBack.test(said) || ofHim.test(said);
-  // "E rispetto a ottobre?", "piu o meno del mese scorso?"
-  const isHeld = !startsAnew || /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/.test(said);
-  if (before.time && own.time?.comparedWith && isHeld) {
-    const goesOnFrom = [before.goesOnFrom, before.text].filter(Boolean).join(" ");
-    const { preposition } = before.time;
+
+  const before = ofOthers.test(said) ? widened(previous) : previous;
+  // "Piu o meno di ottobre?"
+  if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
+    const { preposition = own.time.preposition } = before.time ?? {};
     const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
-    return { ...before, text: own.text, goesOnFrom, time, dueTime, each: undefined };
+    return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
   }
-  if (ofTaxes.has(before.topic ?? "") && aboutTax.has(own.topic ?? "")) return ofSameTax(own, before, said);
-  // "La posso scaricare?" tells its case by the question before it.
-  if (startsAnew && !refers) return ofThat.test(said) ? { ...own, goesOnFrom: before.text } : own;
-  const saysNothing = !startsAnew;
-  const isStated = saysDealing(own.plain);
-  const topic = saysNothing
-    ? !before.pick && isStated && before.topic && isDealing(before.topic)
-      ? dealingOf(`${sideOf(before.topic)} ${own.plain}`)
-      : before.topic
-    : own.topic;
-  // What was paid in some time leaves open what is owed now.
-  const isNowOwed = /^(?:paid|collected)$/.test(before.topic ?? "") && /^(?:to-|open-)/.test(topic ?? "");
-  if (isNowOwed) before = { ...before, time: undefined, dueTime: undefined };
-  if (saysNothing && !before.topic && before.documents.length + before.parties.length === 0) return own;
-  const namesSomebody = own.parties.length + own.companies.length + own.unknown.length + own.documents.length > 0;
-  const keepsNames = !namesSomebody && (saysNothing || refersBack.test(said) || ofHim.test(said));
+  const whole = readAlone(`${own.text} ${subjectOf(before)}`);
+  const topic = ofReminder.test(said)
+    ? (whole.topic ?? own.topic)
+    : isElliptic
+      ? topicAfter(own, before, whole)
+      : surer(own, whole);
+  const isSame = topic === before.topic;
+  const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
+  const goesOn = isSame || isShifted;
+  const keepsNames =
+    !namesSomething(own) && !ofAll.test(said) && !ofAnyone.test(said) && (goesOn || isElliptic || isReferring);
   return {
     ...own,
-    goesOnFrom:
-      saysNothing || refersBack.test(said) ? [before.goesOnFrom, before.text].filter(Boolean).join(" ") : undefined,
+    goesOnFrom: textUpTo(before),
     topic,
-    plain: saysNothing ? `${before.plain} ${own.plain}` : own.plain,
-    guesses: saysNothing ? before.guesses : own.guesses,
-    asks: own.asks === "data" && saysNothing ? before.asks : own.asks,
-    companies: own.companies.length > 0 ? own.companies : before.companies,
+    guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
+    plain: isSame ? joinedText(before.plain, own.plain) : isShifted || whole.topic !== topic ? own.plain : whole.plain,
+    asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
+    companies,
     parties: keepsNames ? before.parties : own.parties,
     documents: keepsNames ? before.documents : own.documents,
-    // "E di luce?" after cloth.
-    unknown: keepsNames && own.accounts.length === 0 ? before.unknown : own.unknown,
-    accounts: own.accounts.length > 0 || !saysNothing ? own.accounts : before.accounts,
-    pick: own.pick ?? (saysNothing ? before.pick : undefined),
-    amount: own.amount ?? (saysNothing ? before.amount : undefined),
-    overdue: own.overdue ?? (saysNothing ? before.overdue : undefined),
-    vat: own.vat ?? (saysNothing ? before.vat : undefined),
-    each: own.each ?? (saysNothing && !own.time ? before.each : undefined),
-    time: own.time ?? before.time,
-    dueTime: own.dueTime ?? before.dueTime,
-    by: own.time ? (saysNothing ? before.by : own.by) : before.by,
+    accounts: keepsNames ? before.accounts : own.accounts,
+    unknown: keepsNames ? before.unknown : own.unknown,
+    pick: own.pick ?? (goesOn ? before.pick : undefined),
+    amount: own.amount ?? (goesOn ? before.amount : undefined),
+    overdue: own.overdue ?? (goesOn ? before.overdue : undefined),
+    vat: own.vat ?? (goesOn ? before.vat : undefined),
+    each: own.each ?? (goesOn && !own.time ? before.each : undefined),
+    ...timeAfter(own, before, said),
+    ...(isShifted ? ofDocuments(topic, own, before, said) : {}),
   };
 }
 
@@ -141,6 +135,7 @@ function ofSameTax(own: Reading, before: Reading, said: string): Reading {
   const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
   return {
     ...own,
+    goesOnFrom: textUpTo(before),
     topic: isOfCodes || own.topic === "tax-code" ? "tax-code" : "late-tax",
     plain: `${before.plain} ${own.plain}`,
     companies: own.companies.length > 0 ? own.companies : before.companies,
@@ -149,6 +144,95 @@ function ofSameTax(own: Reading, before: Reading, said: string): Reading {
   };
 }
 
+function textUpTo({ goesOnFrom, text }: Reading): string {
+  return [goesOnFrom, text].filter(Boolean).join(" ");
+}
+
+/** The question anew, about the same. */
+function joinedText(before: string, own: string): string {
+  const about = interrogative.test(own) ? before.replace(new RegExp(interrogative, "g"), " ") : before;
+  return `${about} ${own}`.replace(/ +/g, " ").trim();
+}
+
+/** "Quante ne ho incassate?" are those of that time, "e incassato?" is what came in then. */
+function ofDocuments(topic: string | undefined, own: Reading, before: Reading, said: string): Partial<Reading> {
+  const wasIssued = before.topic === "sales" || before.topic === "purchases";
+  if (wasIssued && ofThose.test(said)) return { plain: `${own.plain} fatture`, by: "issue" };
+  if (own.time) return { by: own.by };
+  // What is still open is so today.
+  return isOpen(topic) && !isOpen(before.topic) ? { time: undefined, dueTime: undefined } : { by: "due" };
+}
+
+/** What was spoken of, in a word or two. */
+function subjectOf({ topic, plain }: Reading): string {
+  return (topic && topicOf(topic).subject) || plain.split(" ").filter(isTopical).join(" ");
+}
+
+function bothDealings(one: string | undefined, other: string | undefined): boolean {
+  return one !== undefined && isDealing(one) && other !== undefined && isDealing(other);
+}
+
+/** Of a question that says none itself. */
+function topicAfter(own: Reading, { topic, pick }: Reading, whole: Reading): string | undefined {
+  const isOther = whole.topic !== undefined && !isDealing(whole.topic) && whole.guesses[0]!.confidence > 0.7;
+  if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
+  if (isOther && whole.topic !== "ranking") return whole.topic;
+  const isShifted = !pick && (saysDealing(own.plain) || ofSide.test(own.plain));
+  return isShifted
+    ? dealingOf(
+        `${saysDealing(own.plain) ? "" : stateOf(topic)} ${ofSide.test(own.plain) ? "" : sideOf(topic)} ${own.plain}`.trim(),
+      )
+    : topic;
+}
+
+/** What is told by both counts more than what is said alone; invoices are spoken of in any question. */
+function surer(one: Reading, other: Reading): string | undefined {
+  const [first = 0, second = 0] = [one, other].map(({ guesses }) => guesses[0]?.confidence);
+  return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
+}
+
+function namesSomething({ parties, companies, documents, accounts, unknown }: Reading): boolean {
+  return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
+}
+
+/** Without what narrowed it down. */
+function widened(before: Reading): Reading {
+  return {
+    ...before,
+    overdue: undefined,
+    pick: undefined,
+    documents: [],
+    time: undefined,
+    dueTime: undefined,
+    amount: undefined,
+  };
+}
+
+function timeAfter(own: Reading, before: Reading, said: string): Pick<Reading, "time" | "dueTime" | "by"> {
+  const first = ofBoth.test(said) ? before.before?.time : undefined;
+  if (!own.time && first && before.time) {
+    const period = joined([first.period, before.time.period]);
+    return { time: { ...before.time, period }, dueTime: undefined, by: before.by };
+  }
+  if (!own.time) return { time: before.time, dueTime: before.dueTime, by: before.by };
+  // "E a settembre?" after "IVA di ottobre" is that of September.
+  const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
+  const preposition = (isOf ? undefined : before.time?.preposition) ?? own.time.preposition;
+  return { time: { ...own.time, preposition }, dueTime: own.dueTime, by: before.by };
+}
+
+/** "E i fornitori?" */
+const ofSide = /\b(?:client|fornitor)/;
+
 function sideOf(topic: Dealing): string {
-  return ["purchases", "paid", "to-pay"].includes(topic) ? "fornitori" : "clienti";
+  return ["purchases", "paid", "to-pay", "due"].includes(topic) ? "fornitori" : "clienti";
+}
+
+function isOpen(topic: string | undefined): boolean {
+  return ["to-collect", "to-pay", "open-items", "due"].includes(topic ?? "");
+}
+
+function stateOf(topic: Dealing): string {
+  if (topic === "sales" || topic === "purchases") return "fatture";
+  return topic === "collected" || topic === "paid" ? "saldato" : "da saldare";
 }
