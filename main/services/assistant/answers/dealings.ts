@@ -15,11 +15,13 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
+import { sideBySide } from "./comparison";
 import {
   amountText,
   byParty,
   cyclesWith,
   fitting,
+  type InvoiceSums,
   inTime,
   invoiceLines,
   listOf,
@@ -110,10 +112,8 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
     professional: professionalLine(context, false),
   };
   if (pick) {
-    const one = pickFrom(
-      found.filter(({ state }) => state !== "bozza"),
-      pick,
-    );
+    const sent = found.filter(({ state }) => state !== "bozza");
+    const one = pickFrom(sent, pick);
     const said = readLine(period?.label, `${sides[cycle].one}, ${picked[pick]}`, whoOf(reading, cycle));
     return {
       said: one ? `${said}: ${oneLine(one, context)}.` : `${said}: nessuna.`,
@@ -126,12 +126,16 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   }
   const sums = sumsOf(found, context);
   const told = period && overTime(reading, period, (part) => sumsOf(inTime(all, part, "issue"), context), context);
-  const lastYear = reading.time || isSearch ? "" : lastYearText(all, context);
+  const lastYear = reading.time || isSearch || each ? "" : lastYearText(all, context);
+  const named = told ? undefined : byName(found, reading, context);
   const [, ...others] = label;
   const name = readLine(told ? told.label : period?.label, sides[cycle].issued, ...others);
+  const mean = each === "document" ? `in media ${amountText(meanOf(sums), vat)} a documento, in tutto ` : "";
   const said = told
     ? `${name}: ${told.said}.`
-    : `${name}: ${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${lastYear}.`;
+    : named
+      ? `${readLine(period?.label, sides[cycle].issued)}: ${named.said}.`
+      : `${name}: ${mean}${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${lastYear}.`;
   const owner = isSearch ? undefined : splitOf(reading, cycle, context);
   const split = owner
     ? splitText(
@@ -156,11 +160,28 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   }));
   return {
     // Where times are compared, who grew most comes first below.
-    verdict: told ? told.verdict : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
+    verdict:
+      told || named
+        ? (told ?? named)?.verdict
+        : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
     said: said + split,
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
+}
+
+/** "Ho lavorato di piu con Rossi o con Bianchi?" */
+function byName(found: readonly Invoice[], reading: Reading, context: AiContext) {
+  const names = [...new Set(reading.parties.map(({ denominazione }) => denominazione))];
+  const ofName = (name: string) => found.filter((invoice) => invoiceCounterpartyName(context, invoice) === name);
+  return sideBySide(
+    names.map((label) => ({ label, ...sumsOf(ofName(label), context) })),
+    reading,
+  );
+}
+
+function meanOf({ net, total, count }: InvoiceSums): Pick<InvoiceSums, "net" | "total"> {
+  return { net: net / Math.max(1, count), total: total / Math.max(1, count) };
 }
 
 function oneLine(invoice: Invoice, context: AiContext): string {
@@ -238,17 +259,17 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       (reading.accounts.length > 0 ||
         /\b(fattur[ae]\b|bollett)/.test(reading.plain) ||
         /\b(?:ne|quest[ei]|quell[ei])\b/.test(plainText(reading.text)));
-    const paid = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
+    const all = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
       .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
-      .filter(({ date }) => isOfInvoices || !period || isWithin(period, date))
       .sort(descending(({ date }) => date));
+    const paid = all.filter(({ date }) => isOfInvoices || !period || isWithin(period, date));
     const shown = reading.pick === "latest" ? paid.slice(0, 1) : paid;
     const asked = isOfInvoices ? inTime(invoices, period, "issue") : invoices;
     const open = sumsOf(asked, context);
     const { settled, open: stillOpen } = sides[cycle];
     const paidIn = (part: AskedPeriod) => {
       const amount = sumMoney(
-        paid.filter(({ date }) => isWithin(part, date)),
+        all.filter(({ date }) => isWithin(part, date)),
         (payment) => payment.amount,
       );
       return { net: amount, total: amount };

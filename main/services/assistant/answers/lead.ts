@@ -11,6 +11,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { readLine, splitOf } from "./invoices";
+import { asksLess } from "./verdict";
 
 // Who, since when, by when, how many: where no amount was asked for, that stands before the figures.
 
@@ -52,7 +53,7 @@ export function namesText(shares: readonly Share[], cycle: InvoiceCycle, reading
   const parties = [...groupBy(shares, ({ invoice }) => ownerOf(invoice))]
     .map(([name, those]) => ({ name, amount: sumMoney(those, ({ amount }) => amount) }))
     .filter(({ amount }) => exceeds(amount, 0))
-    .sort(descending(({ amount }) => amount));
+    .sort((asksLess(reading) ? ascending : descending)(({ amount }) => amount));
   const texts = parties.map(({ name, amount }) => `${name} ${formatEuro(amount)}`);
   if (texts.length === 0) return "Nessuno";
   return superlative.test(plainText(reading.text)) ? texts[0]! : enumerated(texts, mostNames);

@@ -1,17 +1,22 @@
 import { todayUtc } from "../../../../shared/dates";
-import { formatEuro } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../../shared/money";
+import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { type AskedPeriod, labelled, monthsOf, ofMonths, usualMonths, usualYear } from "../reading/periods";
+import {
+  type AskedPeriod,
+  isOfMonths,
+  labelled,
+  monthsOf,
+  ofMonths,
+  shifted,
+  usualMonths,
+  usualYear,
+} from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
-import { amountText, type InvoiceSums } from "./invoices";
+import { type Figure, figureText, heldAgainst } from "./comparison";
 
 // The same figure at several times: held against each other, month by month, on average.
-
-type Sum = Pick<InvoiceSums, "net" | "total">;
-type Timed = Sum & { part: AskedPeriod };
 
 export interface OverTime {
   /** "Di piu", "Si", "Settembre 2026". */
@@ -23,6 +28,9 @@ export interface OverTime {
   lines: string;
 }
 
+type Sum = Omit<Figure, "label">;
+type SumOf = (part: AskedPeriod) => Sum;
+
 /** Of what time the figures are where none is named. */
 export function yearOf({ time, each }: Reading): AskedPeriod {
   return time?.period ?? (each ? usualMonths() : usualYear());
@@ -32,127 +40,112 @@ export function yearOf({ time, each }: Reading): AskedPeriod {
 export function overTime(
   reading: Reading,
   period: AskedPeriod,
-  sumOf: (part: AskedPeriod) => Sum,
-  context: AiContext,
+  sumOf: SumOf,
+  { invoices }: AiContext,
 ): OverTime | undefined {
-  const { each, vat, time } = reading;
-  // Before the first document there is nothing to be told.
-  const [first = todayUtc()] = context.invoices.map(({ issueDate }) => issueDate).sort();
-  if (period.parts) {
-    const timed = period.parts.map((part) => ({ part, ...sumOf(part) }));
-    const lines = linesOf(timed, vat);
-    const other = timed.find(({ part }) => part === time?.comparedWith);
-    const own = timed.find((one) => one !== other);
-    if (timed.length === 2 && own && other)
-      return {
-        ...(other.part.to < first ? withoutOther(own, other, vat) : heldText(own, other, reading, sumOf)),
-        lines,
-      };
-    const sum = { net: sumMoney(timed, ({ net }) => net), total: sumMoney(timed, ({ total }) => total) };
-    const texts = timed.map((one) => `${one.part.label} ${amountText(one, vat)}`);
-    return { label: period.label, said: `${amountText(sum, vat)}; ${texts.join("; ")}`, lines };
+  const { each, time } = reading;
+  const [first = todayUtc()] = invoices.map(({ issueDate }) => issueDate).sort();
+  const { parts } = period;
+  if (!parts) return each && each !== "document" ? monthly(reading, period, sumOf, first) : undefined;
+  const figureOf = (part: AskedPeriod): Figure => ({ label: labelOf(part), ...sumOf(part) });
+  const figures = parts.map(figureOf);
+  const lines = linesOf(figures, reading);
+  const other = time?.comparedWith;
+  const own = parts.find((part) => part !== other);
+  if (other && own && parts.length === 2) {
+    const held = other.to < first ? withoutOther(own, other, reading, figureOf) : undefined;
+    const compared = held ?? heldAgainst(figureOf(own), figureOf(other), reading);
+    return { ...compared, said: compared.said + wholeYear(other, reading, sumOf, first), lines };
   }
-  return each ? monthly(reading, period, sumOf, first) : undefined;
+  const label = parts.length > 3 ? labelled(period.from, period.to).label : period.label;
+  const texts = figures.map((one) => `${one.label} ${figureText(one, reading)}`);
+  return { label, said: `${figureText(together(figures), reading)}; ${texts.join("; ")}`, lines };
 }
 
-function withoutOther(own: Timed, { part }: Timed, vat: Reading["vat"]): Pick<OverTime, "said"> {
+/** Before the first document there is nothing to hold a time against. */
+function withoutOther(own: AskedPeriod, other: AskedPeriod, reading: Reading, figureOf: (part: AskedPeriod) => Figure) {
+  const [before, last] = [-2, -1].map((count) => shifted(ofMonths(Number(todayUtc().slice(0, 4)), monthNow()), count));
+  const ofMonth =
+    other.label.includes(" fino al ") && before && last
+      ? `. Gli ultimi due mesi: ${heldAgainst(figureOf(last), figureOf(before), reading).said}`
+      : "";
   return {
-    said: `${labelOf(own.part)} ${amountText(own, vat)}; di prima (${part.label}) non ci sono documenti, quindi non posso confrontare`,
+    verdict: undefined,
+    said: `${labelOf(own)} ${figureText(figureOf(own), reading)}; di prima (${other.label}) non ci sono documenti, quindi non posso confrontare${ofMonth}`,
   };
 }
 
-function linesOf(timed: Timed[], vat: Reading["vat"]): string {
-  return timed.map((one) => `\n- ${labelOf(one.part)}: ${amountText(one, vat)}`).join("");
+const monthNow = () => Number(todayUtc().slice(5, 7));
+
+/** A year that was cut to be as long as the running one is told as a whole, too. */
+function wholeYear({ label, from, to }: AskedPeriod, reading: Reading, sumOf: SumOf, first: string): string {
+  if (!label.includes(" fino al ") || to < first) return "";
+  const year = Number(from.slice(0, 4));
+  const whole = (asked: number) => figureText({ label, ...sumOf(ofMonths(asked, 1, 12)) }, reading);
+  // A year that has only just begun says little.
+  const before = monthNow() <= 3 && Number(first.slice(0, 4)) < year ? `, nel ${year - 1} ${whole(year - 1)}` : "";
+  return `; in tutto il ${year} ${whole(year)}${before}`;
+}
+
+function together(figures: readonly Sum[]): Figure {
+  const sum = (amount: (one: Sum) => number) => sumMoney(figures, amount);
+  const isCounted = figures.every(({ count }) => count !== undefined);
+  return {
+    label: "",
+    net: sum(({ net }) => net),
+    total: sum(({ total }) => total),
+    ...(isCounted && { count: sum(({ count = 0 }) => count) }),
+  };
+}
+
+function linesOf(figures: readonly Figure[], reading: Reading): string {
+  return figures.map((one) => `\n- ${one.label}: ${figureText(one, reading)}`).join("");
 }
 
 /** "Novembre 2026 finora". */
 function labelOf({ label, from, to }: AskedPeriod): string {
-  return from <= todayUtc() && to >= todayUtc() && !/^(oggi|quest)/.test(label) ? `${label} finora` : label;
+  const isRunning = from < todayUtc() && to >= todayUtc();
+  return isRunning && !/^(?:quest|gli ultimi|dal )/.test(label) ? `${label} finora` : label;
 }
-
-const less = /\b(?:meno|peggio|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|ridott\w+|bass\w+|minor\w*)\b/;
-const more = /\b(?:piu|meglio|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+)\b/;
-const asksWhich = /\bo (?:(?:a|ad|in|nel|nell|il|l|la|quest\w) )?(?!meno|peggio|no\b)\w+/;
-const asksWhat = /\b(?:quant\w*|quali?|come|cosa|perche|confront\w*|differenz\w*|chi|dove)\b/;
-
-/** What the comparison comes to: "piu o meno?", "a settembre o a ottobre?", "sono aumentate?" */
-export function comparedVerdict({ text }: Pick<Reading, "text">, own: string, other: string, change: number) {
-  const said = plainText(text);
-  if (/\b(?:piu|meglio) o (?:di )?(?:meno|peggio)\b|\bmeno o (?:di )?piu\b/.test(said)) {
-    return change === 0 ? "Uguale" : change > 0 ? "Di piu" : "Di meno";
-  }
-  const isLess = less.test(said);
-  if (change === 0 || asksWhat.test(said) || (!isLess && !more.test(said))) return undefined;
-  if (asksWhich.test(said)) {
-    const [label = ""] = [isLess === change < 0 ? own : other];
-    return label[0]!.toUpperCase() + label.slice(1);
-  }
-  return isLess === change < 0 ? "Si" : "No";
-}
-
-function heldText(
-  own: Timed,
-  other: Timed,
-  reading: Reading,
-  sumOf: (part: AskedPeriod) => Sum,
-): Pick<OverTime, "verdict" | "said"> {
-  const measure = reading.vat === "with" ? "total" : "net";
-  const change = roundMoney(own[measure] - other[measure]);
-  const text = (one: typeof own) => `${labelOf(one.part)} ${formatEuro(one[measure])}`;
-  const share = other[measure] > 0 ? ` (${signed(change)}${percent(change / other[measure])})` : "";
-  // A year that is cut to be like the running one.
-  const { from, to } = other.part;
-  const year = Number(from.slice(0, 4));
-  const isCut = from.endsWith("-01-01") && !to.endsWith("-12-31") && / fino al /.test(other.part.label);
-  const whole = isCut ? `; in tutto il ${year} ${formatEuro(sumOf(ofMonths(year, 1, 12))[measure])}` : "";
-  return {
-    verdict: comparedVerdict(reading, own.part.label, other.part.label, change),
-    said: `${text(own)}, ${text(other)}, differenza ${signed(change)}${formatEuro(change)}${share}${whole}`,
-  };
-}
-
-const signed = (change: number) => (change > 0 ? "+" : "");
-const percent = (share: number) => `${(share * 100).toFixed(1).replace(".", ",").replace(",0", "")}%`;
 
 /** Each month that is over; the running one still lacks its last documents. */
-function monthly(
-  { each, vat }: Reading,
-  period: AskedPeriod,
-  sumOf: (part: AskedPeriod) => Sum,
-  first: string,
-): OverTime {
+function monthly(reading: Reading, period: AskedPeriod, sumOf: SumOf, first: string): OverTime {
+  const { each } = reading;
   const today = todayUtc();
   const begun = monthsOf(period)
     .filter((month) => month <= today.slice(0, 7) && month >= first.slice(0, 7))
     .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))))
-    .map((part) => ({ part, ...sumOf(part) }));
-  const over = begun.filter(({ part }) => part.to < today && part.from >= period.from);
+    .filter(({ from }) => from >= period.from || isOfMonths(period))
+    .map((part) => ({ part, label: labelOf(part), ...sumOf(part) }));
+  const over = begun.filter(({ part }) => part.to < today);
   const counted = over.length > 0 ? over : begun;
-  const sum = (months: typeof begun) => ({
-    net: sumMoney(months, ({ net }) => net),
-    total: sumMoney(months, ({ total }) => total),
-  });
-  const { net, total } = sum(counted);
-  const count = Math.max(1, counted.length);
-  const mean = `in media ${amountText({ net: net / count, total: total / count }, vat)} al mese`;
-  const order = each === "least" ? ascending : descending;
-  const best = (each === "least" ? counted : begun).toSorted(order<(typeof begun)[number]>((one) => one.net))[0];
-  const lines = linesOf(begun, vat);
-  if ((each === "most" || each === "least") && best) {
-    const month = best.part.label;
-    return {
-      label: period.label,
-      verdict: month[0]!.toUpperCase() + month.slice(1),
-      said: `${month} ${amountText(best, vat)}, ${mean}`,
-      lines,
-    };
+  const mean = `in media ${figureText(together(counted), reading, Math.max(1, counted.length))} al mese`;
+  const lines = linesOf(begun, reading);
+  if (each === "most" || each === "least") {
+    const [best] =
+      each === "most" ? begun.toSorted(descending(({ net }) => net)) : counted.toSorted(ascending(({ net }) => net));
+    const rank = `il mese piu ${each === "most" ? "alto" : "basso"} ${/^\d/.test(period.label) ? `del ${period.label}` : `tra ${period.label}`}`;
+    return best
+      ? { label: best.label, said: `${figureText(best, reading)}, ${rank}; ${mean}`, lines }
+      : { label: period.label, said: "nessun documento", lines };
   }
-  const [from, to] = [counted[0]?.part.from, counted.at(-1)?.part.to];
+  const last = counted.at(-1);
+  if (last && /\bsolito\b/.test(plainText(reading.text))) {
+    const { net, total } = together(counted);
+    const usual = { label: "in media al mese", net: net / counted.length, total: total / counted.length };
+    return { ...heldAgainst(last, usual, reading), lines };
+  }
+  const [from, to] = [counted[0]?.part.from, last?.part.to];
   return each === "average"
     ? {
         label: from && to ? labelled(from, to).label : period.label,
-        said: `${mean}, in tutto ${amountText({ net, total }, vat)}`,
+        said: `${mean}, in tutto ${figureText(together(counted), reading)}`,
         lines,
       }
-    : { label: period.label, said: `${amountText(sum(begun), vat)}, ${mean}${lines}`, lines: "" };
+    : {
+        label:
+          begun[0] && !isOfMonths(period) ? labelled(begun[0].part.from, begun.at(-1)!.part.to).label : period.label,
+        said: `${figureText(together(begun), reading)}, ${mean}${lines}`,
+        lines: "",
+      };
 }

@@ -5,12 +5,14 @@ import { formatEuro } from "../../../../shared/format";
 import { ascending, compareItalian, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
+import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { usualYear } from "../reading/periods";
+import { type AskedPeriod, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
+import { heldAgainst } from "./comparison";
 import { documentsAnswer } from "./dealings";
 import {
   byParty,
@@ -26,6 +28,7 @@ import {
 } from "./invoices";
 import { askedFor } from "./lead";
 import { firstAndMore, professionalLine } from "./parts";
+import { asksLess } from "./verdict";
 
 // Customers and suppliers.
 
@@ -139,6 +142,26 @@ export function partiesAnswer({ plain }: Reading, context: AiContext): Answer {
   };
 }
 
+/** "Chi e cresciuto di piu?": who, and from how much to how much. */
+function mostChanged(cycle: InvoiceCycle, reading: Reading, context: AiContext): string | undefined {
+  const { period, comparedWith } = reading.time!;
+  const [own, other] = [period.parts!.find((part) => part !== comparedWith)!, comparedWith!];
+  const isOfFirm = context.companyCount > 1;
+  const nameOf = (invoice: Invoice) =>
+    isOfFirm ? context.companies.get(invoice.companyId)!.ragioneSociale : invoiceCounterpartyName(context, invoice);
+  const invoices = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
+  if (inTime(invoices, other, "issue").length === 0) return undefined;
+  const figure = (those: Invoice[], part: AskedPeriod) => ({
+    label: part.label,
+    ...sumsOf(inTime(those, part, "issue"), context),
+  });
+  const order = asksLess(reading) ? ascending : descending;
+  const [most] = [...groupBy(inTime(invoices, period, "issue"), nameOf)]
+    .map(([name, those]) => ({ name, now: figure(those, own), before: figure(those, other) }))
+    .sort(order(({ now, before }) => now.net - before.net));
+  return most && `${most.name}: ${heldAgainst(most.now, most.before, reading).said}`;
+}
+
 /** Who counts most, by what was invoiced. */
 export function rankingAnswer(reading: Reading, context: AiContext): Answer {
   const cycle: InvoiceCycle = /\bfornitor|\bda chi\b|\bcosta\b|\bspend|\bspes|\bacquist|\bdo piu\b/.test(reading.plain)
@@ -146,7 +169,11 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     : "attiva";
   const period = reading.time?.period ?? usualYear();
   const { amount } = reading;
-  if (period.parts) return documentsAnswer(cycle)({ ...reading, plain: `${reading.plain} per cliente` }, context);
+  const changed = reading.time?.comparedWith ? mostChanged(cycle, reading, context) : undefined;
+  if (period.parts) {
+    const all = documentsAnswer(cycle)({ ...reading, plain: `${reading.plain} per cliente` }, context);
+    return changed ? { ...all, verdict: undefined, said: `${changed}.\n${all.said}` } : all;
+  }
   const found = inTime(fitting(context.invoices, { ...reading, amount: undefined }, context), period, "issue").filter(
     (invoice) => invoice.cycle === cycle,
   );
@@ -159,9 +186,13 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
   const ranked = [...groupBy(found, nameOf)]
     .map(([name, those]) => ({ name, ...sumsOf(those, context) }))
     .filter(({ net }) => exceeds(net, 0) && (!amount || (net >= amount.from && net <= amount.to)))
-    .sort(descending(({ net }) => net));
+    .sort((asksLess(reading) ? ascending : descending)(({ net }) => net));
   const total = sumsOf(found, context).net;
-  const label = readLine(period.label, cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa");
+  const label = readLine(
+    period.label,
+    cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa",
+    asksLess(reading) && "dal piu basso",
+  );
   const share = (net: number) => (net <= total ? ` (${Math.round((net / total) * 100)}%)` : "");
   const [first] = ranked;
   return {

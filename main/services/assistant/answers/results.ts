@@ -12,6 +12,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
+import { sideBySide } from "./comparison";
 import { documentsAnswer } from "./dealings";
 import { fitting, inTime, isFor, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
@@ -233,10 +234,10 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const period = yearOf(reading);
   const isRevenue = accounts.length > 0 && accounts.every(({ nature }) => nature === "ricavo");
   const codes = new Set(accounts.map(({ code }) => code));
-  const found = entriesOf(reading, context).filter(
-    ({ date, isCost, accountCode }) =>
-      isCost !== isRevenue && isWithin(period, date) && (codes.size === 0 || codes.has(accountCode)),
+  const all = entriesOf(reading, context).filter(
+    ({ isCost, accountCode }) => isCost !== isRevenue && (codes.size === 0 || codes.has(accountCode)),
   );
+  const found = all.filter(({ date }) => isWithin(period, date));
   const total = sumMoney(found, ({ amount }) => amount);
   const nameOf = (code: string) =>
     context.accounts.find((account: LedgerAccount) => account.code === code)?.description ?? "Senza conto";
@@ -254,13 +255,16 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     period,
     (part) => {
       const amount = sumMoney(
-        found.filter(({ date }) => isWithin(part, date)),
+        all.filter(({ date }) => isWithin(part, date)),
         (entry) => entry.amount,
       );
       return { net: amount, total: amount };
     },
     context,
   );
+  // "Spendo di piu di luce o di telefono?"
+  const figures = byAccount.map(({ code, amount }) => ({ label: nameOf(code), net: amount, total: amount }));
+  const named = accounts.length > 1 && !told ? sideBySide(figures, reading) : undefined;
   const [most] = byAccount;
   const highest =
     most && byAccount.length > 1 && accounts.length === 0
@@ -274,8 +278,8 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     10,
   );
   return {
-    verdict: told?.verdict,
-    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA`}${highest}.`,
+    verdict: (told ?? named)?.verdict,
+    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${named ? `; ${named.said}` : ""}`}${highest}.`,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,
       missing: "Contano fatture e voci gestionali per data del documento, senza IVA detraibile.",

@@ -257,10 +257,10 @@ const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
 const ofIt = /^(di|del|dell|della)$/;
 
 /** "L'IVA di ottobre" arose in it, "l'IVA a dicembre" falls due then, and "l'IVA pagata a marzo" was paid then. */
-function senseOf({ text, time, dueTime, plain }: Reading): "arisen" | "due" | "paid" {
+function senseOf({ text, goesOnFrom, time, dueTime, plain }: Reading): "arisen" | "due" | "paid" {
   if (!time || !dueTime) return "arisen";
   // "Quanto pago di IVA questo mese" has no word before the month that could tell, "IVA ottobre" has.
-  const isThisOrNext = thisOrNextMonth.test(text);
+  const isThisOrNext = thisOrNextMonth.test(`${goesOnFrom} ${text}`);
   const isOfTime = ofIt.test(time.preposition) || (time.preposition === "iva" && !isThisOrNext);
   const isLong = time.period.parts === undefined && monthsOf(time.period).length > 1;
   if (wasPaid.test(plain)) {
@@ -354,10 +354,10 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
   return `niente da versare, saldo ${signed(balance)}${credit}`;
 }
 
-/** "Piu o meno del mese scorso?" compares payments where one of the times is still running. */
+/** "Piu o meno del mese scorso?" compares payments after a question on what is to be paid, else what arose. */
 function compared(reading: Reading, context: AiContext): VatFigures {
   const { period } = reading.time!;
-  const isByDay = period.to >= todayUtc();
+  const isByDay = senseOf(reading) === "due";
   const foundIn = (part: AskedPeriod) =>
     isByDay ? context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)) : settlementsOf(part, context);
   const owedIn = (part: AskedPeriod) => {

@@ -24,6 +24,17 @@ export function asksWho({ text }: Reading): boolean {
   return /\b(?:chi|ki|a testa|(?:quali|che) (?:client|aziend|ditt)\w*)\b/.test(plainText(text));
 }
 
+/** "Piu o meno di ottobre?" */
+export const eitherWay =
+  /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
+const less = /\b(?:meno|peggio|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|ridott\w+|bass\w+|minor\w*)\b/;
+
+/** Whether less was asked for: "chi ha comprato meno?" */
+export function asksLess({ text }: Pick<Reading, "text">): boolean {
+  const said = plainText(text);
+  return less.test(said) && !eitherWay.test(said);
+}
+
 function whether({ text }: Reading): string | undefined {
   const said = plainText(text);
   return asksWhether.test(said) && !asksWhat.test(said) ? said : undefined;

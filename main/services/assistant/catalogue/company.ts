@@ -12,7 +12,7 @@ export const company: Topic[] = [
     id: "vat",
     subject: "iva",
     examples: `
-      quanta iva devo versare / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
+      quanta iva devo versare / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
       quanta iva pago a giugno / iva a debito / iva a credito / quanto ho di iva a credito / ho credito iva
@@ -178,6 +178,8 @@ export const company: Topic[] = [
       che differenza c'è tra ricavi e margine / il terzo trimestre è andato meglio o peggio del secondo
       quarto trimestre meglio o peggio del terzo / è andata meglio o peggio dell'anno scorso
       costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre
+      questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
+      sto spendendo più di luce quest'anno
     `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],

@@ -19,7 +19,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
       che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre
       confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
-      fatturato di aprile contro marzo
+      fatturato di aprile contro marzo / quanto vale in media una mia fattura / importo medio delle fatture
+      quanti lavori faccio al mese / quante fatture faccio in media al mese
       imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno
       quante fatture abbiamo emesso / fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto
       quanto ho fatto di fatture questo mese / l'ultima volta che ho fatturato a Rossi
@@ -64,7 +65,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       mostrami le fatture di acquisto / nuove fatture dei fornitori / sono arrivate fatture nuove
       fattura ricevuta da 366 euro / è arrivata la fattura di Enel / mi è arrivata la fattura di Enel
       Enel mi ha mandato la fattura / mi hanno mandato fatture i fornitori / bolletta più cara
-      qual è la bolletta più alta
+      qual è la bolletta più alta / la bolletta della luce è aumentata / l'ultima bolletta è più cara di quella prima
     `,
     answer: documentsAnswer("passiva"),
     intent: "margini_costi_ricavi",

@@ -15,8 +15,8 @@ export interface Conditions {
   /** What is late, and by how many days at least. */
   overdue?: { days: number };
   vat?: "with" | "without";
-  /** Month by month, on average, or in which month it was most or least. */
-  each?: "month" | "average" | "most" | "least";
+  /** Month by month, on average, in which month it was most or least, or on average of the documents. */
+  each?: "month" | "average" | "most" | "least" | "document";
   /** The numbers of invoices in small letters: "3", "3/2026", "e145". */
   documents: string[];
 }
@@ -46,6 +46,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   take(withVat, () => {
     found.vat = "with";
   });
+  if (eachDocument.test(rest)) found.each = "document";
   for (const [each, form] of months) {
     if (found.each) break;
     take(
@@ -100,14 +101,17 @@ const withoutVat =
   /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|piu iva|imponibil\w+|tolta l iva)\b/;
 const withVat =
   /\b(?:con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+/** "Quanto vale in media una fattura?" */
+const eachDocument =
+  /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) medi[oa]\b(?! mensil| al mese))/;
 const whichMonth = "(?:(?:in )?(?:quale|che|qual e (?:stato )?il|il) mese|^quando)";
 const months: [NonNullable<Conditions["each"]>, RegExp][] = [
   ["least", new RegExp(`\\b${whichMonth}(?= .*\\b(?:meno|peggio|peggior\\w+)\\b)`)],
   ["most", new RegExp(`\\b${whichMonth}(?= .*\\b(?:piu|meglio|miglior\\w+)\\b)`)],
-  ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese)\b/],
+  ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese|mesi per mesi|andamento(?= .*\bmesi\b))\b/],
   [
     "average",
-    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+)\b/,
+    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al |di |del |il )solito)\b/,
   ],
 ];
 

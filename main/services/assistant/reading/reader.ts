@@ -184,7 +184,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const guesses = isAboutSomething ? (asksForWay(plainText(text)) ? classifyWay : classify)(marked) : [];
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
-  const later = time && time.period.from > todayUtc() ? (toCome[entry ?? ""] ?? entry) : entry;
+  const later =
+    time && (time.period.from > todayUtc() || (time.period.from === todayUtc() && time.period.to > todayUtc()))
+      ? (toCome[entry ?? ""] ?? entry)
+      : entry;
   const things = findAccounts(words, names.accounts);
   const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
   // A plumber sells "manutenzioni", for which others have an account of costs.

@@ -121,10 +121,16 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     amount: own.amount ?? (goesOn ? before.amount : undefined),
     overdue: own.overdue ?? (goesOn ? before.overdue : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
-    each: own.each ?? (goesOn && !own.time ? before.each : undefined),
+    each: own.each ?? (goesOn && !own.time ? (otherEnd(before.each, said) ?? before.each) : undefined),
     ...timeAfter(own, before, said),
     ...(isShifted ? ofDocuments(topic, own, before, said) : {}),
   };
+}
+
+/** After the best month "e il peggiore?" */
+function otherEnd(each: Reading["each"], said: string): Reading["each"] {
+  if (each !== "most" && each !== "least") return undefined;
+  return /\b(?:peggior|meno|bass)/.test(said) ? "least" : /\b(?:miglior|piu|alt[oa]\b)/.test(said) ? "most" : undefined;
 }
 
 const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);

@@ -128,6 +128,24 @@ type Resolve = (said: (string | undefined)[], moment: Moment) => AskedPeriod | u
 /** How each time is said; the first form that fits at a place counts. */
 const forms: [string, Resolve][] = [
   [
+    `(\\d{1,2}) ?- ?(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
+    ([first, last, name, year], moment) => {
+      const { from } = monthCalled(name!, year, moment);
+      return ofDays(`${from.slice(0, 8)}${first!.padStart(2, "0")}`, `${from.slice(0, 8)}${last!.padStart(2, "0")}`);
+    },
+  ],
+  [
+    `prim[ie] (?:${anyCount} )?giorni (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
+    ([count = "10", name, year], moment) => {
+      const { from } = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
+      return ofDays(from, addDaysIso(from, countOf(count) - 1));
+    },
+  ],
+  [
+    `prim[ie] ${anyCount} mesi(?: (?:del |di |dell )?(?:(20\\d\\d)|quest anno|anno))?`,
+    ([count, year], moment) => ofMonths(Number(year ?? moment.year), 1, countOf(count!)),
+  ],
+  [
     "(\\d{1,2})[/.-](\\d{1,2})(?:[/.-](20\\d\\d|\\d\\d))?(?![\\d/.,-])",
     ([day, month, year], moment) =>
       Number(day) <= 31 && Number(month) <= 12 && Number(month) > 0
@@ -193,7 +211,7 @@ const forms: [string, Resolve][] = [
       return joined([shifted(month, -12), month]);
     },
   ],
-  [anyMonth, ([name], moment) => monthCalled(name!, undefined, moment)],
+  [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name!, undefined, moment)],
   [
     "trimestre per trimestre|(?:per|ogni|a) trimestre",
     (_, { before, year, month }) => {
@@ -248,7 +266,7 @@ const forms: [string, Resolve][] = [
   ]),
   // "Il trimestre rispetto a quello prima"
   [
-    `quell[oa] (?:(?:di )?${earlier}|scors[oa])`,
+    `quell[oa] (?:(?:di )?${earlier}|${gone})`,
     (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
   ],
   ["(?<=\\b(?:all|in un) )anno|annu[oi]|annualmente", () => lastTwelveMonths()],
@@ -356,7 +374,7 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:e|sono|sta|stanno|sto|stiamo|ha|hanno) (?:\w+ )?(?:aument|cresc|cal(?:at|and|o)|diminu|sal(?:it|end)|scend|sces)\w*|(?:sto|stiamo) \w+ndo (?:di )?(?:piu|meno)\b)/;
+  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:sto|stiamo) \w+ndo (?:di )?(?:piu|meno)\b)/;
 
 const holds =
   /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno)\b/;
@@ -471,7 +489,9 @@ function ofOne({ start, period }: Mention, said: string, moment: Moment): Pick<A
   if (period.parts) return { period, comparedWith: period.parts[0] };
   const own = against.test(opening) ? (before ?? runningLike(period, moment)) : undefined;
   if (own && own.from !== period.from) return held(own, period, moment);
-  if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) return { period: labelled(today, period.to) };
+  if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) {
+    return { period: labelled(today, period.to < today ? monthsFrom(period.to, 12) : period.to) };
+  }
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
   return grows.test(said) && isOfMonths(period) ? held(period, shifted(period, -1), moment) : { period };
 }
@@ -484,6 +504,10 @@ function ofSeveral(mentions: Mention[], said: string, moment: Moment): Pick<Aske
     (sinceThen.test(opening) || /\b(?:tra|fra) *$/.test(opening)) &&
     /^(a|al|ad|all|alla|fino a\w*|e)( il)?$/.test(between);
   if (isRange) return { period: stretch(first.period, second.period) };
+  // "A fine ottobre quanto avevo fatturato da inizio anno"
+  if (others.length === 0 && sinceThen.test(said.slice(0, second.start))) {
+    return { period: stretch(second.period, first.period) };
+  }
   if (others.length > 0 || !holds.test(said)) return { period: joined(mentions.map(({ period }) => period)) };
   // "Ottobre contro novembre" holds neither against the other: the later one stands first.
   const isSecond = against.test(said.slice(0, second.start)) && !/^(?:contro|vs|versus|con)\b/.test(between);

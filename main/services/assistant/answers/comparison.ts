@@ -1,0 +1,81 @@
+import { formatEuro } from "../../../../shared/format";
+import { roundMoney } from "../../../../shared/money";
+import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
+import { amountText } from "./invoices";
+import { askedFor } from "./lead";
+import { asksLess, eitherWay } from "./verdict";
+
+// Figures that are held against each other: two times, two customers, two kinds of cost.
+
+export interface Figure {
+  label: string;
+  /** Without VAT. */
+  net: number;
+  total: number;
+  /** Of documents. */
+  count?: number;
+}
+
+/** What was asked for: how many documents, or how much with or without VAT. */
+function measureOf({ text, vat }: Reading, { count }: Figure) {
+  if (count !== undefined && askedFor({ text }) === "count") {
+    return { of: (figure: Figure) => figure.count!, text: (amount: number) => `${amount} documenti`, unit: "" };
+  }
+  const of = (figure: Figure) => (vat === "with" ? figure.total : figure.net);
+  return { of, text: formatEuro, unit: vat === "with" ? " con IVA" : "" };
+}
+
+/** The figure as it was asked for, on average of so many. */
+export function figureText(figure: Figure, reading: Reading, among = 1): string {
+  const { net, total, count } = figure;
+  if (count === undefined || askedFor(reading) !== "count") {
+    return amountText({ net: net / among, total: total / among }, reading.vat);
+  }
+  const mean = (Math.round((count / among) * 10) / 10).toString().replace(".", ",");
+  return `${mean} documenti`;
+}
+
+const more = /\b(?:piu|meglio|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?)\b/;
+const asksWhich = /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b)\w+/;
+const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*)\b/;
+const asksWhom = /\b(?:quali?|chi|dove)\b/;
+
+/** What the comparison comes to: "piu o meno?", "a settembre o a ottobre?", "sono aumentate?" */
+function verdictOf(own: Figure, other: Figure, change: number, { text }: Reading): string | undefined {
+  const said = plainText(text);
+  if (eitherWay.test(said)) return change === 0 ? "Uguale" : change > 0 ? "Di piu" : "Di meno";
+  const isLess = asksLess({ text });
+  if (change === 0 || asksWhat.test(said) || (!isLess && !more.test(said))) return undefined;
+  if (asksWhich.test(said) || asksWhom.test(said)) {
+    const { label } = isLess === change < 0 ? own : other;
+    return label[0]!.toUpperCase() + label.slice(1);
+  }
+  return isLess === change < 0 ? "Si" : "No";
+}
+
+/** "Ottobre 2026 700,00 €, settembre 2026 500,00 €, differenza +200,00 € (+40%)", and what it comes to. */
+export function heldAgainst(own: Figure, other: Figure, reading: Reading): { verdict?: string; said: string } {
+  const { of, text, unit } = measureOf(reading, own);
+  const change = roundMoney(of(own) - of(other));
+  const sign = change > 0 ? "+" : "";
+  const percent = ((change / of(other)) * 100).toFixed(1).replace(".", ",").replace(",0", "");
+  const share = of(other) > 0 && change !== 0 ? ` (${sign}${percent}%)` : "";
+  const isCount = of(own) === own.count;
+  const without = unit === "" && !isCount && (own.net !== own.total || other.net !== other.total) ? " senza IVA" : unit;
+  return {
+    verdict: verdictOf(own, other, change, reading),
+    said: `${own.label} ${text(of(own))}, ${other.label} ${text(of(other))}, differenza ${sign}${text(change)}${share}${without}`,
+  };
+}
+
+/** Each of those that were named, the largest first: "Rossi o Bianchi?" */
+export function sideBySide(
+  figures: readonly Figure[],
+  reading: Reading,
+): { verdict?: string; said: string } | undefined {
+  const [first, second, ...others] = figures.toSorted((one, other) => other.net - one.net);
+  if (!first || !second) return undefined;
+  if (others.length === 0) return heldAgainst(first, second, reading);
+  return { said: [first, second, ...others].map((one) => `${one.label} ${figureText(one, reading)}`).join("; ") };
+}
