@@ -32,6 +32,7 @@ import { selectKnowledgeModules } from "./knowledge/modules";
 import { placeOfGuide } from "./knowledge/places";
 import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./knowledge/sources";
 import type { CentralChat } from "./models";
+import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import { conciseAnswer } from "./text";
 import { executeAiReadTools } from "./tools/run";
@@ -77,7 +78,8 @@ async function answerTo(
   const topic = reading.topic ? topicOf(reading.topic) : undefined;
   const invoice = oneInvoiceAnswer(reading, context);
   const isGuided = !invoice && topic && (!topic.answer || wantsGuide(topic, reading));
-  const guide = isGuided ? guideOf(topic, context) : undefined;
+  const likely = invoice || topic ? undefined : likelyWay(reading);
+  const guide = isGuided ? guideOf(topic, context) : likely && guideOf(likely, context);
   const modules: KnowledgeModule[] = guide
     ? [guide[0], "limiti-responsabilita"]
     : selectKnowledgeModules(text, topic?.intent);
@@ -129,6 +131,15 @@ async function answerTo(
 /** What something means is told by the law where the topic is one, else by the guide. */
 function wantsGuide({ intent }: Topic, { asks }: Reading): boolean {
   return asks === "how" || asks === "order" || (asks === "meaning" && intent !== undefined);
+}
+
+/**
+ * How something is done may also be told where the question isn't certain: nobody takes it for a figure of something
+ * else.
+ */
+function likelyWay({ plain, asks, guesses: [best, next] }: Reading): Topic | undefined {
+  const isLikely = best && best.confidence > 0.3 && best.confidence > 1.5 * (next?.confidence ?? 0);
+  return isLikely && (asks === "how" || asks === "order") ? topicOf(entryOf(best.topic, plain)) : undefined;
 }
 
 function guideOf({ guide, clientGuide = guide }: Topic, context: AiContext): Guide | undefined {
@@ -236,6 +247,7 @@ function guidedAnswer(
   const other = otherDoer(title, context);
   return {
     text: conciseAnswer([
+      reading.topic ? undefined : "Non sono sicuro di aver capito la domanda: forse cerchi questo.",
       reading.asks === "order" ? "Non posso farlo io: ecco dove lo fai tu." : undefined,
       `${title}:\n${other ? `- ${other}\n` : ""}${section?.content ?? ""}`,
       invoice && `${invoiceTitle(invoice)}: ${standingOf(invoice, context)}.`,

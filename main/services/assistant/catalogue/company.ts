@@ -251,6 +251,7 @@ export const company: Topic[] = [
     `,
     answer: bankAnswer,
     guide: ["banca", "Riconciliare la banca"],
+    clientGuide: ["banca", "Registrare un incasso o un pagamento"],
     intent: "movimento_banca_riconciliazione",
     area: ["banca e riconciliazione", uses("cash")],
   },

@@ -17,6 +17,8 @@ export const guides: Topic[] = [
       come fatturo a un cliente / devo fare una fattura come si fa
       quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
       come faccio una fattura a un privato / devo fare una fattura a un cliente nuovo da dove parto
+      posso creare io una fattura / ho finito un lavoro come gli faccio la fattura
+      come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
     `,
   ),
   guide(
@@ -33,7 +35,7 @@ export const guides: Topic[] = [
     `
       come faccio una fattura a rate / il cliente vuole pagare in 3 rate / pagamento a rate in fattura
       come metto due scadenze in fattura / dove scrivo le rate / fattura con pagamento in due volte
-      come divido il pagamento della fattura in rate
+      come divido il pagamento della fattura in rate / vuole pagare metà subito e metà dopo come lo scrivo in fattura
     `,
   ),
   guide(
@@ -69,7 +71,7 @@ export const guides: Topic[] = [
     `
       dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
       dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
-      dove stanno le fatture passive / come filtro le fatture
+      dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente
     `,
   ),
   guide(
@@ -80,6 +82,7 @@ export const guides: Topic[] = [
       mi mandi il pdf della fattura / come scarico l'xml / scarica il pdf / voglio il pdf della fattura
       stampa la fattura / copia della fattura da mandare al cliente / mi serve il pdf da girare al cliente
       dove scarico le fatture in pdf / come mando la fattura in pdf per email al cliente / dove prendo l'xml
+      come la mando per mail
     `,
   ),
   guide(
@@ -118,6 +121,7 @@ export const guides: Topic[] = [
       cambiare la pec di un cliente / il cliente ha cambiato indirizzo / come cancello un cliente
       come modifico un'anagrafica / ho sbagliato il codice fiscale del cliente / ha cambiato ragione sociale
       ho sbagliato l'indirizzo di un cliente come lo cambio / un fornitore ha cambiato sede
+      se ho sbagliato la partita iva del cliente / come cancello un cliente che non uso più / togliere un fornitore
     `,
   ),
   guide(
@@ -159,7 +163,7 @@ export const guides: Topic[] = [
     "Configurare il canale",
     `
       come configuro il canale sdi / collegare lo sdi / impostare invio automatico delle fatture
-      dove imposto il canale / canale di invio
+      dove imposto il canale / canale di invio / posso mandare le fatture dalla pec
     `,
   ),
   guide(
@@ -186,7 +190,7 @@ export const guides: Topic[] = [
     `
       come registro i corrispettivi / dove inserisco gli incassi del giorno / registrare gli scontrini emessi
       chiusura di cassa giornaliera dove la metto / cosa sono i corrispettivi
-      incassi senza fattura come li registro
+      incassi senza fattura come li registro / dove inserisco gli incassi del negozio / incasso di ieri in negozio
     `,
   ),
   guide(
@@ -316,11 +320,19 @@ export const guides: Topic[] = [
   ),
   guide(
     "prima-nota",
+    "Stampare il libro giornale",
+    `
+      come stampo il libro giornale / esportare il libro giornale / come esporto la prima nota
+      stampa della prima nota / libro giornale in pdf
+    `,
+  ),
+  guide(
+    "prima-nota",
     "Cespiti e ammortamenti",
     `
       come registro un cespite / come inserisco un cespite / registrare l'acquisto di un macchinario
       dove inserisco l'ammortamento / nuovo cespite / ho comprato un furgone come lo registro
-      dove vedo i cespiti
+      dove vedo i cespiti / come registro la quota di ammortamento / registrare l'ammortamento dell'anno
     `,
   ),
   guide(
@@ -371,6 +383,7 @@ export const guides: Topic[] = [
     `
       dove cambio cliente / come passo a un altro cliente / come cambio azienda / dove scelgo il cliente su cui lavorare
       vedere un cliente alla volta / come torno a tutti i clienti / selezionare un'altra azienda
+      come vedo solo i dati di Beta / lavorare solo su Beta
     `,
   ),
   guide(
@@ -389,6 +402,7 @@ export const guides: Topic[] = [
       come segno un documento come ricevuto / il cliente ha mandato il documento come lo verifico
       come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
       come archivio il documento del cliente / segna ricevuto l'estratto conto
+      un cliente mi ha portato i documenti a mano come li carico
     `,
   ),
   guide(
@@ -418,6 +432,14 @@ export const guides: Topic[] = [
   ),
   guide(
     "studio",
+    "Segnare una scadenza come fatta",
+    `
+      come segno fatta una scadenza / come tolgo una scadenza dall'elenco / dove segno che ho inviato la lipe
+      ho già fatto la dichiarazione dove lo segno / come chiudo una scadenza / completare una scadenza
+    `,
+  ),
+  guide(
+    "studio",
     "F24 dei clienti",
     `
       dove vedo gli f24 di tutti i clienti / dove controllo gli f24 dei clienti / dove sono gli f24 dei clienti
@@ -440,6 +462,7 @@ export const guides: Topic[] = [
       chi ha troppo lavoro / carico di lavoro dei collaboratori / chi segue quale cliente
       come distribuisco il lavoro / cosa stanno facendo i collaboratori / carico di lavoro del team
       come assegno un lavoro a un collaboratore / assegnare un'attività a un collega
+      come passo un cliente a un'altra collega
     `,
   ),
   guide(
@@ -485,7 +508,7 @@ export const guides: Topic[] = [
       come do accesso a un collega / come aggiungo un utente / nuovo utente / disattiva un utente
       aggiungere un collaboratore / come do l'accesso al mio commercialista / creare un account per un dipendente
       come faccio entrare anche mia moglie nel programma / togliere l'accesso a chi non lavora più qui
-      un'altra persona deve usare il programma
+      un'altra persona deve usare il programma / mio figlio vorrebbe entrare nel programma
     `,
   ),
   guide(
@@ -501,7 +524,7 @@ export const guides: Topic[] = [
     "Un dato non compare",
     `
       non trovo la fattura / non vedo i dati / non vedo un documento / manca un cliente nell'elenco
-      è sparita una fattura / non vedo più niente / non trovo un documento / i dati non si aggiornano
+      come mai non trovo più la fattura di Rossi / è sparita una fattura / non vedo più niente / non trovo un documento / i dati non si aggiornano
       dove è finita la fattura
     `,
   ),
@@ -511,6 +534,23 @@ export const guides: Topic[] = [
     `
       il server non risponde / server non raggiungibile / errore di connessione / non si collega
       telvara non si connette
+    `,
+  ),
+  guide(
+    "core",
+    "Che cosa non si fa con Telvara",
+    `
+      come faccio un preventivo / posso fare i ddt da qui / come si fa lo scontrino elettronico da telvara
+      come inserisco un ordine / posso fare le buste paga con telvara / dove creo un documento di trasporto
+      come gestisco il magazzino / cosa non si può fare con telvara
+    `,
+  ),
+  guide(
+    "core",
+    "Usare Telvara da un altro computer o dal telefono",
+    `
+      si può usare dal telefono / c'è un'app per il cellulare / posso entrare da un altro computer / come lo uso da casa
+      si può installare sul tablet / posso usare telvara su due computer
     `,
   ),
   guide(
@@ -527,7 +567,7 @@ export const guides: Topic[] = [
     `
       come contatto l'assistenza / non funziona / il programma si blocca / ho bisogno di aiuto da un operatore
       apri un ticket / voglio parlare con un operatore / assistenza / numero di assistenza / quanti ticket aperti
-      il programma dà errore / è lento
+      il programma dà errore / è lento / ho un problema con il programma con chi parlo
     `,
   ),
   guide(
@@ -539,10 +579,17 @@ export const guides: Topic[] = [
   ),
   guide(
     "bilancio",
+    "Stampare il bilancio",
+    `
+      come stampo il bilancio / stampa del bilancio / dove scarico il conto economico in pdf / esportare il bilancio
+      mi serve il bilancio da portare in banca / stampare lo stato patrimoniale
+    `,
+  ),
+  guide(
+    "bilancio",
     "Prima di salvare una chiusura",
     `
       come chiudo il bilancio / chiusura di bilancio / come faccio la chiusura dell'anno / salvare il bilancio
-      stampa del bilancio
     `,
   ),
   guide(

@@ -164,6 +164,7 @@ export const records: Topic[] = [
       c'è qualcosa da registrare / fatture passive da registrare / registrazioni da fare
       manca qualcosa in contabilità / fatture senza registrazione / quali documenti mancano in prima nota
       come registro una fattura passiva / come registro una fattura / registra la fattura
+      posso registrare io la fattura del cliente / dove trovo le fatture da contabilizzare
       registra in contabilità la fattura / come contabilizzo una fattura / dove registro le fatture
       registrare fattura di acquisto / contabilizza la fattura di Enel
       come contabilizzo in prima nota una nota di credito ricevuta da un fornitore

@@ -67,6 +67,8 @@ export const work: Topic[] = [
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
+      come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
+      sara ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
       come richiedo un documento / chi mi deve ancora l'estratto conto
@@ -94,7 +96,7 @@ export const work: Topic[] = [
       attività senza responsabile / attività in bacheca / schede scadute / attività assegnate a me / kanban
       bacheca / cosa c'è in bacheca / schede ferme / come aggiungo un'attività / crea un promemoria
       come uso la bacheca / nuova scheda / aggiungi una cosa da fare / ricordami di pagare
-      inserire un promemoria / crea una scheda / ricordami la scadenza
+      inserire un promemoria / crea una scheda / ricordami la scadenza / come imposto un promemoria per un pagamento
     `,
     answer: as(kanbanAnswer),
     guide: ["kanban", "Usare la bacheca delle attività"],

@@ -52,12 +52,20 @@ const doers: Doer[] = [
       "Calcolare la liquidazione IVA",
       "Chiudere un periodo IVA",
       "Registri IVA",
+      "Stampare il libro giornale",
+      "Registrare un incasso o un pagamento",
     ],
   },
   {
     may: worksInStudio,
     otherwise: "Lo fa lo studio: il tuo ruolo non lo permette. Ecco i passi.",
-    titles: ["Riconciliare la banca", "Chiudere il mese", "Report per il cliente", "Revisionare documenti"],
+    titles: [
+      "Riconciliare la banca",
+      "Chiudere il mese",
+      "Report per il cliente",
+      "Revisionare documenti",
+      "Segnare una scadenza come fatta",
+    ],
   },
 ];
 

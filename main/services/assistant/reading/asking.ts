@@ -6,13 +6,25 @@ import type { Reading } from "./reading";
 const acts =
   "rinvi|spost|rimand|annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|prepar|f";
 
-/** "Come lo registro", "da dove mando", anywhere in a question. */
-const way = new RegExp(
-  `\\b(?:come|dove|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|vedo se|scrivo|parto|comincio|chiedo|(?:${acts})o)\\b`,
-);
-
-const how =
-  /^(?:e |ma )?(?:come (?!va\b|vanno|sta\b|sto\b|stanno|siamo|stiamo|mai\b|sono (?:mess|andat))|dove (?!spend|vanno|guadagn|(?:vedo|guardo|controllo) (?:chi|quant|cosa|qual))|posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))|si puo|si possono|non riesco|non mi fa|puoi |cosa (?:faccio|devo fare (?:se|con|quando)))|\b(?:cosa|che) (?:faccio|si fa|posso fare)\b|^sbagliat|^(?:ho|abbiamo) (?:sbagliat|segnat|dimenticat|perso|fatto (?:una|due) fattur)|\bva rifatt/;
+/** Each says that somebody wants to do something, and not what the data hold. */
+const ways = [
+  // "Come lo registro", "nn so come mandare la fattura"
+  "^(?:e |ma )?come (?!va\\b|vanno|sta\\b|sto\\b|stanno|siamo|stiamo|mai\\b|sono (?:mess|andat))",
+  `\\b(?:come|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|scrivo|parto|comincio|chiedo|rimedio|sistemo|risolvo|(?:${acts})(?:o|[aei]re))\\b`,
+  // "Da dove mando", "dove clicco", but not "dove spendo di piu" and "dove vedo chi non ha pagato"
+  "\\bdove (?!spend|vanno|guadagn|perd|(?:vedo|guardo|controllo) (?:chi|quant|cosa|qual))\\w",
+  "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",
+  "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
+  "^(?:e |ma )?(?:si puo|si possono|non riesco|non mi fa|puoi )",
+  "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
+  "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b",
+  "^sbagliat",
+  "^(?:ho|abbiamo) (?:segnat|dimenticat|perso|fatto (?:una|due) fattur)",
+  "\\b(?:ho|abbiamo) sbagliat|\\bper (?:sbaglio|errore)\\b",
+  "\\bva rifatt",
+  "\\b(?:pdf|xml)\\b",
+];
+const how = new RegExp(ways.join("|"));
 
 const meaning =
   /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
@@ -31,5 +43,5 @@ export function asksForWay(plain: string): boolean {
 export function asksOf(plain: string): Reading["asks"] {
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
-  return how.test(plain) || way.test(plain) || /\b(?:pdf|xml)\b/.test(plain) ? "how" : "data";
+  return how.test(plain) ? "how" : "data";
 }

@@ -72,7 +72,7 @@ function* lessons(): Generator<void, Language> {
       examples.push({
         topic: isDealing(id) ? dealing : id,
         text: asExample(text),
-        isOfData: Boolean(answer) || !guide || !isWayAsked,
+        isOfData: !isWayAsked || (!isWay && (Boolean(answer) || !guide)),
         isOfWays: isWayAsked || Boolean(guide) || Boolean(isWay) || !takes,
       });
       // Times have their mark in what is learnt, but they are words like any other.
@@ -181,7 +181,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const marked = words.join(" ");
   // What holds no word that means something is about nothing.
   const isAboutSomething = words.some((word) => marks.test(word) || (vocabulary.has(word) && meaningOf(word)));
-  const guesses = isAboutSomething ? (asksForWay(plainText(text)) ? classifyWay : classify)(marked) : [];
+  const isForWay = asksForWay(plainText(text));
+  const guesses = isAboutSomething ? (isForWay ? classifyWay : classify)(marked) : [];
+  // "Dove vedo i miei debiti" asks for the figure as well.
+  const figures = isForWay && /\bdove (?:vedo|guardo|trovo|controllo)\b/.test(marked) ? classify(marked) : [];
+  if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
   const later =
