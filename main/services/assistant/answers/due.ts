@@ -228,9 +228,9 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     "da pagare",
     hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
   );
-  const [unknown] = taxes.filter((item) => !isOverdue(item));
+  const [unknown] = taxes.filter((item) => !isOverdue(item) && !exceeds(item.amount, 0));
   const amounts = exceeds(total, 0)
-    ? withLate(total, overdue ? 0 : lateAmount)
+    ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} con l'importo che ti da lo studio` : ""}`
     : unknown
       ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
       : "niente con un importo";

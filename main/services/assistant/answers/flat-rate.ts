@@ -9,7 +9,7 @@ import { conciseAnswer } from "../text";
 import type { Answer } from "./answer";
 import { inTime, readLine, sumsOf } from "./invoices";
 import { askTheProfessional, type Rule } from "./rules";
-import { type Case, tells, toldCase, verdictOn } from "./told";
+import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
 
 // The flat rate: its limit, its rules, and about how much tax it takes.
 
@@ -42,7 +42,20 @@ function withTurnoverOf(amount: number): string {
 
 export const wording = "operazione in franchigia da IVA ai sensi dell'art. 1, commi da 54 a 89, della Legge 190/2014.";
 
+/** "Sono lontana dal limite?", "rischia di uscire?" */
+function limitVerdict(reading: Reading, collected: number): string | undefined {
+  const isFar = collected < 0.8 * flatRateLimit;
+  if (!asksWhether(reading)) return undefined;
+  if (/\b(?:lontan|dentro|tranquill)/.test(reading.plain)) return isFar ? "Si" : "No";
+  if (/\b(?:vicin|rischi|super|sfor|usci|esc[eo]\b)/.test(reading.plain)) return isFar ? "No" : "Si";
+  return undefined;
+}
+
 const ownRules: Case[] = [
+  {
+    told: /\b(?:aliquot\w+|percentual\w+)\b/,
+    said: "paghi il 15% di imposta sostitutiva, o il 5% nei primi cinque anni se ne hai i requisiti, sul reddito calcolato con il coefficiente della tua attivita; a parte ci sono i contributi previdenziali.",
+  },
   { told: /\b(?:dicitur\w+|scritt[ao]|fras[ei]|scriv\w+)\b/, said: `in fattura scrivi: ${wording}` },
   {
     told: /\belettronic\w+/,
@@ -88,8 +101,10 @@ export const flatRate: Rule = (reading, context) => {
   // What was collected last year decides on this one.
   const lastYear = yearBefore(year);
   const asked =
-    time && isOfMonths(time.period) ? [time.period] : usualYear().label === year.label ? [year] : [year, lastYear];
+    time && isOfMonths(time.period) ? [time.period] : usualYear().label === year.label ? [year] : [lastYear, year];
+  const verdict = limitVerdict(reading, collectedIn(asked[0]!, context));
   const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
+  if (own[0] && verdict) own[0] = `${verdict}. ${own[0]}`;
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
   if (tells(/\b(?:passar\w*|entrar\w*|aderir\w*|diventar\w*)\b/, reading) && accountingRegime !== "forfettario") {
@@ -115,7 +130,7 @@ export const flatRate: Rule = (reading, context) => {
   const named = amount && amount.from === amount.to ? amount.to : undefined;
   if (
     named !== undefined ||
-    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|vicin)/.test(
+    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
       plain,
     )
   ) {

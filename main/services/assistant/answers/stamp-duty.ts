@@ -47,7 +47,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
   }
   if (
     /\b(?:quando|entro|scad\w+)\b.*\b(?:pag|vers|scad|bollo)|\bscad/.test(plain) &&
-    !/\bquando (?:serve|va|ci va|si mette|devo mett)/.test(plain)
+    !/\bquando (?:serve|va(?! vers| pag)|ci va|si mette|devo mett)/.test(plain)
   ) {
     return termLine(reading);
   }

@@ -136,10 +136,23 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
 function taxTermOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string[] {
   if (ofLatePayment.test(plain)) return [];
   if (/\britenut/.test(plain)) return [`Scadenza: ${withholdingTerm}.`];
-  const month = period && isOfMonths(period) && monthsOf(period).length <= 3 ? monthsOf(period).at(-1) : undefined;
+  const isOne = period && !period.parts && isOfMonths(period) && monthsOf(period).length <= 3;
+  const month = isOne ? monthsOf(period).at(-1) : undefined;
   if (!month || taxCodesByName.some(({ words }) => words.test(plain))) return [];
   const days = [...new Set(companies.map((company) => vatDueDate(company, month)))];
   return days.length === 1 ? [`Scadenza: si versa entro il ${formatIsoDate(days[0]!)}.`] : [];
+}
+
+/** For whoever fills in the form. */
+function amountOf(
+  plain: string,
+  period: AskedPeriod | undefined,
+  { vatSettlements, companyCount }: AiContext,
+): string[] {
+  const asks = companyCount === 1 && /\b(?:quant\w|import\w)\b/.test(plain) && !ofLatePayment.test(plain);
+  const last = asks && period && isOfMonths(period) ? monthsOf(period).at(-1) : undefined;
+  const settlement = vatSettlements.find((one) => one.period === last);
+  return settlement ? [`Importo: ${formatEuro(settlement.owed)}.`] : [];
 }
 
 export const taxCode: Rule = ({ plain, time }, context) => {
@@ -150,6 +163,7 @@ export const taxCode: Rule = ({ plain, time }, context) => {
   const period = isOfPayment ? settledIn(months[0]!, companies) : time?.period;
   return [
     `Risposta: ${taxCodeOf(plain, companies, period)}`,
+    ...amountOf(plain, period, context),
     ...taxTermOf(plain, companies, period),
     "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
     'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',

@@ -1,3 +1,4 @@
+import { isFlatRate } from "../../../../shared/companies";
 import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -21,6 +22,7 @@ import { besideCalendar, isTaxDueBy, owedText, type TaxPayment, toSendText, with
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { asksWhether } from "./told";
 import { vatAnswer } from "./vat";
 import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
@@ -70,10 +72,13 @@ function ofNamedTaxes<Item extends { title: string; companyId: string }>(
   const whole = said.filter((name) => !said.some((other) => other !== name && other.includes(name)));
   const named = [...new Set(whole.map((name) => taxes[name]!))];
   if (named.length === 0) return { items, named };
-  const isNamed = ({ title, companyId }: Item) => {
-    const isWithInps = paysInpsWithTaxes(companies.get(companyId)) && title.includes("acconto imposte");
-    return named.some((tax) => holdsPhrase(normalizeQuestion(title), tax) || (tax === "inps" && isWithInps));
-  };
+  const isNamed = ({ title, companyId }: Item) =>
+    named.some((tax) => {
+      // Balance and advances are those of all income taxes.
+      const isOfIncome = tax === "irpef" || tax === "ires" || tax === "irap";
+      const isWithIncome = isOfIncome || (tax === "inps" && paysInpsWithTaxes(companies.get(companyId)));
+      return holdsPhrase(normalizeQuestion(title), tax) || (isWithIncome && title.includes("acconto imposte"));
+    });
   return { items: items.filter(isNamed), named };
 }
 
@@ -96,7 +101,12 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
   const isOfVat = named.length === 0 && isOfQuarter && /^(di|del|per)$/.test(reading.time!.preposition);
   if (isOfVat || named.join() === "iva") return vatAnswer(reading, context);
   const isOfPayments = hasPaid.test(reading.plain) && !/\bnon\b|\bda pagare\b/.test(reading.plain);
-  return isOfPayments ? f24Paid(reading, context) : f24ToPay(reading, context);
+  // "La TARI l'ho pagata?" while it is still to be paid.
+  const isStillOpen =
+    named.length > 0 &&
+    asksWhether(reading) &&
+    ofNamedTaxes(openF24(context), reading, context).items.some(({ amount }) => exceeds(amount, 0));
+  return isOfPayments && !isStillOpen ? f24Paid(reading, context) : f24ToPay(reading, context);
 }
 
 /** "F24 di ottobre" may be due in it or be about it. */
@@ -118,9 +128,9 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
   const [next] = items.filter((item) => !isOverdue(item)).toSorted(ascending(({ dueDate }) => dueDate));
   const dated = ({ title, amount, dueDate }: TaxPayment) =>
     `${title}${exceeds(amount, 0) ? ` ${formatEuro(amount)}` : ""} entro il ${formatIsoDate(dueDate)}`;
-  if (asksWho(reading) && companyCount > 1 && known.length > 0) {
-    return [...groupBy(known, ({ companyName }) => companyName)]
-      .map(([name, own]) => `${name} ${totalOf(own)}`)
+  if (asksWho(reading) && companyCount > 1) {
+    return [...groupBy(known.length > 0 ? known : items, ({ companyName }) => companyName)]
+      .map(([name, own]) => (known.length > 0 ? `${name} ${totalOf(own)}` : name))
       .join(", ");
   }
   if (next && (known.length === 0 || asksWhen(reading))) {
@@ -129,7 +139,12 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
     return `${companyCount > 1 ? `${next.companyName}: ` : ""}${dated(next)}${isUnknown}${lateText}`;
   }
   if (known.length === 0) return "nessuno con un importo";
-  return withLate(amountOf(known), amountOf(late));
+  const unknown = new Set(
+    items.filter((item) => !exceeds(item.amount, 0) && !isOverdue(item)).map(({ title }) => title),
+  );
+  const more =
+    reading.dueTime && unknown.size > 0 ? `, piu ${[...unknown].join(", ")} con l'importo che ti da lo studio` : "";
+  return `${withLate(amountOf(known), amountOf(late))}${more}`;
 }
 
 function f24ToPay(reading: Reading, context: AiContext): Answer {
@@ -162,10 +177,15 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const line = meant.length > 0 ? paymentsLine(meant, reading, context) : "nessuno";
   const [company] = context.companies.values();
   const isWithTaxes = named.includes("inps") && context.companyCount === 1 && paysInpsWithTaxes(company);
+  const isFlat = company !== undefined && context.companyCount === 1 && isFlatRate(company, todayUtc());
+  const flatText =
+    isFlat && /\b(?:irpef|irap)\b/.test(reading.plain)
+      ? " In regime forfettario al posto di IRPEF e IRAP paghi l'imposta sostitutiva, con gli stessi termini."
+      : "";
   const inpsText = isWithTaxes
     ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
     : "";
-  const said = `${label}: ${line}.${inpsText}${earlierText}${owedText(payments, context, dueTime ? 20 : 4)}`;
+  const said = `${label}: ${line}.${flatText}${inpsText}${earlierText}${owedText(payments, context, dueTime ? 20 : 4)}`;
   if (!first) {
     return {
       said,
@@ -182,7 +202,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const isKnown = late.length === 0 || exceeds(overdueAmount, 0);
   return {
     verdict: isKnown
-      ? (paidVerdict(reading, { paid: 1, open: amountOf(open), overdue: overdueAmount }) ??
+      ? (paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(open), overdue: overdueAmount }) ??
         (meant.length > 0 ? owedVerdict(reading, 1) : undefined))
       : undefined,
     said,
@@ -211,7 +231,13 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
         (isAbout && monthsOf(period).length === 1 && monthsOf(period).includes(about)),
     )
     .sort(descending(({ paidAt, dueDate }) => paidAt ?? dueDate));
-  const label = readLine(period.label, "F24 pagati", named.length > 0 && named.join(" e ").toUpperCase());
+  const [last] = reading.pick === "latest" ? found : [];
+  if (last) found.splice(1);
+  const label = readLine(
+    last ? "l'ultimo F24 pagato" : period.label,
+    !last && "F24 pagati",
+    named.length > 0 && named.join(" e ").toUpperCase(),
+  );
   const lines = listOf(
     found,
     ({ title, amount, paidAt, companyName }) =>
@@ -220,7 +246,7 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
     12,
   );
   return {
-    said: `${label}: ${found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}.`,
+    said: `${label}: ${last ? `${last.title} ${formatEuro(last.amount)} il ${formatIsoDate(last.paidAt ?? last.dueDate)}` : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}.`,
     parts: {
       situation: lines || "Non risultano F24 pagati in questo periodo nei dati visibili.",
       missing:
@@ -257,7 +283,10 @@ const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
 function paymentDay({ dueTime }: Reading): string {
   const today = todayUtc();
   const said = dueTime ? (dueTime.period.parts ?? [dueTime.period]) : [];
-  return said.find(({ from, to }) => from === to && from > today)?.from ?? today;
+  const day = said.find(({ from, to }) => from === to && from > today)?.from;
+  // "A dicembre" may be its last day.
+  const isIn = /^(?:a|ad|in)$/.test(dueTime?.preposition ?? "");
+  return day ?? said.find(({ from }) => isIn && from > today)?.to ?? today;
 }
 
 /** "Con 10 giorni di ritardo", "in ritardo di una settimana". */
@@ -272,8 +301,9 @@ function lateOn(day: string, reading: Reading, context: AiContext): F24Operation
   const late = ofNamedTaxes(openF24(context), reading, context).items.filter(
     ({ dueDate, amount }) => dueDate < day && exceeds(amount, 0),
   );
+  const isOfTime = /^(?:di|del|dell|dello|iva|e)$/.test(reading.time?.preposition ?? "");
   const months = (reading.time?.period.parts ?? [reading.time?.period]).flatMap((part) =>
-    part && isOfMonths(part) ? monthsOf(part) : [],
+    part && isOfTime && isOfMonths(part) ? monthsOf(part) : [],
   );
   return months.length > 0 ? late.filter(({ pays }) => !pays || months.includes(pays.period)) : late;
 }
@@ -399,9 +429,10 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   ];
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
   const [next] = ahead;
+  const isOneDay = dueTime !== undefined && dueTime.period.from === dueTime.period.to;
   const nearest =
     (next || more.length > 0) && !overdue
-      ? calendarOf([...ahead, ...more], dueTime ? 8 : 3)
+      ? calendarOf([...ahead, ...more], dueTime ? 8 : 3).replace(isOneDay ? /^\S+ / : "", "")
       : `${late.length}${overdue ? "" : " superate"}, la prima ${first.title} ${formatIsoDate(first.dueDate)}`;
   return {
     said: `${label}: ${nearest}.${payments}`,
@@ -441,7 +472,7 @@ function lawfulDates(named: string[], reading: Reading, context: AiContext): Ans
   const label = readLine("scadenze fiscali", named.join(" e ").toUpperCase());
   const [next, ...others] = new Set(ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
   return {
-    said: next ? `${label}: la prossima e ${next}.` : `${label}: non risulta dovuta con il regime dell'azienda.`,
+    said: next ? `${label}: la prossima e ${next}.` : `${label}: niente di dovuto con il profilo dell'azienda.`,
     text: [
       others.length > 0 && `Poi: ${others.slice(0, 4).join("; ")}.`,
       "E la data di legge: di solito se ne occupa il commercialista, che conferma proroghe e casi particolari.",

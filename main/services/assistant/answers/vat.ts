@@ -15,7 +15,7 @@ import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
 import { isTaxDueBy, vatAdvances } from "./due";
 import { readLine } from "./invoices";
-import { overTime } from "./over-time";
+import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
@@ -152,7 +152,7 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
   };
   return {
     verdict: paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
-    said: `${label}: ${open.length === 0 ? "niente" : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.`,
+    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
 }
@@ -228,11 +228,13 @@ function paidOn(settlement: VatSettlement, context: AiContext): string {
 }
 
 /** Without a time that of the year. */
-function paidThen({ time }: Reading, context: AiContext): VatFigures {
+function paidThen(reading: Reading, context: AiContext): VatFigures {
+  const { time } = reading;
   const period = time?.period ?? usualYear();
   const paid = paymentsOf(context)
     .filter(({ date }) => isWithin(period, date))
     .sort(ascending(({ date }) => date));
+  if (reading.pick === "latest") paid.splice(0, paid.length - 1);
   const total = sumMoney(paid, ({ amount }) => amount);
   const [only, ...others] = paid;
   const ofPeriod =
@@ -372,6 +374,21 @@ function compared(reading: Reading, context: AiContext): VatFigures {
   };
 }
 
+function monthByMonth(reading: Reading, context: AiContext): VatFigures {
+  const period = yearOf(reading);
+  const foundIn = (part: AskedPeriod) =>
+    context.vatSettlements.filter((settlement) => monthsOf(part).includes(settlement.period));
+  const owedIn = (part: AskedPeriod) => {
+    const owed = sumMoney(foundIn(part), (settlement) => settlement.owed);
+    return { net: owed, total: owed };
+  };
+  const { label, said } = overTime(reading, period, owedIn, context)!;
+  return {
+    said: `${readLine(label, "IVA")}: ${said}.`,
+    lines: foundIn(period).map((settlement) => balanceText(settlement, context)),
+  };
+}
+
 // Credit
 
 /** What the last period that is over has left; the one that runs may still change it. */
@@ -398,6 +415,7 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
 function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
+  if (reading.each) return monthByMonth(reading, context);
   if (!time) {
     if (/\bcredit/.test(plain)) return creditFigures(reading, context);
     const asksHowMuch = wasPaid.test(plain) && /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain);

@@ -11,6 +11,7 @@ import { pickOf, readConditions } from "./conditions";
 import { dealingOf, isDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
 import type { Reading } from "./reading";
+import { taxTopicOf } from "./taxes";
 import { continued, continues, hasOwnTopic } from "./thread";
 import { readTime, timeMark } from "./times";
 import { marks, meaningOf, plainText, spellOut } from "./words";
@@ -198,18 +199,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isSold = isCost && ofSales.test(marked);
   const accounts = isSold ? [] : things;
   const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
-  // Where nothing else is certain, a tax that is named tells what it is about.
-  const isOpen = later ? isDealing(later) : asks === "data";
-  const topic =
-    isOpen && ofTaxes.test(marked) && !/\bfornitor/.test(marked)
-      ? "f24"
-      : !later && asks === "data" && ofVatPayment.test(marked)
-        ? "vat"
-        : isSold && later === "result"
-          ? "sales"
-          : isCost && !isSold
-            ? (ofCosts[later ?? ""] ?? later)
-            : later;
+  const ofMoney = isSold && later === "result" ? "sales" : isCost && !isSold ? (ofCosts[later ?? ""] ?? later) : later;
+  const topic = taxTopicOf(marked, ofMoney, asks);
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? "");
     return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
@@ -250,9 +241,6 @@ const ofCosts: Record<string, string> = {
   "open-items": "to-pay",
   due: "to-pay",
 };
-/** Taxes are paid with their forms. */
-const ofTaxes = /\b(tari|imu|inps|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato)\b/;
-const ofVatPayment = /\biva\b.*\b(?:vers\w+|pag\w+)|\b(?:vers\w+|pag\w+|quant\w) .*\biva\b/;
 const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
 /** The entry that a guess stands for. */

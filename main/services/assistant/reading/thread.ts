@@ -2,6 +2,7 @@ import { topicOf } from "../catalogue/catalogue";
 import { type Dealing, dealingOf, isDealing, saysDealing } from "./dealings";
 import { joined } from "./periods";
 import type { Reading } from "./reading";
+import { ofSameTax } from "./taxes";
 import { marks, meaningOf, plainText } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
@@ -81,7 +82,8 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const isElliptic = !hasOwnTopic(own);
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const companies = own.companies.length > 0 || ofAnyone.test(said) ? own.companies : previous.companies;
-  if (ofTaxes.has(previous.topic ?? "") && aboutTax.has(own.topic ?? "")) return ofSameTax(own, previous, said);
+  const ofTax = ofSameTax(own, previous, said);
+  if (ofTax) return { ...ofTax, goesOnFrom: textUpTo(previous) };
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (own.topic && isWhole && !isReferring && !connective.test(said)) {
     return ofThird.test(said) ? { ...own, companies } : own;
@@ -131,23 +133,6 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
 function otherEnd(each: Reading["each"], said: string): Reading["each"] {
   if (each !== "most" && each !== "least") return undefined;
   return /\b(?:peggior|meno|bass)/.test(said) ? "least" : /\b(?:miglior|piu|alt[oa]\b)/.test(said) ? "most" : undefined;
-}
-
-const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
-const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
-
-/** Codes and penalties are those of the tax that was spoken of. */
-function ofSameTax(own: Reading, before: Reading, said: string): Reading {
-  const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
-  return {
-    ...own,
-    goesOnFrom: textUpTo(before),
-    topic: isOfCodes || own.topic === "tax-code" ? "tax-code" : "late-tax",
-    plain: `${before.plain} ${own.plain}`,
-    companies: own.companies.length > 0 ? own.companies : before.companies,
-    time: own.time ?? before.time,
-    dueTime: own.dueTime ?? before.dueTime,
-  };
 }
 
 function textUpTo({ goesOnFrom, text }: Reading): string {

@@ -1,0 +1,74 @@
+import { isDealing } from "./dealings";
+import type { Reading } from "./reading";
+
+// Taxes are named by their own words: where these stand, a question about money is about them.
+
+const vat = "(?<!\\b(?:partita|con|senza|piu) )iva";
+const namesVat = new RegExp(`\\b${vat}\\b`);
+/** Taxes are paid with their forms. */
+const namesTax =
+  /\b(?:tari|imu|inps|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato|versament\w+|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
+const namesDuty = /\b(?:dichiarazion\w+|adempiment\w+)\b/;
+const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|errore))/;
+const ofOthers = /\b(?:fornitor|xfornitore|fattur|banc|bonific)/;
+
+const isLate =
+  /\b(?:dimentic\w+|saltat\w+|arretrat\w+|ritardo|tardi|indietro|scadut\w+|non (?:l |la )?(?:ho |abbiamo )?(?:pag|vers)\w+|in regola)\b/;
+const asksForCost =
+  /\b(?:(?:che|cosa) (?:faccio|facciamo|succede|rischi\w+|devo fare)|cost\w+|rimett\w+|perd\w+|convien\w+|aspett\w+|sanzion\w+|interess\w+|(?:posso|si puo) (?:farlo|pagar\w+|versar\w+))\b/;
+
+/** The entries that a question on a tax may have been taken for. */
+const open = new Set([undefined, "result", "today", "studio-queue"]);
+
+/** What a plain text that names a tax asks for, given what it was taken for. */
+export function taxTopicOf(text: string, topic: string | undefined, asks: Reading["asks"]): string | undefined {
+  const isVat = namesVat.test(text);
+  if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
+  const isOpen = open.has(topic) || isDealing(topic!);
+  const isOfTax = isOpen || ["vat", "f24", "deadlines", "unpaid-vat"].includes(topic!);
+  if (isOfTax && isLate.test(text) && asksForCost.test(text) && !/client|xcliente|fattur/.test(text)) return "late-tax";
+  if ((isOpen || isOfTax || topic === "inps" || topic === "flat-rate") && namesCode.test(text)) return "tax-code";
+  if (!isOpen || asks !== "data") return topic;
+  if (namesTax.test(text) && !ofOthers.test(text)) return "f24";
+  if (isVat && (isDealing(topic!) || isLate.test(text) || /\b(?:vers|pag|quant)/.test(text))) return "vat";
+  return namesDuty.test(text) && !topic ? "deadlines" : topic;
+}
+
+// What goes on from a question on a tax
+
+const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
+/** Codes, penalties and interest are those of the tax that was spoken of. */
+const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
+const ofDelay = /\b(?:cost\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;
+/** "L'ha versata?", "quella di ottobre l'abbiamo pagata?" */
+const ofPayment = /\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
+const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
+
+/** A question that leaves out which tax it is about. */
+export function ofSameTax(own: Reading, before: Reading, said: string): Reading | undefined {
+  if (!ofTaxes.has(before.topic ?? "") || own.parties.length + own.documents.length > 0) return undefined;
+  const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!);
+  const isElse = ofElse.test(own.plain);
+  const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
+  const topic = aboutTax.has(own.topic ?? "")
+    ? isOfCodes || own.topic === "tax-code"
+      ? "tax-code"
+      : "late-tax"
+    : isOpen && !isElse && ofDelay.test(said)
+      ? "late-tax"
+      : isOpen && !isElse && ofPayment.test(own.plain)
+        ? before.topic
+        : undefined;
+  if (!topic) return undefined;
+  return {
+    ...own,
+    topic,
+    asks: "data",
+    unknown: [],
+    plain: `${before.plain} ${own.plain}`,
+    companies: own.companies.length > 0 ? own.companies : before.companies,
+    // "E se aspetto fino a venerdi?" is when that tax is paid.
+    time: topic === "late-tax" ? (before.time ?? own.time) : (own.time ?? before.time),
+    dueTime: own.dueTime ?? before.dueTime,
+  };
+}

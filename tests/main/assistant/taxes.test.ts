@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import { application } from "../../support/requests";
+import { workshop } from "../../support/workshop";
+
+/** What is heard last, from the first line on. */
+async function answerTo(userId: string, questions: string[]): Promise<string> {
+  const app = application(workshop());
+  let heard = "";
+  for (const question of questions) heard = (await app.command(userId, "ai.ask", { question })).content;
+  return heard.replaceAll("\u00a0", " ");
+}
+
+test.each<[userId: string, questions: string[], begins: string, ...others: string[]]>([
+  // What arose in a month, falls due in it, or was paid in it
+  ["manager", ["iva di marzo"], "IVA marzo 2026: 638,00 €, versati il 16/04/2026."],
+  [
+    "manager",
+    ["quanta iva mi tocca a giugno"],
+    "IVA da versare, giugno 2026: finora 44,00 €, maggio 2026, entro il 16/06/2026.",
+  ],
+  ["manager", ["quanta iva ho pagato ad aprile"], "Aprile 2026, IVA versata: 638,00 €"],
+  ["manager", ["quando ho pagato l'iva l'ultima volta"], "2026, IVA versata: 638,00 €, IVA marzo 2026, il 16/04/2026."],
+  ["manager", ["quanta iva pago al mese in media"], "Da gennaio ad aprile 2026, IVA: in media 324,50 € al mese"],
+  ["manager", ["siamo a credito di iva?"], "No. Credito IVA da riportare dopo aprile 2026: nessuno."],
+  [
+    "manager",
+    ["iva di marzo", "e quella di aprile l'abbiamo pagata?"],
+    "No, non ancora tutto, ma niente e scaduto. IVA aprile 2026: da versare 44,00 €",
+  ],
+  // Late
+  [
+    "manager",
+    ["se non pago l'iva di aprile cosa succede"],
+    "Sanzione ridotta del ravvedimento: 0,083% del tributo per ogni giorno",
+  ],
+  [
+    "manager",
+    ["iva di aprile", "e se la pago il 25 maggio quanto mi costa?"],
+    "Pagando il 25/05/2026 con il ravvedimento: 0,27 € in piu",
+    "in tutto 44,27 €",
+  ],
+  [
+    "manager",
+    ["in ritardo di una settimana con l'f24 quanto pago di sanzione"],
+    "Ravvedimento con 7 giorni di ritardo: sanzione 0,58%",
+  ],
+  // Codes
+  [
+    "manager",
+    ["codice tributo iva di aprile", "e per sanzione e interessi?"],
+    "Risposta: nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991",
+  ],
+  [
+    "manager",
+    ["codici tributo per iva di marzo e aprile"],
+    "Risposta: per l'IVA di marzo 2026 il codice e 6003; per l'IVA di aprile 2026 il codice e 6004",
+  ],
+  ["manager", ["con che codice pago la tari"], "Risposta: TARI: 3944"],
+  // What is due
+  [
+    "manager",
+    ["che tasse ho questo mese"],
+    "Maggio 2026, F24 da pagare: 44,00 €.\n- F24 IVA 2026-04 44,00 €, entro il 18/05/2026",
+  ],
+  ["manager", ["quando pago l'inps"], "Scadenze fiscali, INPS: niente di dovuto"],
+  ["partner", ["chi non ha versato l'iva"], "Studio (2 aziende) - IVA scaduta e non versata: nessuno."],
+  [
+    "partner",
+    ["iva da versare a maggio, per quali clienti"],
+    "Studio (2 aziende) - IVA da versare, maggio 2026: Officina Lupo S.r.l. 44,00 €, Moretti Arredi S.n.c. 1.710,94 €.",
+  ],
+  [
+    "partner",
+    ["che adempimenti ci sono il 1 giugno"],
+    "Studio (2 aziende) - 01/06/2026, scadenze fiscali: LIPE 1 trimestre.",
+  ],
+])("%s asks %j", async (userId, questions, begins, ...others) => {
+  const heard = await answerTo(userId, questions);
+  expect(heard.slice(0, begins.length)).toBe(begins);
+  for (const text of others) expect(heard).toContain(text);
+});
