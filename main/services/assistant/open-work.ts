@@ -59,13 +59,14 @@ export function invoicesToSend({ invoices }: AiContext): { invoice: Invoice; due
       ({ cycle, state, sdiState }) =>
         cycle === "attiva" && sdiState === "non_inviata" && state !== "bozza" && state !== "archiviata",
     )
-    .map((invoice) => ({
-      invoice,
-      dueDate: immediate.has(invoice.type) ? addDaysIso(invoice.issueDate, 12) : undefined,
-    }));
+    .map((invoice) => ({ invoice, dueDate: lastDayToSend(invoice) }));
 }
 
 const immediate = new Set<Invoice["type"]>(["TD01", "TD02", "TD03", "TD06"]);
+
+export function lastDayToSend({ type, issueDate }: Invoice): string | undefined {
+  return immediate.has(type) ? addDaysIso(issueDate, 12) : undefined;
+}
 
 export function openCards({ kanbanCards }: AiContext): KanbanCard[] {
   return kanbanCards.filter(({ status }) => !isKanbanClosed(status));

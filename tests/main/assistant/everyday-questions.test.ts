@@ -81,6 +81,10 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["posso modificare la 7", "No. Una bozza non si modifica e non si elimina"],
   ["posso cancellare la fattura 5", "No. Un documento emesso non si modifica", '"Nota credito"'],
   ["quante fatture mi hanno scartato", "Fatture scartate dallo SDI: 1"],
+  ["rossi ha pagato la fattura di febbraio?", "Nessuna fattura di febbraio 2026", "L'ultima e la fattura 5/2026"],
+  ["ho mandato tutte le fatture?", "No. ", "6/2026, Hotel Paradiso S.p.A., 1.830,00 €: da inviare entro il 20/05/2026"],
+  [["ci sono fatture scartate?", "la posso rimandare con lo stesso numero?"], "Si. Correggi la causa dello scarto"],
+  [["quanto mi deve rossi", "la piu vecchia qual è?"], "Fattura 3/2026"],
   [["la fattura di rossi di marzo è pagata?", "e quella di maggio?"], "No. Restano 976,00 €", "Fattura 5/2026"],
   [
     ["che fine ha fatto la fattura di ferri", "e adesso cosa devo fare"],

@@ -39,6 +39,7 @@ import { openInvoice } from "./one-invoice";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { existsVerdict, owedVerdict, paidVerdict } from "./verdict";
+import { customersSpokenOf } from "./which-invoice";
 
 // What is invoiced, collected and paid, and what is still open.
 
@@ -431,10 +432,12 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
 
 /** A text to copy for whoever owes something, the late invoices first. Nothing is sent. */
 export function reminderAnswer(reading: Reading, context: AiContext): Answer {
-  const { parties } = reading;
-  const open = fitting(context.invoices, { ...reading, overdue: undefined, amount: undefined }, context).filter(
-    (invoice) => invoice.cycle === "attiva" && exceeds(openOf(invoice, context), 0),
-  );
+  const parties = reading.parties.length > 0 ? reading.parties : customersSpokenOf(reading, context);
+  const open = fitting(
+    context.invoices,
+    { ...reading, parties, overdue: undefined, amount: undefined },
+    context,
+  ).filter((invoice) => invoice.cycle === "attiva" && exceeds(openOf(invoice, context), 0));
   const late = open.filter(isOverdue);
   const asked = (late.length > 0 ? late : open).toSorted(ascending(({ dueDate }) => dueDate));
   const [first] = asked;

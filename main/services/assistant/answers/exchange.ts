@@ -8,11 +8,13 @@ import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { issuedInvoices, unclassifiedLines } from "../figures";
-import { isOverdue } from "../open-work";
+import { invoicesToSend, isOverdue } from "../open-work";
+import { asksWhether } from "../reading/invoice";
 import type { Reading } from "../reading/reading";
+import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
-import { amountText, inTime, invoiceLines, listOf, readLine, sumsOf } from "./invoices";
-import { openInvoice, reasonOf } from "./one-invoice";
+import { amountText, inTime, invoiceLines, listOf, readLine, sumsOf, whoOf } from "./invoices";
+import { openInvoice, refusalText } from "./one-invoice";
 import { firstAndMore, invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./parts";
 
 // On their way from the draft over the exchange system to the journal.
@@ -23,10 +25,45 @@ function ofReading({ parties, time }: Reading, context: AiContext) {
   return inTime(ofParties, time?.period, "issue");
 }
 
+/** What the user still has to do with the exchange system, one below the other; what has a last day comes first. */
+function stillToSend(invoices: readonly Invoice[], context: AiContext): string {
+  const issued = new Set(issuedInvoices([...invoices]));
+  const line = (invoice: Invoice, what: string) => {
+    const owner = context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : "";
+    return `${owner}${documentName(invoice)}, ${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)}: ${what}`;
+  };
+  const lines = [
+    ...invoicesToSend(context)
+      .filter(({ invoice }) => issued.has(invoice))
+      .map(({ invoice, dueDate }) =>
+        line(invoice, dueDate ? `da inviare entro il ${formatIsoDate(dueDate)}` : "da inviare"),
+      ),
+    ...[...issued].filter(isToReplace).map((invoice) => line(invoice, "scartata, da correggere e rimandare subito")),
+    ...[...issued].filter(({ state }) => state === "bozza").map((invoice) => line(invoice, "in bozza, da emettere")),
+  ];
+  return listOf(lines, (text) => text, "altre", 12);
+}
+
+/** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
+function verdictOn({ plain }: Reading, isDone: boolean): Answer["verdict"] {
+  if (!asksWhether(plain) || !/\b(?:ho|abbiamo|ha|hanno|sono|e|devo|dobbiamo)\b/.test(plain)) return undefined;
+  const hopesForYes =
+    /\b(?:mandat|inviat|spedit|partit|arrivat|consegnat|accettat|ricevut|trasmess|a posto|in regola)/.test(plain);
+  return isDone === hopesForYes ? "Si" : "No";
+}
+
 export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answer {
-  const unsent = issuedInvoices(ofReading(reading, context)).filter(({ sdiState }) => sdiState === "non_inviata");
+  const asked = ofReading(reading, context);
+  const unsent = issuedInvoices(asked).filter(({ sdiState }) => sdiState === "non_inviata");
+  const toSend = unsent.filter(({ state }) => state !== "bozza");
+  const left = toSend.length;
+  const told = {
+    verdict: verdictOn(reading, left === 0),
+    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}.${stillToSend(asked, context)}`,
+  };
   if (unsent.length === 0) {
     return {
+      ...told,
       parts: {
         situation: "Non risultano fatture attive marcate come non inviate nei dati visibili.",
         missing:
@@ -38,13 +75,14 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
   }
   const drafts = unsent.filter(({ state }) => state === "bozza").length;
   return {
+    ...told,
     parts: {
       situation: `${unsent.length} fatture attive risultano non inviate allo SDI: ${invoiceList(unsent)}.\n${invoiceLines(unsent, context)}`,
       missing: `${drafts} sono ancora in bozza. Per le altre servono XML validato e conferma dell'effettivo invio.`,
       action: "Apri la prima fattura, completa i dati, valida l'XML e avvia l'invio; poi attendi una ricevuta SDI.",
       professional: professionalLine(context, unsent.some(isOverdue)),
     },
-    actions: unsent.length === 1 ? [openInvoice(unsent[0]!)] : [],
+    actions: (toSend.length > 0 ? toSend : unsent).length === 1 ? [openInvoice(toSend[0] ?? unsent[0]!)] : [],
   };
 }
 
@@ -89,7 +127,10 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
   const logs = context.sdiLogs.length;
   const latest =
     reading.parties.length > 0 && invoices.length > 0 ? `\n${invoiceLines(invoices.slice(0, 3), context)}` : "";
+  const undelivered = invoices.filter(({ sdiState }) => sdiState !== "consegnata").length;
   return {
+    verdict: verdictOn(reading, undelivered === 0),
+    said: `${readLine(reading.time?.period.label, "fatture emesse", whoOf(reading, "attiva"))}: ${count("consegnata")} consegnate dallo SDI su ${invoices.length}.${stillToSend(invoices, context)}`,
     parts: {
       situation:
         invoices.length > 0
@@ -117,14 +158,20 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
   const lines = listOf(
     rejected,
     (invoice) =>
-      `${context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : ""}${invoiceLabel(invoice)}, ${invoiceCounterpartyName(context, invoice)}${isToReplace(invoice) ? "" : ", gia sostituita"}: ${reasonOf(invoice, context)}`,
+      `${context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : ""}${invoiceLabel(invoice)}, ${invoiceCounterpartyName(context, invoice)}: ${refusalText(invoice, context)}`,
     "altre",
     8,
   );
+  const left = toReplace.length < rejected.length ? `, ancora da correggere ${toReplace.length}` : "";
+  const advice =
+    toReplace.length > 0
+      ? "\nCorreggi e ritrasmetti la stessa fattura entro cinque giorni dallo scarto, o subito se sono passati: non serve una nota di credito."
+      : "";
   return {
-    said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${toReplace.length < rejected.length ? `, ancora da correggere ${toReplace.length}` : ""}.${rejected.length === 1 ? ` ${reasonOf(rejected[0]!, context)}` : ""}${toReplace.length > 0 ? "\nCorreggi e ritrasmetti la stessa fattura entro cinque giorni dallo scarto, o subito se sono passati: non serve una nota di credito." : ""}`,
+    verdict: asksWhether(reading.plain) ? (rejected.length > 0 ? "Si" : "No") : undefined,
+    said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${left}.${lines}${advice}`,
     parts: {
-      situation: lines || "nessuna fattura scartata nei dati visibili.",
+      situation: rejected.length > 0 ? `${invoiceList(rejected)}.` : "nessuna fattura scartata nei dati visibili.",
       missing:
         "Una fattura scartata si considera non emessa: va corretta e trasmessa di nuovo entro cinque giorni dallo scarto, senza nota di credito.",
       action: toReplace[0]

@@ -8,19 +8,19 @@ import { exceeds, roundMoney } from "../../../../shared/money";
 import { closeSentence, counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { isOverdue } from "../open-work";
+import { isOverdue, lastDayToSend } from "../open-work";
 import { asksWhether, type InvoiceMatter } from "../reading/invoice";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { openOf, readLine, settledOf } from "./invoices";
 import { firstAndMore, professionalLine } from "./parts";
-import { type AskedInvoices, askedInvoices } from "./which-invoice";
+import { type AskedInvoices, askedInvoices, orders } from "./which-invoice";
 
 // A question on one invoice: what was asked of it comes first, then which one it is.
 
-/** Within so many days an invoice is sent, and a refused one again. */
-const [daysToSend, daysToSendAgain] = [12, 5];
+/** Within so many days a refused invoice is sent again. */
+const daysToSendAgain = 5;
 
 const sdiStates: Record<SdiState, string> = {
   non_inviata: "non ancora inviata allo SDI",
@@ -37,7 +37,10 @@ export function oneInvoiceAnswer(reading: Reading, context: AiContext): Answer |
   const { invoices, matters } = asked;
   const intent = matters.some((matter) => matter === "paid" || matter === "due") ? "partite_aperte" : "stato_sdi";
   const [invoice] = invoices;
-  if (!invoice) return { intent, ...nothingFound(reading, context) };
+  if (!invoice) {
+    const isNumbered = reading.documents.length > 0;
+    return { intent, ...(isNumbered ? nothingFound(reading, context) : noneThen(asked, reading, context)) };
+  }
   const isRefused = isToReplace(invoice);
   return {
     intent,
@@ -72,6 +75,22 @@ function nothingFound({ documents, parties }: Reading, context: AiContext): Answ
       professional: professionalLine(context, false),
     },
     actions: [placeOf("open-invoices", "Apri fatture e documenti", "invoices", context)],
+  };
+}
+
+/** Somebody's invoice of a month in which there is none: the last one may be meant. */
+function noneThen({ others = [] }: AskedInvoices, { parties, time }: Reading, context: AiContext): Answer {
+  const [latest] = others.toSorted(orders.latest);
+  const last = latest ? ` L'ultima e la ${lowered(nameOf(latest, context))}.` : "";
+  return {
+    said: `Nessuna fattura di ${time?.period.label} con ${closeSentence(parties[0]!.denominazione)}${last}`,
+    parts: {
+      situation: latest ? detailsOf(latest, context) : "nessun documento con questo nome nei dati visibili.",
+      missing: "Il documento potrebbe non essere ancora stato creato, ricevuto o importato.",
+      action: 'Cerca la fattura in "Fatture e documenti", oppure chiedimi quella di un altro mese.',
+      professional: professionalLine(context, false),
+    },
+    actions: latest ? [openInvoice(latest)] : [],
   };
 }
 
@@ -121,10 +140,18 @@ function alsoOpen(invoices: readonly Invoice[], context: AiContext): string {
   return open.length > 0 ? ` Ancora aperte anche ${firstAndMore(open, 4, text, "altre")}.` : "";
 }
 
-/** A note that is asked about isn't asked for. */
-function askedOf({ type }: Invoice, matters: readonly InvoiceMatter[]): InvoiceMatter[] {
-  const asked = type === "TD04" ? matters.filter((matter) => matter !== "note") : [...matters];
-  return asked.length > 0 ? asked : ["standing"];
+/** A note that is asked about isn't asked for, and "perche" asks for a refusal only where there is one. */
+function askedOf(invoice: Invoice, matters: readonly InvoiceMatter[]): InvoiceMatter[] {
+  const isNote = invoice.type === "TD04";
+  const isToDo = isToReplace(invoice) && matters.some((matter) => matter === "due" || matter === "remedy");
+  const idle: (InvoiceMatter | false)[] = [
+    isNote && "note",
+    matters.length > 1 && !isRejected(invoice) && "refusal",
+    isToDo && "sent",
+    isToDo && matters.includes("due") && "remedy",
+  ];
+  const asked = matters.filter((matter) => !idle.includes(matter));
+  return asked.length > 0 ? asked : [isNote ? "subject" : "standing"];
 }
 
 /** "Fattura 33/2026 del 12/10/2026, Rossi S.r.l., 610,00 €". */
@@ -151,13 +178,14 @@ const tellings: Record<InvoiceMatter, Telling> = {
       return { isSo: !isAskedAsOpen, text: `${exceeds(paid, 0) ? paidText : "chiusa"}${creditText(credited)}` };
     }
     const part = exceeds(paid, 0) ? `, gia ${paidText}` : "";
+    const asksForPaid = /\bquanto\b.*\b(?:incassat|pagat|saldat)/.test(asked) && !exceeds(paid, 0);
     return {
       isSo: isAskedAsOpen,
-      text: `restano ${formatEuro(open)} ${toDo}${part}${creditText(credited)}, ${termOf(invoice, ["scaduti il", "entro il"])}`,
+      text: `${asksForPaid ? `${paidText}, ` : ""}restano ${formatEuro(open)} ${toDo}${part}${creditText(credited)}, ${termOf(invoice, ["scaduti il", "entro il"])}`,
     };
   },
   due: (invoice, context, asked) => {
-    if (isToReplace(invoice)) return tellings.remedy(invoice, context, asked);
+    if (isToReplace(invoice)) return { text: `scartata, va rimandata ${termToSendAgain(invoice, context)}` };
     if (notIssued(invoice)) {
       const { text } = tellings.sent(invoice, context, asked);
       return { isSo: false, text: `${text}; scadenza del pagamento ${formatIsoDate(invoice.dueDate)}` };
@@ -181,7 +209,8 @@ const tellings: Record<InvoiceMatter, Telling> = {
     if (sdiState === "non_inviata") {
       const still =
         invoice.state === "bozza" ? "ancora in bozza, da emettere e inviare" : `${sdiStates[sdiState]}, da inviare`;
-      return { isSo: false, text: `${still} entro il ${formatIsoDate(addDaysIso(issueDate, daysToSend))}` };
+      const lastDay = lastDayToSend(invoice);
+      return { isSo: false, text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}` };
     }
     const day = /\bquando\b/.test(asked)
       ? `; emessa il ${formatIsoDate(issueDate)}, il giorno dell'invio non e tra i dati`
@@ -194,18 +223,10 @@ const tellings: Record<InvoiceMatter, Telling> = {
       : { isSo: false, text: `non risulta scartata: ${tellings.sent(invoice, context, "").text}` },
   remedy: (invoice, context, asked) => {
     if (!isToReplace(invoice)) return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
-    const refusedOn = context.refusals.get(invoice.id)?.occurredAt.slice(0, 10);
-    const lastDay = refusedOn && addDaysIso(refusedOn, daysToSendAgain);
-    const term = !lastDay
-      ? "entro cinque giorni dallo scarto, o subito se sono passati"
-      : lastDay >= todayUtc()
-        ? `entro il ${formatIsoDate(lastDay)}`
-        : `subito, perche i cinque giorni dallo scarto sono finiti il ${formatIsoDate(lastDay)}: senti anche il commercialista`;
-    const isDone =
-      /(?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked) && !/\b(?:va|andava)\b/.test(asked);
+    const isDone = /\b(?:e|stata|gia|ho|abbiamo) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
     return {
       isSo: !isDone,
-      text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto e rimandala con lo stesso numero e la stessa data, senza nota di credito: apri la fattura e scegli "Scrivi la sostituta", ${term}`,
+      text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto e rimandala con lo stesso numero e la stessa data, senza nota di credito. Apri la fattura e scegli "Scrivi la sostituta", ${termToSendAgain(invoice, context)}`,
     };
   },
   change: (invoice, context, asked) => {
@@ -290,6 +311,14 @@ const tellings: Record<InvoiceMatter, Telling> = {
   },
 };
 
+function termToSendAgain({ id }: Invoice, { refusals }: AiContext): string {
+  const refusedOn = refusals.get(id)?.occurredAt.slice(0, 10);
+  if (!refusedOn) return "entro cinque giorni dallo scarto, o subito se sono passati";
+  const lastDay = addDaysIso(refusedOn, daysToSendAgain);
+  if (lastDay >= todayUtc()) return `entro il ${formatIsoDate(lastDay)}`;
+  return `subito: i cinque giorni dallo scarto sono finiti il ${formatIsoDate(lastDay)}, senti anche il commercialista`;
+}
+
 /** Why nothing is owed of it yet. */
 function notIssued(invoice: Invoice): string | undefined {
   if (invoice.state === "bozza") return "ancora in bozza";
@@ -327,7 +356,8 @@ function amountsOf({ imponibile, imposta, totale }: Invoice): string {
 const lowered = (text: string) => text[0]!.toLowerCase() + text.slice(1);
 const trimmed = (sentence: string) => sentence.replace(/\.$/, "");
 
-function refusalText(invoice: Invoice, { refusals }: AiContext): string {
+/** "Scartata dallo SDI il 01/11/2026, 00417: ..." */
+export function refusalText(invoice: Invoice, { refusals }: AiContext): string {
   const { occurredAt, message = "" } = refusals.get(invoice.id) ?? {};
   // The error alone, without the name of the receipt.
   const error = /\b\d{5}: [^(]*[^( ]/.exec(message)?.[0] ?? message;
@@ -337,7 +367,7 @@ function refusalText(invoice: Invoice, { refusals }: AiContext): string {
 }
 
 /** What the exchange system has said of it last. */
-export function reasonOf({ id }: Invoice, { refusals }: AiContext): string {
+function reasonOf({ id }: Invoice, { refusals }: AiContext): string {
   const reason = refusals.get(id)?.message;
   return reason
     ? `Ultimo esito registrato: ${reason}`

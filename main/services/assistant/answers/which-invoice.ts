@@ -1,5 +1,5 @@
 import { isVatRelevantInvoice } from "../../../../shared/amounts";
-import type { Invoice } from "../../../../shared/contracts";
+import type { Counterparty, Invoice } from "../../../../shared/contracts";
 import { isToReplace } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
@@ -70,18 +70,23 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "E la 5?"
   const asked = matters.length === 0 && reading.itself && spokenOf ? spokenOf.matters : matters;
   if (own.documents.length > 0) {
-    const isKnown = !own.topic || ofInvoices.has(own.topic) || (own.asks === "data" && asked.length > 0);
+    const isKnown =
+      !own.topic || ofInvoices.has(own.topic) || asked.some((matter) => own.asks === "data" || matter === "remedy");
     return isKnown ? { invoices: namedInvoices(own, context).flat(), matters: asked } : undefined;
   }
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
   const named = ofInvoices.has(own.topic ?? "due") ? describedInvoice(own, things, matters, context) : undefined;
   if (named) return { ...named, matters };
+  // "La piu vecchia di quando e?", of those that were spoken of.
+  if (own.pick && reading.itself && things.length === 0) {
+    const picked = describedInvoice({ ...reading, plain: `la fattura ${own.plain}` }, [], ["standing"], context);
+    if (picked) return { ...picked, matters };
+  }
   const [invoice, ...more] = spokenOf?.invoices ?? [];
   const isStillOnIt =
     ofAnyInvoice.has(own.topic) && (things.length < 2 || matters.some((matter) => ofDoing.has(matter)));
   if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
-  if (rest.length === things.length && !own.pick)
-    return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
+  if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
   // "E quella di marzo?" "E Bianchi?"
   const parties =
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
@@ -99,6 +104,12 @@ function spokenOfBefore({ before }: Reading, context: AiContext): AskedInvoices 
   );
 }
 
+/** Whose invoice the question before was on. */
+export function customersSpokenOf(reading: Reading, context: AiContext): Counterparty[] {
+  const ids = new Set(spokenOfBefore(reading, context)?.invoices.map(({ customerId }) => customerId));
+  return context.customers.filter(({ id }) => ids.has(id));
+}
+
 /** Asked as something that is done, and answered by how the invoice stands. */
 const ofDoing = new Set<InvoiceMatter>(["remedy", "change", "note", "origin", "refusal", "stamp"]);
 
@@ -107,10 +118,13 @@ const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 const isOfMany = /\b(?:fatture|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
-const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change"]);
+const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change", "date"]);
 
 /** Asked of a draft or a refused invoice only where there is no other. */
 const ofIssued = new Set<InvoiceMatter>(["paid", "due", "amount", "date", "compared"]);
+
+/** So many are told one by one. */
+const few = 3;
 
 type Found = Omit<AskedInvoices, "matters">;
 
@@ -140,28 +154,34 @@ function describedInvoice(
   const isTold = isRefused || isNote || ids.size > 0 || time || amount || known.length > 0 || pick;
   if (!(isOne || isRefused || isNamed) || !(isTold || matters.includes("remedy"))) return undefined;
   if (known.length === 0 && reading.unknown.length > 0) return undefined;
-  const fitting = inAskedTime(possible, reading, matters, context).filter((invoice) => isFor(known, invoice));
+  const fitting = inAskedTime(possible, reading, context).filter((invoice) => isFor(known, invoice));
   const found = preferred(fitting, reading, matters, context);
+  if (found.length === 0 && isOne && time && parties.length === 1) return { invoices: [], others: [...possible] };
   if (found.length === 1) return { invoices: found };
   if (found.length === 0 || matters.length === 0) return undefined;
   if (pick) return { invoices: found.toSorted(orders[pick]).slice(0, 1) };
-  // Whether all is paid tells more than one invoice of several.
-  if ((ids.size === 0 && known.length === 0) || matters.includes("paid")) return undefined;
+  if (ids.size === 0 && known.length === 0) return undefined;
+  if (found.length <= few) return { invoices: found };
+  // Whether all is paid tells more than one invoice of many.
+  if (matters.includes("paid")) return undefined;
   const [latest, ...others] = found.toSorted(orders.latest);
   return { invoices: [latest!], others };
 }
 
-/** Issued in that time; where none was, paid in it. */
+/** Issued in that time; where none was, due or paid in it, if that is what was asked. */
 function inAskedTime(
   invoices: readonly Invoice[],
-  { time }: Reading,
-  matters: readonly InvoiceMatter[],
+  { time, plain }: Reading,
   { payments }: AiContext,
 ): readonly Invoice[] {
   if (!time) return invoices;
-  const issued = invoices.filter(({ issueDate }) => isWithin(time.period, issueDate));
-  if (issued.length > 0 || !matters.includes("paid")) return issued;
-  return invoices.filter(({ id }) => payments.get(id)?.some(({ date }) => isWithin(time.period, date)));
+  const isThen = (date: string) => isWithin(time.period, date);
+  const issued = invoices.filter(({ issueDate }) => isThen(issueDate));
+  if (issued.length > 0) return issued;
+  if (/\bscad/.test(plain)) return invoices.filter(({ dueDate }) => isThen(dueDate));
+  // "La fattura di marzo" is no other one that was paid in March.
+  const isOfPayment = !/^d[ei]/.test(time.preposition) && /\b(?:pagat|saldat|incassat|bonific)/.test(plain);
+  return isOfPayment ? invoices.filter(({ id }) => payments.get(id)?.some(({ date }) => isThen(date))) : [];
 }
 
 /** What the question leaves open is decided by what it would be asked of, one after the other. */

@@ -111,7 +111,7 @@ export const records: Topic[] = [
       la fattura non è stata inviata allo sdi: qual è lo stato sdi / ricevute sdi / consegna sdi
       fatture consegnate / lo sdi ha accettato le fatture / la fattura di Rossi è stata consegnata
       Rossi ha ricevuto la fattura / fatture in attesa di esito / coda sdi / stato invii
-      le fatture sono arrivate / stato delle fatture elettroniche / hanno ricevuto le fatture
+      le fatture sono arrivate / le fatture di ottobre sono arrivate tutte / le fatture di marzo sono state consegnate / stato delle fatture elettroniche / hanno ricevuto le fatture
       cosa vuol dire in coda / cosa significa consegnata / che differenza c'è tra inviata e consegnata
       cosa vuol dire non inviata / cosa significano gli stati sdi / cosa vuol dire lo stato inviata
       le fatture sono a posto / c'è qualcosa in sospeso con lo sdi / problemi con lo sdi

@@ -153,5 +153,5 @@ const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
-  `(?<=\\b(?:fattur|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
+  `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
 ].map((form) => new RegExp(`\\b${form}`));

@@ -44,7 +44,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "perche",
       "come mai",
       "motivo",
-      "cosa non (?:va|andava)",
+      "cosa (?:non (?:va|andava)|(?:ha|c e|c era) di sbagliat\\w+)",
       "(?:tornat\\w+ )?indietro",
       "(?:(?:che |quale )?errore(?: sdi)?)",
       "(?:vuol dire|significa)",
@@ -58,6 +58,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)",
       "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|metter)\\w*",
       "stesso numero",
+      "cosa manca",
     ),
   ],
   ["compared", any("(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto).*", "rispetto a quella.*")],
@@ -76,7 +77,8 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "sent",
     any(
-      "(?:entro |da )?(?:quando|quanto|che giorno).* (?:mand|invi|spedi|trasmett)\\w+",
+      "(?:entro |da )?(?:quando|quanto|che giorno).* (?:mand|invi|spedi|trasmett|trasmess)\\w+",
+      "manca (?:la |una )?fattura",
       "(?:mandat|inviat|spedit|partit|arrivat|ricevut|consegnat|trasmess|andat)[aoei]",
       "(?:mand|invi|sped|trasmett)(?:are|iare|ire|ere|o|iamo)",
       "(?:allo |dallo |con lo )?sdi",
@@ -89,7 +91,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:in |di )?ritardo",
       "(?:da )?quanti giorni",
       "da (?:quanto|quando|quand)(?: tempo| e che)*",
-      "(?:entro )?quando (?:la |lo |mi |ci |li |le )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago)",
+      "(?:entro )?quando (?:la |lo |mi |ci |li |le |me |te |ce )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago)",
       "(?:entro|fino a) (?:quando|che giorno|che data)",
       "quanto tempo (?:ho|abbiamo|c e|resta)",
     ),
@@ -101,7 +103,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
       "(?:paga|pago|saldo|incasso|pagano)",
       "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+)",
-      "(?:manca\\w*|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
+      "(?:manca qualcosa|mancano|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
       "(?:soldi|bonifico|acconto)",
     ),
   ],
@@ -109,18 +111,27 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "subject",
     any(
-      "(?:per|di|a) (?:che )?cosa",
+      "(?:per|di|a) (?:che )?cosa?",
       "(?:che|quale) (?:lavor|serviz|intervent)\\w+",
       "cosa (?:c e|c era|riguarda|era|avevo|ho|abbiamo)(?: scritto| fatto| messo| fatturato| dentro)*",
       "(?:riguarda|riferisc\\w+|descrizione|causale|oggetto)",
     ),
   ],
-  ["date", any("(?:di )?(?:che|quale) (?:data|giorno)", "data", "(?:di )?quando", "emess[ao]")],
+  [
+    "date",
+    any(
+      "(?:di )?(?:che|quale) (?:data|giorno)",
+      "data",
+      "(?:di )?quando",
+      "emess[ao]",
+      "l (?:ho|abbiamo) fatturat[ao]",
+    ),
+  ],
   [
     "amount",
     any("(?:di |da )?quant[oa]?", "(?:importo|totale|imponibile|iva|nett[oa]|lord[oa]|imposta|cifra|somma|prezzo)"),
   ],
-  ["number", any("(?:che|quale|il) numero")],
+  ["number", any("(?:che|quale|il) numero", "numero$")],
   [
     "standing",
     any(
@@ -146,7 +157,7 @@ const asides: Partial<Record<InvoiceMatter, InvoiceMatter[]>> = {
 };
 
 const ofDocuments =
-  /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|bozz[ae]|document[oi]|xnumero|questa|quella|quello|questo|numero|quindi|allora|adesso|fatt[oaie]|dat[oaie]|dire|dirmi|sapere|intestat[ao]|risulta|altra|possibile)\b/g;
+  /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|bozz[ae]|document[oi]|xnumero|questa|quella|quello|questo|numero|quindi|allora|adesso|fatt[oaie]|dat[oaie]|dire|dirmi|sapere|intestat[ao]|risulta|altra|possibile|vecchi[ao]|recente|ultim[ao]|prim[ao]|grande|gross[ao]|alt[ao])\b/g;
 
 interface Asked {
   matters: InvoiceMatter[];
@@ -180,11 +191,11 @@ export function speaksOfOne({ plain, documents, parties, amount }: Reading): boo
   if (!said) return parties.length > 0 && impliesOne.test(plain);
   if (isSum(amount)) return true;
   if (before === "una") return parties.length > 0 && !/\b(?:far\w*|facci\w*|emett\w+|dev\w+|poss\w+)\b/.test(plain);
-  return !/^(?:in|ogni|nuova|prossima|qualche|senza|fare|dopo|prima)$/.test(before);
+  return !/^(?:in|ogni|nuova|prossima|qualche|senza|fare)$/.test(before);
 }
 
 const impliesOne =
-  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l) xfornitore (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit)a)\b/;
+  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l) xfornitore (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit|scadut)a|(?<!\b(?:a|in|da|nel|entro|per) )xtempo (?:xcliente )?(?:(?:mi|ci|l) )?ha (?:gia )?(?:pagat|saldat)o)\b/;
 
 function isSum(amount: Reading["amount"]): boolean {
   return amount !== undefined && amount.from === amount.to;
