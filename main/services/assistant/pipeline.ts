@@ -2,7 +2,7 @@ import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contr
 import { invoiceTitle } from "../../../shared/invoices";
 import type { Desktop } from "../../desktop";
 import { type Answer, placeOf } from "./answers/answer";
-import { isFor, speaksOf, standingOf } from "./answers/invoices";
+import { isFor, speaksOf, standingOf, thingsOf } from "./answers/invoices";
 import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
 import { costOfThing } from "./answers/results";
@@ -176,7 +176,9 @@ function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiCont
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
   if (reading.companies.length > 1) return oneAtATime(context);
-  const answer = topic.answer(reading, context);
+  const isNarrowed = reading.unknown.length + reading.accounts.length > 0;
+  const unknown = isNarrowed ? reading.unknown : thingsOf(reading, context, topic.id);
+  const answer = topic.answer({ ...reading, unknown }, context);
   // A rule holds for anybody and at any time.
   if (!answer.said && !answer.parts) return answer;
   if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {

@@ -121,13 +121,16 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["chi mi deve di più", /^Rossi Costruzioni S.r.l. 4.636,00 €\. /],
   ["da quanto non paga rossi", /^Da \d+ giorni: la 3\/2026 e scaduta il 05\/04\/2026/],
   ["quante fatture ha in sospeso rossi", /^2 fatture\. Da incassare/],
-  ["il mio cliente migliore chi è", /^Rossi Costruzioni S.r.l. /],
+  ["quale fattura scade per prima dei fornitori", /^La E145\/2026 di Enel Energia S.p.A. e scaduta il/],
+  ["il mio cliente migliore chi è", /^Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, /],
   ["ho più soldi da prendere o da dare", /^Di piu da incassare, /],
   [["quanto ho pagato a enel a marzo", "e quanto gli devo ancora"], "Da pagare, Enel Energia S.p.A.: 366,00 €"],
   [["quanto ho speso di volantini", "e di luce"], "costi, Energia elettrica: 500,00 €"],
   // What has no account of its own
   ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
+  ["quali fatture scadute non me le hanno ancora pagate", "Fatture scadute, da incassare"],
   // Two at once
+  ["quanto ho incassato e quanto ho speso a marzo", "Marzo 2026, incassi", "Marzo 2026: costi"],
   ["quanto devo a Enel e quanto mi deve Rossi", "366,00 €", "4.636,00 €"],
   // What the user does himself
   ["annulla la fattura 5", "Non posso farlo io", "[Apri Fattura 5/2026]"],

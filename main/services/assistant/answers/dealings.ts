@@ -101,8 +101,9 @@ function sumAnswer(euro: number, context: AiContext): Answer {
 
 function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext): Answer {
   const { pick, vat, each } = reading;
-  const isSearch = pick !== undefined || reading.amount !== undefined || reading.unknown.length > 0;
-  const isOfSomething = reading.parties.length + reading.accounts.length > 0;
+  const isSum = /\bquanto\b/.test(reading.plain);
+  const isSearch = pick !== undefined || reading.amount !== undefined || (reading.unknown.length > 0 && !isSum);
+  const isOfSomething = reading.parties.length + reading.accounts.length + reading.unknown.length > 0;
   const period = reading.time?.period ?? (isSearch ? undefined : each || isOfSomething ? yearOf(reading) : thisYear());
   const all = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
   const found = inTime(all, period, "issue").filter(({ state }) => state !== "archiviata");

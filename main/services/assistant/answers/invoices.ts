@@ -4,7 +4,7 @@ import {
   isVatRelevantInvoice,
   openAmount,
 } from "../../../../shared/amounts";
-import type { Counterparty, Invoice, InvoiceCycle, SettledInvoice } from "../../../../shared/contracts";
+import type { Counterparty, Invoice, InvoiceCycle, ManagementItem, SettledInvoice } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected } from "../../../../shared/invoices";
@@ -18,6 +18,7 @@ import { isOverdue } from "../open-work";
 import type { AskedAmount } from "../reading/conditions";
 import { type AskedPeriod, isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { marks, meaningOf } from "../reading/words";
 import { formatIsoDate, normalizeQuestion } from "../text";
 
 // Which invoices a question is about, what they add up to, and how they are told.
@@ -88,6 +89,37 @@ export function speaksOf(things: readonly string[], description: string): boolea
   const text = ` ${normalizeQuestion(description)}`;
   return things.every((thing) => thing.length > 2 && text.includes(` ${thing.replace(/(?<=\w{3})[aeio]$/, "")}`));
 }
+
+const sidesOfTopics: Record<string, InvoiceCycle> = {
+  sales: "attiva",
+  collected: "attiva",
+  "to-collect": "attiva",
+  purchases: "passiva",
+  paid: "passiva",
+  "to-pay": "passiva",
+  result: "passiva",
+};
+
+/** What a question speaks of that has no account of its own, but stands in the lines of documents: "la stoffa". */
+export function thingsOf({ plain }: Reading, context: AiContext, topic: string): string[] {
+  const side = sidesOfTopics[topic];
+  const things = [
+    ...plain.matchAll(
+      /\b(?:il|lo|la|l|i|gli|le|di|del|dello|della|dell|per|un|una|in|su|sul|sulle|sui) (?=([a-z]{4,})\b)/g,
+    ),
+  ]
+    .map(([, thing]) => thing!)
+    .filter(
+      (thing) => !marks.test(thing) && !/^(?:=|undefined)/.test(`${meaningOf(thing)}`) && !saysNothing.test(thing),
+    );
+  if (!side || things.length === 0) return [];
+  const isInLines = context.invoices.some((invoice) => invoice.cycle === side && isFor(things, invoice));
+  const isCost = ({ description, type }: ManagementItem) => type === "costo" && speaksOf(things, description);
+  return isInLines || (side === "passiva" && context.costRevenueItems.some(isCost)) ? things : [];
+}
+
+/** Stands in many lines and in many questions, too. */
+const saysNothing = /^(?:lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
 
 export interface InvoiceSums {
   count: number;

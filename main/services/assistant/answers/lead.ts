@@ -15,7 +15,7 @@ import { asksLess } from "./verdict";
 
 // Who, since when, by when, how many: where no amount was asked for, that stands before the figures.
 
-type Asked = "since" | "when" | "count" | "who";
+type Asked = "since" | "when" | "count" | "which" | "who";
 
 const forms: [Asked, RegExp][] = [
   ["since", /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b/],
@@ -24,6 +24,7 @@ const forms: [Asked, RegExp][] = [
     "count",
     /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|volte|tasse))/,
   ],
+  ["which", /\b(?:qual\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade per prim/],
   [
     "who",
     /\bchi\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
@@ -78,16 +79,20 @@ export function openLead(
   const asked = askedFor(reading);
   if (asked === "who") return namesText(shares, cycle, reading, context);
   if (asked === "count") return countText(shares, reading);
-  if (!asked || shares.length === 0) return undefined;
+  // Many of them are listed below.
+  const isFirst = /\bprim[ao]\b/.test(plainText(reading.text));
+  if (!asked || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst)) return undefined;
   const [today, inOrder] = [todayUtc(), shares.toSorted(ascending(({ date }) => date))];
   const late = inOrder.filter(({ date }) => date < today);
   const told = asked === "since" && late.length > 0 ? late : inOrder;
+  const party = (invoice: Invoice) => (asked === "which" ? ` di ${invoiceCounterpartyName(context, invoice)}` : "");
   const texts = told.map(
     ({ invoice, date }) =>
-      `la ${documentName(invoice)} ${date < today ? "e scaduta" : "scade"} il ${formatIsoDate(date)}`,
+      `la ${documentName(invoice)}${party(invoice)} ${date < today ? "e scaduta" : "scade"} il ${formatIsoDate(date)}`,
   );
   const text = texts.length > 3 ? `${texts[0]}; poi altre ${texts.length - 1}` : enumerated(texts, 3);
-  if (asked === "when") return readLine(text);
+  if (asked === "which" && isFirst) return readLine(texts[0]);
+  if (asked !== "since") return readLine(text);
   return late.length > 0 ? `Da ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;
 }
 

@@ -106,15 +106,16 @@ export function partyAnswer(reading: Reading, context: AiContext): Answer {
 }
 
 /** How many customers and suppliers there are, and who. The clients of a firm are the companies that it looks after. */
-export function partiesAnswer({ plain }: Reading, context: AiContext): Answer {
+export function partiesAnswer({ plain, companies: asked }: Reading, context: AiContext): Answer {
   const { customers, companies, companyCount, operationalRole, firmClients } = context;
-  const isOfFirm = operationalRole === "commercialista" && !/\bfornitor/.test(plain);
+  // Who asks about one client of the firm asks for that client's customers.
+  const isOfFirm = operationalRole === "commercialista" && !/\bfornitor/.test(plain) && asked.length === 0;
   const kinds = [
     ["clienti", /client/, "fornitore"],
     ["fornitori", /fornitor/, "cliente"],
   ] as const;
-  const asked = kinds.filter(([, form]) => form.test(plain));
-  const texts = (asked.length > 0 ? asked : kinds).map(([label, , other]) => {
+  const named = kinds.filter(([, form]) => form.test(plain));
+  const texts = (named.length > 0 ? named : kinds).map(([label, , other]) => {
     const names = customers.filter(({ kind }) => kind !== other).map(({ denominazione }) => denominazione);
     return `${names.length} ${label} in anagrafica: ${firstAndMore([...new Set(names)].sort(compareItalian), 15, (name) => name, "altri")}`;
   });
@@ -193,11 +194,11 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     cycle === "attiva" ? "clienti per fatturato" : "fornitori per spesa",
     asksLess(reading) && "dal piu basso",
   );
-  const share = (net: number) => (net <= total ? ` (${Math.round((net / total) * 100)}%)` : "");
+  const share = (net: number) => (net <= total ? `, il ${Math.round((net / total) * 100)}%` : "");
   const [first] = ranked;
   return {
-    verdict: first?.name,
-    said: first ? `${label}: ${formatEuro(first.net)} senza IVA${share(first.net)}.` : `${label}: nessun documento.`,
+    verdict: first && `${first.name}: ${formatEuro(first.net)} senza IVA${share(first.net)}`,
+    said: first ? `${label}: in tutto ${formatEuro(total)}.` : `${label}: nessun documento.`,
     parts: {
       situation:
         listOf(ranked, ({ name, net }) => `${name}: ${formatEuro(net)}${share(net)}`, "altri", 10) ||

@@ -14,7 +14,7 @@ import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { sideBySide } from "./comparison";
 import { documentsAnswer } from "./dealings";
-import { fitting, inTime, isFor, listOf, readLine, speaksOf, splitText, sumsOf } from "./invoices";
+import { fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf, thingsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 
@@ -83,8 +83,12 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
   }
   if (accounts.length > 0 || unknown.length > 0 || asksForKinds.test(plain)) return kindsAnswer(reading, context);
-  const ofThing = costOfThing(reading, context);
-  if (ofThing) return ofThing;
+  // What was sold is known by its lines, what it took isn't.
+  const sold = /\b(?:guadagn|margin|util|rend)/.test(plain) ? thingsOf(reading, context, "sales") : [];
+  if (sold.length > 0) {
+    const answer = documentsAnswer("attiva")({ ...reading, unknown: sold }, context);
+    return { ...answer, said: `I costi non sono divisi per articolo o lavoro, ti dico le vendite. ${answer.said}` };
+  }
   const { kpis } = context;
   const year = thisYear();
   const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
@@ -156,24 +160,20 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
 /** "Ci guadagno?", "sono in perdita?" */
 function inProfit({ text }: Reading, { margin, revenues, costs }: Result): string | undefined {
   const said = plainText(text);
-  const asksWhether = /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|utile|ci sto dentro|ci stiamo dentro)\b/.test(said);
+  const asksWhether =
+    /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|in utile|in pari|rest\w+ soldi|ci sto dentro|ci stiamo dentro)\b/.test(
+      said,
+    );
   if (!asksWhether || /\b(?:quant|qual|cosa|come|dove|perche|chi|mes[ei])/.test(said)) return undefined;
   if (revenues === 0 && costs === 0) return undefined;
   return margin < 0 ? "In perdita" : "In utile";
 }
 
-/** What something costs that has no account of its own is told by the purchases that speak of it: "il magazzino". */
+/** What something costs that isn't recognised as a question on costs: "il magazzino quanto mi viene a costare". */
 export function costOfThing(reading: Reading, context: AiContext): Answer | undefined {
-  const { plain, text } = reading;
-  if (!/\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)/.test(plain)) return undefined;
-  const things = [...plainText(text).matchAll(/\b(?:il|lo|la|l|i|gli|le|di|del|della|dell|per|un|una) ([a-z]{4,})\b/g)]
-    .map(([, thing]) => thing!)
-    .filter((thing) => !/^(?:cost|spes|spend|anno|mes[ei]$|media|totale)/.test(thing));
-  const isBought =
-    things.length > 0 &&
-    (context.costRevenueItems.some(({ description, type }) => type === "costo" && speaksOf(things, description)) ||
-      context.invoices.some((invoice) => invoice.cycle === "passiva" && isFor(things, invoice)));
-  return isBought ? kindsAnswer({ ...reading, unknown: things }, context) : undefined;
+  if (!/\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)/.test(reading.plain)) return undefined;
+  const unknown = thingsOf(reading, context, "result");
+  return unknown.length > 0 ? kindsAnswer({ ...reading, unknown }, context) : undefined;
 }
 
 // By kind

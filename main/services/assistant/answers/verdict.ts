@@ -35,7 +35,10 @@ export function asksLess({ text }: Pick<Reading, "text">): boolean {
   return less.test(said) && !eitherWay.test(said);
 }
 
-function whether({ text }: Reading): string | undefined {
+/** "Abbiamo fatture non pagate?" */
+const notPaid = /\bnon (?:ancora )?(?:pagat|incassat|saldat)\w*/i;
+
+function whether({ text }: Pick<Reading, "text">): string | undefined {
   const said = plainText(text);
   return asksWhether.test(said) && !asksWhat.test(said) ? said : undefined;
 }
@@ -57,7 +60,7 @@ export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts):
 
 /** Whether something is owed: "Rossi mi deve qualcosa?", "ho fatture scadute?" */
 export function owedVerdict(reading: Reading, open: number): string | undefined {
-  const said = whether(reading);
+  const said = whether(reading) ?? whether({ text: reading.text.replace(notPaid, "") });
   if (!said || isDone.test(said) || isInOrder.test(said)) return undefined;
   return exceeds(open, 0) ? "Si" : "No";
 }

@@ -16,7 +16,7 @@ const incoming = any(
   "attiv[aeio]\\b",
   "emess",
   "emett",
-  "(?:mi|ci) (?:dev|ha|hanno|pag|entra)",
+  "(?:mi|ci) (?:dev|ha|hanno|pag|entra|danno|da\\b)",
   "(?:incass|riscuo|riscoss|vend|insolut|moros|sollecit|avanz|entra)",
   "fattur(?:at[oi]|o|iamo|ando)\\b",
   "credit[oi]\\b(?! iva| di iva)",
@@ -28,6 +28,7 @@ const incoming = any(
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
   "in giro\\b",
+  "(?:ancora|soldi) fuori\\b",
   "far(?:mi|ci) pagare",
 );
 
@@ -61,7 +62,8 @@ const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
   "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
-  "(?:mi|ci) (?:dev|pagano|paga\\b)",
+  "(?:mi|ci) (?:dev|pagano|paga\\b|danno)",
+  "(?:in sospeso|saldo (?:client|fornitor))",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",
@@ -110,9 +112,12 @@ const withDocument = any(
 );
 const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b", "incass", "entrat");
 
-/** "Quanto gli devo" is "quanto devo". */
+/** "Quanto gli devo" is "quanto devo", "me le ha pagate" "mi ha pagate". */
 function withoutPronouns(text: string): string {
-  return text.replace(/\b(?:gli|le|vi|ne) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "");
+  return text
+    .replace(/\b(?:gli|le|vi|ne) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "")
+    .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
+    .replace(/\bce (?:l[aoei]?|ne) (?=ha|hann|dev|dann|pag)/g, "ci ");
 }
 
 /** What of all that a plain text asks for. */

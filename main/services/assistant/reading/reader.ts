@@ -8,7 +8,7 @@ import { findAccounts, isAccountWord } from "./accounts";
 import { asksForWay, asksOf } from "./asking";
 import { type Classifier, learning } from "./classifier";
 import { pickOf, readConditions } from "./conditions";
-import { dealingOf, isDealing } from "./dealings";
+import { dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
 import type { Reading } from "./reading";
 import { taxTopicOf } from "./taxes";
@@ -129,11 +129,14 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   let before: Reading | undefined;
   for (const question of earlier) if (!isTalk(question)) before = read(question, names, before);
   if (before) before.shown = names.shown;
-  return partsOf(asked, names).map((part) => {
+  const readings = partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
     before = reading;
     return reading;
   });
+  // "Quanto ho incassato e quanto ho speso a ottobre?"
+  const { time, dueTime } = readings.at(-1)!;
+  return readings.map((reading) => (reading.time ? reading : { ...reading, time, dueTime }));
 }
 
 /** "Buongiorno Kelvo, quanto mi deve Rossi?" */
@@ -344,7 +347,10 @@ function partsOf(asked: string, names: KnownNames): string[] {
   const readings = parts.map((part) => read(part, names));
   const isWhole = readings.every(
     (one) =>
-      one.topic && topicOf(one.topic).answer && one.asks === "data" && (hasOwnTopic(one) || one.parties.length > 0),
+      one.topic &&
+      topicOf(one.topic).answer &&
+      one.asks === "data" &&
+      (hasOwnTopic(one) || saysDealing(one.plain) || one.parties.length > 0),
   );
   return isWhole && new Set(readings.map(({ topic, parties }) => `${topic} ${parties.length}`)).size > 1
     ? parts

@@ -462,7 +462,10 @@ export function readTime(
     return { time: { period: shifted(spoken, next[1] ? 1 : -1), preposition: "", isUntil: false }, rest: timeMark };
   }
   // "A oggi" is no day but how things stand.
-  const said = text.replace(/\b(?:fino )?ad? (?:oggi|ora|adesso)\b|\bfinora\b/g, (words) => " ".repeat(words.length));
+  const said = text.replace(
+    /\b(?:fino )?ad? (?:oggi|ora|adesso)\b|\b(?:alla data|ad?) (?:di oggi|odierna)\b|\bfinora\b/g,
+    (words) => " ".repeat(words.length),
+  );
   const mentions = mentionsIn(said, moment);
   const [first] = mentions;
   if (!first) {

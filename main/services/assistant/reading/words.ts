@@ -116,7 +116,7 @@ const meanings: Record<string, string> = {
   chiedere: "chiest… richiest… chied… serve vuole aspetta",
   mancare: "manca… mancant… senza",
   chiudere: "chiu…",
-  primo: "miglior… principal… top classifica piu primi grande grandi grosso",
+  primo: "miglior… principal… top classifica piu primi grande grandi gross…",
   tardi: "ritard… tardi dimenticat… saltat… omesso tardivo scadut… arretrat… superat…",
   forfettario: "forfettari… forfait… forfetari…",
   limite: "limite soglia super… 85000 85mila",
