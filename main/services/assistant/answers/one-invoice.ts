@@ -177,8 +177,8 @@ const tellings: Record<InvoiceMatter, Telling> = {
     if (!exceeds(open, 0)) {
       return { isSo: !isAskedAsOpen, text: `${exceeds(paid, 0) ? paidText : "chiusa"}${creditText(credited)}` };
     }
-    const part = exceeds(paid, 0) ? `, gia ${paidText}` : "";
-    const asksForPaid = /\bquanto\b.*\b(?:incassat|pagat|saldat)/.test(asked) && !exceeds(paid, 0);
+    const asksForPaid = /\bquanto\b.*\b(?:incassat|pagat|saldat|dat[oi]\b)/.test(asked);
+    const part = exceeds(paid, 0) && !asksForPaid ? `, gia ${paidText}` : "";
     return {
       isSo: isAskedAsOpen,
       text: `${asksForPaid ? `${paidText}, ` : ""}restano ${formatEuro(open)} ${toDo}${part}${creditText(credited)}, ${termOf(invoice, ["scaduti il", "entro il"])}`,
@@ -212,20 +212,23 @@ const tellings: Record<InvoiceMatter, Telling> = {
       const lastDay = lastDayToSend(invoice);
       return { isSo: false, text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}` };
     }
-    const day = /\bquando\b/.test(asked)
+    const day = /\b(?:quando|giorno|data)\b/.test(asked)
       ? `; emessa il ${formatIsoDate(issueDate)}, il giorno dell'invio non e tra i dati`
       : "";
     return { isSo: sdiState !== "in_coda", text: `${sdiStates[sdiState]}${day}` };
   },
-  refusal: (invoice, context) =>
+  refusal: (invoice, context, asked) =>
     isRejected(invoice)
       ? { isSo: true, text: refusalText(invoice, context) }
-      : { isSo: false, text: `non risulta scartata: ${tellings.sent(invoice, context, "").text}` },
+      : /\b(?:scartat|rifiutat|respint|errore)/.test(asked)
+        ? { isSo: false, text: `non risulta scartata: ${tellings.sent(invoice, context, "").text}` }
+        : tellings.standing(invoice, context, asked),
   remedy: (invoice, context, asked) => {
     if (!isToReplace(invoice)) return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
     const isDone = /\b(?:e|stata|gia|ho|abbiamo) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
     return {
-      isSo: !isDone,
+      // "Cambia il numero?"
+      isSo: !isDone && !/\bcambia\b/.test(asked),
       text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto e rimandala con lo stesso numero e la stessa data, senza nota di credito. Apri la fattura e scegli "Scrivi la sostituta", ${termToSendAgain(invoice, context)}`,
     };
   },
@@ -272,6 +275,10 @@ const tellings: Record<InvoiceMatter, Telling> = {
       isSo: isOfNeed,
       text: `${isOfNeed ? "" : "il bollo non c'e e "}ci vuole, ${formatEuro(missing)}: confermalo sul portale Fatture e Corrispettivi dell'Agenzia, dove si versa ogni trimestre`,
     };
+  },
+  counted: (invoice) => {
+    const why = notIssued(invoice);
+    return { isSo: !why, text: why ? `non conta nel fatturato: e ${why}` : "conta nel fatturato del suo mese" };
   },
   posted: (invoice, _context, asked) => {
     const isPosted = invoice.accountingMovementId !== undefined;
@@ -335,7 +342,8 @@ function termOf({ dueDate }: Invoice, [past, toCome]: [past: string, toCome: str
 }
 
 /** "Devo ancora pagare la fattura?" */
-const stillToPay = /\b(?:dev\w+|dobbiamo|da|manca\w*|resta\w*) (?:\w+ )?(?:pagar|saldar|incassar|dar|qualcosa)/;
+const stillToPay =
+  /\b(?:dev\w+|dobbiamo|da|manca\w*|resta\w*) (?:\w+ )?(?:pagar|saldar|incassar|dar|qualcosa)|\b(?:apert|insolut)[ao]\b/;
 
 function creditText(credited: number): string {
   return exceeds(credited, 0) ? `, tolti ${formatEuro(credited)} di nota di credito` : "";
@@ -349,8 +357,9 @@ function subjectOf({ lines, causale }: Invoice): string {
   return [...new Set(lines.map(({ description }) => description))].join(", ") || causale || "nessuna descrizione";
 }
 
-function amountsOf({ imponibile, imposta, totale }: Invoice): string {
-  return `${formatEuro(totale)}${exceeds(imposta, 0) ? ` con IVA: imponibile ${formatEuro(imponibile)}, IVA ${formatEuro(imposta)}` : ", senza IVA"}`;
+function amountsOf({ imponibile, imposta, totale, lines }: Invoice): string {
+  const rates = [...new Set(lines.map(({ vatRate }) => `${vatRate}%`))].join(" e ");
+  return `${formatEuro(totale)}${exceeds(imposta, 0) ? ` con IVA: imponibile ${formatEuro(imponibile)}, IVA ${rates} ${formatEuro(imposta)}` : ", senza IVA"}`;
 }
 
 const lowered = (text: string) => text[0]!.toLowerCase() + text.slice(1);

@@ -115,10 +115,13 @@ const ofDoing = new Set<InvoiceMatter>(["remedy", "change", "note", "origin", "r
 
 const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 
-const isOfMany = /\b(?:fatture|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|devono)\b/;
+const isOfMany = /\b(?:fatture|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
 const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change", "date"]);
+
+/** What is asked of all that was spent or sold. */
+const ofSums = /\b(?:spes\w*|spend\w+|fatturat\w+|vendut\w+|cost(?:o|i|a|are)|al mese|all anno)\b/;
 
 /** Asked of a draft or a refused invoice only where there is no other. */
 const ofIssued = new Set<InvoiceMatter>(["paid", "due", "amount", "date", "compared"]);
@@ -138,6 +141,7 @@ function describedInvoice(
   const { plain, parties, time, amount, pick } = reading;
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
   const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
+  const isDraft = isOne && /\bbozza\b/.test(plain);
   if (isOfMany.test(plain)) return undefined;
   const ids = new Set(parties.map(({ id }) => id));
   const isNote = isOne && /\bnota (?:di )?credito\b/.test(plain);
@@ -146,21 +150,23 @@ function describedInvoice(
       (ids.size === 0 || ids.has(invoice.customerId)) &&
       (!amount || isOfAmount(invoice, amount, context)) &&
       (!isRefused || isToReplace(invoice)) &&
+      (!isDraft || invoice.state === "bozza") &&
       (invoice.type === "TD04") === isNote &&
       invoice.state !== "archiviata",
   );
   const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));
-  const isNamed = known.length > 0 && matters.some((matter) => ofItsWay.has(matter));
-  const isTold = isRefused || isNote || ids.size > 0 || time || amount || known.length > 0 || pick;
+  const isNamed = known.length > 0 && (matters.some((matter) => ofItsWay.has(matter)) || !ofSums.test(plain));
+  const isTold = isRefused || isDraft || isNote || ids.size > 0 || time || amount || known.length > 0 || pick;
   if (!(isOne || isRefused || isNamed) || !(isTold || matters.includes("remedy"))) return undefined;
   if (known.length === 0 && reading.unknown.length > 0) return undefined;
   const fitting = inAskedTime(possible, reading, context).filter((invoice) => isFor(known, invoice));
   const found = preferred(fitting, reading, matters, context);
   if (found.length === 0 && isOne && time && parties.length === 1) return { invoices: [], others: [...possible] };
   if (found.length === 1) return { invoices: found };
-  if (found.length === 0 || matters.length === 0) return undefined;
+  if (found.length === 0 || (matters.length === 0 && !(isOne && ids.size > 0))) return undefined;
   if (pick) return { invoices: found.toSorted(orders[pick]).slice(0, 1) };
-  if (ids.size === 0 && known.length === 0) return undefined;
+  const isSure = isOne || isRefused || matters.some((matter) => ofItsWay.has(matter));
+  if ((ids.size === 0 && known.length === 0) || !isSure) return undefined;
   if (found.length <= few) return { invoices: found };
   // Whether all is paid tells more than one invoice of many.
   if (matters.includes("paid")) return undefined;

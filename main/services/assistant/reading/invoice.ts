@@ -11,6 +11,7 @@ export type InvoiceMatter =
   | "remedy"
   | "change"
   | "posted"
+  | "counted"
   | "compared"
   | "sent"
   | "paid"
@@ -26,12 +27,19 @@ const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})(?= |$)
 
 /** The words that each is asked with; one that stands further up takes them first. */
 const matters: [InvoiceMatter, RegExp][] = [
-  ["origin", any("(?:su|a|di) (?:quale|che) fattura", "(?:quale|che) fattura (?:riduc|storn|corregg|riguard)\\w+")],
+  [
+    "origin",
+    any(
+      "(?:su|a|di) (?:quale|che) fattura",
+      "fattura collegata",
+      "(?:quale|che) fattura (?:riduc|storn|corregg|riguard)\\w+",
+    ),
+  ],
   [
     "note",
     any(
       "(?:(?:devo|dobbiamo|serve|va|bisogna|posso) )?(?:(?:fare|fatta|emettere) )?(?:una |la )?nota (?:di )?credito",
-      "stornat\\w+",
+      "(?:storn)\\w+",
     ),
   ],
   [
@@ -54,7 +62,7 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "remedy",
     any(
-      "(?:cosa|che|come) (?:devo|dobbiamo|posso|possiamo|si deve|mi tocca|bisogna) fare",
+      "(?:cosa|che|come) (?:devo|deve|devono|dobbiamo|posso|possiamo|si deve|mi tocca|bisogna) fare",
       "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)",
       "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|metter)\\w*",
       "stesso numero",
@@ -65,11 +73,12 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "change",
     any(
-      "(?:come )?(?:la |lo )?(?:modific|cambi|cancell|elimin|annull|ritocc|corregg|sistem|rimedi)\\w*",
+      "(?:come )?(?:la |lo )?(?:modific|cambi|cancell|elimin|annull|ritocc|togli|corregg|sistem|rimedi)\\w*",
       "(?:ho |abbiamo )?sbagliat\\w+",
     ),
   ],
   ["paid", any("(?:arrivat|ricevut)\\w+ (?:il |i |un )?(?:bonific|sold|pagament)\\w*")],
+  ["counted", any("(?:la )?cont(?:o|a|iamo|ano)(?: nel fatturato)?", "nel fatturato")],
   [
     "posted",
     any("(?:in |nella )?(?:contabilita|prima nota)", "(?:da |devo |dobbiamo |va )?(?:registra|contabilizza)\\w+"),
@@ -102,6 +111,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:pagat|saldat|incassat|versat)[aoei]",
       "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
       "(?:paga|pago|saldo|incasso|pagano)",
+      "quanto (?:mi |ci |gli |le )?(?:ha|hanno|ho|abbiamo) (?:gia )?dato",
       "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+)",
       "(?:manca qualcosa|mancano|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
       "(?:soldi|bonifico|acconto)",
@@ -129,7 +139,10 @@ const matters: [InvoiceMatter, RegExp][] = [
   ],
   [
     "amount",
-    any("(?:di |da )?quant[oa]?", "(?:importo|totale|imponibile|iva|nett[oa]|lord[oa]|imposta|cifra|somma|prezzo)"),
+    any(
+      "(?:di |da )?quant[oa]?",
+      "(?:importo|totale|aliquota|imponibile|iva|nett[oa]|lord[oa]|imposta|cifra|somma|prezzo)",
+    ),
   ],
   ["number", any("(?:che|quale|il) numero", "numero$")],
   [
