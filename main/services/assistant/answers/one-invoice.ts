@@ -310,7 +310,9 @@ const tellings: Record<InvoiceMatter, Telling> = {
   }),
   date: ({ issueDate }) => ({ text: `il ${formatIsoDate(issueDate)}` }),
   amount: (invoice) => ({ text: amountsOf(invoice) }),
-  number: ({ number, year }) => ({ text: `numero ${number}/${year}` }),
+  number: (invoice) => ({
+    text: `${isToReplace(invoice) ? "lo stesso numero" : "numero"} ${invoice.number}/${invoice.year}`,
+  }),
   standing: (invoice, context) => {
     const sale = invoice.cycle === "attiva" && tellings.sent(invoice, context, "").text;
     const { text } = tellings[invoice.type === "TD04" ? "origin" : "paid"](invoice, context, "");

@@ -65,7 +65,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const { matters, rest } = mattersOf(own.plain);
   if (own.asks === "order" || (own.asks !== "data" && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
   // Who pays the duty, and when, is law.
-  if (own.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
+  if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
   const asked = matters.length === 0 && reading.itself && spokenOf ? spokenOf.matters : matters;
@@ -83,8 +83,14 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     if (picked) return { ...picked, matters };
   }
   const [invoice, ...more] = spokenOf?.invoices ?? [];
+  if (invoice && more.length === 0 && ofOneBefore.test(own.plain)) {
+    const before = oneBefore(invoice, reading, context);
+    return before && { invoices: [before], matters: asked };
+  }
+  // "Che numero ci metto?" on the refused one that is sent again.
+  const isNumbered = own.topic === "next-number" && invoice && isToReplace(invoice) && !/\bprossim/.test(own.plain);
   const isStillOnIt =
-    ofAnyInvoice.has(own.topic) && (things.length < 2 || matters.some((matter) => ofDoing.has(matter)));
+    (ofAnyInvoice.has(own.topic) || isNumbered) && (things.length < 2 || matters.some((matter) => ofDoing.has(matter)));
   if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
   if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
   // "E quella di marzo?" "E Bianchi?"
@@ -92,6 +98,18 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
   const other = describedInvoice({ ...own, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
   return other && { ...other, matters: asked };
+}
+
+/** "E quella prima?" */
+const ofOneBefore = /\b(?:quella|la) (?:di )?(?:prima|precedente)$/;
+
+function oneBefore(last: Invoice, { parties }: Reading, { invoices }: AiContext): Invoice | undefined {
+  const isOfSame = ({ cycle, type, customerId, issueDate }: Invoice) =>
+    cycle === last.cycle &&
+    type === last.type &&
+    issueDate < last.issueDate &&
+    (parties.length === 0 || customerId === last.customerId);
+  return invoices.filter((invoice) => isOfSame(invoice) && invoice.state !== "archiviata").toSorted(orders.latest)[0];
 }
 
 /** What the last question that was understood was on. */

@@ -121,7 +121,7 @@ export const company: Topic[] = [
     id: "late-tax",
     subject: "f24 in ritardo",
     examples: `
-      quanto costa se pago l'iva oggi / quanto costa se pagano oggi l'iva / se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
+      quanto costa se pago l'iva oggi / posso pagare l'iva in ritardo / quanto viene l'iva con le sanzioni / quanto costa se pagano oggi l'iva / se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
       f24 pagato con 10 giorni di ritardo che sanzione c'è / ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
       ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
       ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
@@ -146,7 +146,7 @@ export const company: Topic[] = [
       margini e costi / margine del mese / com'è il margine del mese / costi e ricavi / ricavi di ottobre
       ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile
       sto guadagnando / quanto ho perso / ebitda / redditività / qual è il margine gestionale
-      qual è il mio utile presunto / ricavi previsti / analisi dei ricavi stimati / quanto mi resta in tasca
+      qual è il mio utile presunto / ricavi previsti / analisi dei ricavi stimati / quanto mi resta in tasca / mi è rimasto qualcosa
       quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre
       quanto ho speso questo mese / spese del mese / costi di novembre / costi del mese scorso
       quanto abbiamo speso quest'anno / uscite di ottobre / spese totali / quanto spendo al mese / costi diretti

@@ -117,7 +117,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto mi deve Rossi / fatture da incassare / fatture attive da incassare
       quali fatture attive devo incassare / fatture emesse e non incassate
       fatture di novembre non ancora incassate / emesse a novembre e non pagate / clienti che non pagano
-      clienti in ritardo / chi è in ritardo con i pagamenti / chi non mi ha ancora pagato / chi non ha pagato
+      clienti in ritardo / chi è in ritardo / chi è in ritardo con i pagamenti / chi non mi ha ancora pagato / chi non ha pagato
       fatture non pagate dai clienti / fatture attive non pagate / crediti verso clienti / crediti / insoluti
       clienti morosi / chi mi deve di più / quanto devo riscuotere / quanto devo ancora ricevere
       soldi che devo ancora prendere / quanto avanzo da Rossi / quanto mi deve ancora dare Rossi

@@ -231,6 +231,7 @@ export const records: Topic[] = [
       preparami una mail per sollecitare Rossi / scrivimi due righe per sollecitarlo / mi scrivi due righe per Rossi
       bozza di sollecito per Rossi / testo del sollecito / scrivimi una mail di sollecito gentile
       scrivigli un sollecito per le fatture dei clienti / preparagli due righe per le fatture non pagate
+      fammi due righe per Rossi / fammi due righe per loro per le fatture dei clienti
       scrivi due righe a Rossi per i soldi che mi deve / due righe per ricordare a Rossi di pagare
     `,
     answer: reminderAnswer,
@@ -283,7 +284,7 @@ export const records: Topic[] = [
       in quanti giorni mi pagano i clienti / tempi medi di pagamento / tempo medio di incasso
       dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi paga più tardi
       chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi
-      Rossi paga puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
+      Rossi paga puntuale / Rossi è puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
       ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
       chi mi ha pagato in ritardo / chi mi ha pagato in ritardo quest'anno / Rossi quando paga di solito
       Rossi paga di solito in ritardo / quando paga di solito Rossi

@@ -100,8 +100,9 @@ const lateBy =
   /\b(?:da |oltre |piu di |piu vecchi\w* di |di )*(?:piu di|oltre|almeno|da|vecchi\w* di) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn\w|settiman\w|mes\w|ann\w)\b(?! fa)/;
 const withoutVat =
   /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|piu iva|imponibil\w+|tolta l iva)\b/;
+/** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
-  /\b(?:con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+  /\b(?:(?<!\b(?:ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
   /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) medi[oa]\b(?! mensil| al mese))/;
@@ -121,7 +122,7 @@ const picks: [Pick, RegExp][] = [
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [
     "largest",
-    /\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
+    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
   ],
   ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
 ];

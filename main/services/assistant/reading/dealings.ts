@@ -24,7 +24,7 @@ const incoming = any(
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
   "chi devo (?:chiamare|sentire)",
-  "chi (?:e in ritardo|non ha|ha pag|ha sald|deve)",
+  "(?<!\\ba )chi (?:e in ritardo|non ha|ha pag|ha sald|deve)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
   "in giro\\b",
@@ -46,6 +46,7 @@ const outgoing = any(
   "fattur\\w* (?:nuov|di spesa)",
   "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
   `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
+  "a (?:chi|quali? fornitor\\w) dev\\w+",
   "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu|$)",
   "(?:devo|dobbiamo) (?:ancora )?qualcosa",
   `${weHave} (?:pagato|versato|saldato|speso)`,
@@ -64,6 +65,7 @@ const open = any(
   "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno)",
   "(?:in sospeso|saldo (?:client|fornitor))",
+  "a chi dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",
@@ -161,4 +163,21 @@ const dealings = new Set<string>([
 /** Whether an entry of the catalogue is one of them. */
 export function isDealing(topic: string): topic is Dealing {
   return dealings.has(topic);
+}
+
+/** What is asked for after another of them: "e i fornitori?", "quante ne ho incassate?" */
+export function dealingAfter(before: Dealing, text: string): Dealing {
+  const isSided = incoming.test(text) !== outgoing.test(text);
+  const isStated = saysDealing(text);
+  if (!isSided && !isStated) return before;
+  return dealingOf(`${isStated ? "" : stateOf(before)} ${isSided ? "" : sideOf(before)} ${text}`.trim());
+}
+
+function sideOf(dealing: Dealing): string {
+  return ["purchases", "paid", "to-pay", "due"].includes(dealing) ? "fornitori" : "clienti";
+}
+
+function stateOf(dealing: Dealing): string {
+  if (dealing === "sales" || dealing === "purchases") return "fatture";
+  return dealing === "collected" || dealing === "paid" ? "saldato" : "da saldare";
 }

@@ -30,7 +30,7 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "origin",
     any(
-      "(?:su|a|di) (?:quale|che) fattura",
+      "(?:su|a|di|per) (?:quale|che) fattura",
       "fattura collegata",
       "(?:quale|che) fattura (?:riduc|storn|corregg|riguard)\\w+",
     ),

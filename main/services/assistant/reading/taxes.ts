@@ -56,7 +56,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
       : "late-tax"
     : isOpen && !isElse && ofDelay.test(said)
       ? "late-tax"
-      : isOpen && !isElse && ofPayment.test(own.plain)
+      : isOpen && !isElse && own.asks === "data" && ofPayment.test(own.plain)
         ? before.topic
         : undefined;
   if (!topic) return undefined;

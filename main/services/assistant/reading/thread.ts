@@ -1,5 +1,5 @@
 import { topicOf } from "../catalogue/catalogue";
-import { type Dealing, dealingOf, isDealing, saysDealing } from "./dealings";
+import { dealingAfter, isDealing, saysDealing } from "./dealings";
 import { joined } from "./periods";
 import type { Reading } from "./reading";
 import { ofSameTax } from "./taxes";
@@ -10,9 +10,9 @@ import { marks, meaningOf, plainText } from "./words";
 
 const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
 const refersBack = /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))/;
-/** "Quanto gli devo?", "cosa ci ho comprato?" */
+/** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|devo|dobbiamo)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi) )*(?:deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
@@ -24,14 +24,26 @@ const ofAnyone = /\b(?:chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|azie
 /** "E le altre?", "in tutto quanto mi devono?" */
 const ofOthers =
   /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\b(?:il|la) prossim[oa]$/;
+const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
 const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 const ofReminder = /\b(?:sollecit\w+|due righe|promemoria)\b/;
+/** One of these words; "…" stands for any ending. */
+function wordsLike(words: string): RegExp {
+  return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
+}
+
 /** What alone says no topic: when, how much, whether it is done. */
-const withoutTopic =
-  /^(?:entro|cui|mess[oaie]|peggio|meglio|rest\w+|rifa\w+|andat\w|peggior\w+|miglior\w+|maggior\w+|posto|glie\w+|mand(?:o|i|iamo)|va|vanno|andav\w+|anch\w|quando|quant\w|perche|come|mai|chi|quali?|dove|cosa|che|scad\w+|pag\w+|dann?o|incass\w+|sald\w+|vers\w+|inviat\w+|mandat\w+|partit\w+|arrivat\w+|ricevut\w+|consegnat\w+|registrat\w+|apert\w+|scartat\w+|annull\w+|stamp\w+|correg\w+|modific\w+|invial\w|mandal\w|total\w+|prima|dopo|piu|meno|alt\w|grand\w|gross\w|vecchi\w|medi\w|sopra|sotto|oltre|sicuro|vero|gia|manca|resta|deve|devo|elenc\w+|mostr\w+|vedere|dettagl\w+|altr\w|tutt\w|singol\w+|client\w|fornitor\w|cost[ao]|costano|tempo|giorni|mes[ei]|due|adesso|fare|faccio|fa|si|dov\w+|entramb\w)$/;
+const withoutTopic = wordsLike(`
+   entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
+   mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
+   oltre sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
+   costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… arrivat… ricevut… consegnat… registrat… apert…
+   scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
+`);
 const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie])\b/;
 /** "Quale dei due è andato meglio?" */
 const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie])\b/;
@@ -81,7 +93,8 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const said = plainText(own.text);
   const isElliptic = !hasOwnTopic(own);
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
-  const companies = own.companies.length > 0 || ofAnyone.test(said) ? own.companies : previous.companies;
+  const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said)) || ofOtherPeople.test(said);
+  const companies = own.companies.length > 0 || isOfAnyone ? own.companies : previous.companies;
   const ofTax = ofSameTax(own, previous, said);
   if (ofTax) return { ...ofTax, goesOnFrom: textUpTo(previous) };
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
@@ -89,19 +102,21 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     return ofThird.test(said) ? { ...own, companies } : own;
   }
 
-  const before = ofOthers.test(said) ? widened(previous) : previous;
+  const before = ofOthers.test(said) ? widened(previous) : ofBoth.test(said) ? withOneBefore(previous) : previous;
   // "Piu o meno di ottobre?"
   if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
     const { preposition = own.time.preposition } = before.time ?? {};
     const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
     return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
   }
-  const whole = readAlone(`${own.text} ${subjectOf(before)}`);
-  const topic = ofReminder.test(said)
-    ? (whole.topic ?? own.topic)
-    : isElliptic
-      ? topicAfter(own, before, whole)
-      : surer(own, whole);
+  const whole = readAlone(`${own.plain} ${subjectOf(before)}`);
+  const topic = isElliptic
+    ? topicAfter(own, before, whole)
+    : ofReminder.test(said)
+      ? [whole.topic, own.topic].find((one) => one?.endsWith("reminder"))
+      : isReferring || whole.topic !== before.topic
+        ? surer(own, whole)
+        : (own.topic ?? whole.topic);
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
@@ -112,7 +127,9 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     goesOnFrom: textUpTo(before),
     topic,
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
-    plain: isSame ? joinedText(before.plain, own.plain) : isShifted || whole.topic !== topic ? own.plain : whole.plain,
+    plain: isSame
+      ? joinedText(before.plain, own.plain)
+      : asked(before.plain, isShifted || whole.topic !== topic ? own.plain : whole.plain),
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
     parties: keepsNames ? before.parties : own.parties,
@@ -121,11 +138,11 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     unknown: keepsNames ? before.unknown : own.unknown,
     pick: own.pick ?? (goesOn ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
-    overdue: own.overdue ?? (goesOn ? before.overdue : undefined),
+    overdue: own.overdue ?? (goesOn && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each: own.each ?? (goesOn && !own.time ? (otherEnd(before.each, said) ?? before.each) : undefined),
-    ...timeAfter(own, before, said),
-    ...(isShifted ? ofDocuments(topic, own, before, said) : {}),
+    ...timeAfter(own, before, topic),
+    ...(isShifted ? ofDocuments(own, before, said) : {}),
   };
 }
 
@@ -139,19 +156,26 @@ function textUpTo({ goesOnFrom, text }: Reading): string {
   return [goesOnFrom, text].filter(Boolean).join(" ");
 }
 
-/** The question anew, about the same. */
+/** The question anew, about the same: what asks something itself takes no more from the one before than its matter. */
 function joinedText(before: string, own: string): string {
-  const about = interrogative.test(own) ? before.replace(new RegExp(interrogative, "g"), " ") : before;
-  return `${about} ${own}`.replace(/ +/g, " ").trim();
+  const asksItself = interrogative.test(own) || saysDealing(own);
+  const matter = before.split(" ").filter((word) => marks.test(word) || isTopical(word));
+  return `${asksItself ? matter.join(" ") : before} ${own}`.trim();
+}
+
+/** "E di tasse?" after "quanto ho guadagnato?" asks how much, too. */
+function asked(before: string, own: string): string {
+  return interrogative.test(own) ? own : `${interrogative.exec(before)?.[0] ?? ""} ${own}`.trim();
 }
 
 /** "Quante ne ho incassate?" are those of that time, "e incassato?" is what came in then. */
-function ofDocuments(topic: string | undefined, own: Reading, before: Reading, said: string): Partial<Reading> {
+function ofDocuments(own: Reading, before: Reading, said: string): Partial<Reading> {
   const wasIssued = before.topic === "sales" || before.topic === "purchases";
-  if (wasIssued && ofThose.test(said)) return { plain: `${own.plain} fatture`, by: "issue" };
-  if (own.time) return { by: own.by };
-  // What is still open is so today.
-  return isOpen(topic) && !isOpen(before.topic) ? { time: undefined, dueTime: undefined } : { by: "due" };
+  if (wasIssued && ofThose.test(said)) {
+    const { time = before.time, dueTime = before.dueTime } = own;
+    return { plain: `${own.plain} fatture`, by: "issue", time, dueTime };
+  }
+  return { by: own.time ? own.by : "due" };
 }
 
 /** What was spoken of, in a word or two. */
@@ -165,20 +189,19 @@ function bothDealings(one: string | undefined, other: string | undefined): boole
 
 /** Of a question that says none itself. */
 function topicAfter(own: Reading, { topic, pick }: Reading, whole: Reading): string | undefined {
+  const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
+  if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
   const isOther = whole.topic !== undefined && !isDealing(whole.topic) && whole.guesses[0]!.confidence > 0.7;
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
   if (isOther && whole.topic !== "ranking") return whole.topic;
-  const isShifted = !pick && (saysDealing(own.plain) || ofSide.test(own.plain));
-  return isShifted
-    ? dealingOf(
-        `${saysDealing(own.plain) ? "" : stateOf(topic)} ${ofSide.test(own.plain) ? "" : sideOf(topic)} ${own.plain}`.trim(),
-      )
-    : topic;
+  if (ofRest.test(own.plain) && !isOpen(topic)) return "result";
+  return pick ? topic : dealingAfter(topic, own.plain);
 }
 
 /** What is told by both counts more than what is said alone; invoices are spoken of in any question. */
 function surer(one: Reading, other: Reading): string | undefined {
   const [first = 0, second = 0] = [one, other].map(({ guesses }) => guesses[0]?.confidence);
+  if (one.topic === "beyond") return other.topic ?? one.topic;
   return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
 }
 
@@ -186,8 +209,24 @@ function namesSomething({ parties, companies, documents, accounts, unknown }: Re
   return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
 }
 
-/** Without what narrowed it down. */
+/** "Quale dei due?" Both that were asked for, one after the other. */
+function withOneBefore(last: Reading): Reading {
+  const { before, time, parties } = last;
+  if (!before) return last;
+  const isOfTimes = time && before.time && time.period.from !== before.time.period.from;
+  return {
+    ...last,
+    parties: [...new Set([...before.parties, ...parties])],
+    ...(isOfTimes && { time: { ...time, period: joined([before.time!.period, time.period]) }, dueTime: undefined }),
+  };
+}
+
+/** Without what narrowed it down. Beside those that are paid, the others are open. */
 function widened(before: Reading): Reading {
+  const { topic, by, time } = before;
+  if (time && by === "issue" && (topic === "collected" || topic === "paid")) {
+    return { ...before, topic: topic === "paid" ? "to-pay" : "to-collect" };
+  }
   return {
     ...before,
     overdue: undefined,
@@ -199,31 +238,25 @@ function widened(before: Reading): Reading {
   };
 }
 
-function timeAfter(own: Reading, before: Reading, said: string): Pick<Reading, "time" | "dueTime" | "by"> {
-  const first = ofBoth.test(said) ? before.before?.time : undefined;
-  if (!own.time && first && before.time) {
-    const period = joined([first.period, before.time.period]);
-    return { time: { ...before.time, period }, dueTime: undefined, by: before.by };
+function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading, "time" | "dueTime" | "by"> {
+  if (!own.time) {
+    const { time, dueTime, by } = before;
+    // What is still open is so today.
+    if (isOpen(topic) && !isOpen(before.topic)) return { by };
+    const latest = topic === before.topic ? undefined : time?.comparedWith && time.period.parts?.at(-1);
+    return latest ? { time: { ...time!, period: latest, comparedWith: undefined }, by } : { time, dueTime, by };
   }
-  if (!own.time) return { time: before.time, dueTime: before.dueTime, by: before.by };
   // "E a settembre?" after "IVA di ottobre" is that of September.
   const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
   const preposition = (isOf ? undefined : before.time?.preposition) ?? own.time.preposition;
   return { time: { ...own.time, preposition }, dueTime: own.dueTime, by: before.by };
 }
 
+/** "Quindi quanto mi resta?" after what came in. */
+const ofRest = /\b(?:mi|ci) (?:e |sono )?(?:rest\w+|riman\w+|rimast\w|avanz\w+)\b/;
 /** "E i fornitori?" */
 const ofSide = /\b(?:client|fornitor)/;
 
-function sideOf(topic: Dealing): string {
-  return ["purchases", "paid", "to-pay", "due"].includes(topic) ? "fornitori" : "clienti";
-}
-
 function isOpen(topic: string | undefined): boolean {
   return ["to-collect", "to-pay", "open-items", "due"].includes(topic ?? "");
-}
-
-function stateOf(topic: Dealing): string {
-  if (topic === "sales" || topic === "purchases") return "fatture";
-  return topic === "collected" || topic === "paid" ? "saldato" : "da saldare";
 }

@@ -23,6 +23,7 @@ const shortForms: Record<string, string> = {
   tt: "tutto",
   tot: "totale",
   qnd: "quando",
+  quand: "quando",
   qndo: "quando",
   qnt: "quanto",
   qto: "quanto",
