@@ -138,7 +138,7 @@ function wantsGuide({ intent }: Topic, { asks }: Reading): boolean {
  * else.
  */
 function likelyWay({ plain, asks, guesses: [best, next] }: Reading): Topic | undefined {
-  const isLikely = best && best.confidence > 0.3 && best.confidence > 1.5 * (next?.confidence ?? 0);
+  const isLikely = best && best.confidence > 0.4 && best.confidence > 2 * (next?.confidence ?? 0);
   return isLikely && (asks === "how" || asks === "order") ? topicOf(entryOf(best.topic, plain)) : undefined;
 }
 

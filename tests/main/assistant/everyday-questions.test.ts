@@ -251,6 +251,8 @@ test.each<[userId: string, question: string, ...said: string[]]>([
   ],
   ["manager", "dove trovo il registro iva vendite", "Lo fa chi tiene la contabilita", '"Registri IVA"'],
   ["partner", "come faccio una nota di credito", "Lo fa l'azienda", '"Nota credito"'],
+  ["manager", "mi hanno pagato la fattura 1 come la chiudo", "Non serve registrare altro", "incassata il"],
+  ["manager", "nn so come si inserisce un preventivo", "Telvara non fa preventivi"],
 ])("%s hears how his role does it: %s", async (userId, question, ...said) => {
   const { content } = await application(workshop()).command(userId, "ai.ask", { question });
   for (const text of said) expect(content).toContain(text);

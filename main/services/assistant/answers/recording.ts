@@ -7,7 +7,7 @@ import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import type { Answer } from "./answer";
-import { fitting, inTime, invoiceLines, openOf } from "./invoices";
+import { fitting, inTime, invoiceLines, openOf, standingOf } from "./invoices";
 import { openInvoice } from "./one-invoice";
 import { professionalLine } from "./parts";
 import { namedInvoice } from "./which-invoice";
@@ -33,7 +33,8 @@ export function recordingAnswer(reading: Reading, context: AiContext): Answer {
   const posted = invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
   const open = posted.filter(isOpen);
   const [toCollect, toPay] = (["attiva", "passiva"] as const).map((side) => open.filter((one) => one.cycle === side));
-  const meant = meantBy(reading, context).filter((invoice) => invoice.cycle === cycle && isOpen(invoice));
+  const named = namedInvoice(reading, context);
+  const meant = named ? [named] : meantBy(reading, context).filter((one) => one.cycle === cycle && isOpen(one));
   const asked = meant.length > 0 ? meant : cycle === "attiva" ? toCollect! : toPay!;
   return {
     intent: intentOf(reading.plain),
@@ -55,10 +56,8 @@ export function recordingAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
-/** The invoices that the question speaks of: by their number, or by whom, how much and when. */
+/** The invoices that the question speaks of, by whom, how much and when. */
 function meantBy(reading: Reading, context: AiContext): Invoice[] {
-  const named = namedInvoice(reading, context);
-  if (named) return [named];
   if (reading.parties.length === 0 && !reading.amount) return [];
   const found = fitting(context.invoices, { ...reading, unknown: [] }, context);
   const then = inTime(found, reading.time?.period, "issue");
@@ -67,6 +66,9 @@ function meantBy(reading: Reading, context: AiContext): Invoice[] {
 
 function stepsFor(cycle: InvoiceCycle, meant: Invoice[], { plain }: Reading, context: AiContext): string {
   const [only] = meant.length === 1 ? meant : [];
+  if (only && !exceeds(openOf(only, context), 0)) {
+    return `Non serve registrare altro: la fattura ${documentName(only)} (${invoiceCounterpartyName(context, only)}) risulta ${standingOf(only, context)}.`;
+  }
   const [button, verb] = cycle === "attiva" ? ["Registra incasso", "incassare"] : ["Registra pagamento", "pagare"];
   const document = only
     ? `la fattura ${documentName(only)} (${invoiceCounterpartyName(context, only)}, da ${verb} ${formatEuro(openOf(only, context))})`

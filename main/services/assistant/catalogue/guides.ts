@@ -17,7 +17,8 @@ export const guides: Topic[] = [
       come fatturo a un cliente / devo fare una fattura come si fa
       quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
       come faccio una fattura a un privato / devo fare una fattura a un cliente nuovo da dove parto
-      posso creare io una fattura / ho finito un lavoro come gli faccio la fattura
+      posso creare io una fattura / ho finito un lavoro come gli faccio la fattura / posso fare io la fattura per conto di Beta
+      come aggiungo una nota in fondo alla fattura / dove scrivo una frase per il cliente in fattura
       come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
     `,
   ),
@@ -101,7 +102,16 @@ export const guides: Topic[] = [
       come carico le fatture dei fornitori / dove carico l'xml / carica la fattura di Enel
       come inserisco una fattura passiva / importare fatture da un altro programma
       importo le fatture dal cassetto fiscale / mi è arrivata una fattura come la metto dentro
-      come inserisco la fattura di un fornitore
+      come inserisco la fattura di un fornitore / come metto la bolletta del gas / dove inserisco le fatture della luce
+    `,
+  ),
+  guide(
+    "fatture",
+    "Fattura ricevuta importata due volte",
+    `
+      ho importato due volte la fattura di un fornitore / come elimino un doppione di una fattura ricevuta
+      la bolletta è doppia come la tolgo / ho caricato due volte la stessa fattura di Enel
+      fattura passiva doppia
     `,
   ),
   guide(
@@ -171,6 +181,7 @@ export const guides: Topic[] = [
     "Chiudere un periodo IVA",
     `
       come chiudo il periodo iva / chiudi l'iva di ottobre / come riapro un periodo iva / riapri il periodo iva
+      come riapro ottobre
       non mi fa chiudere il periodo iva
     `,
   ),
@@ -248,7 +259,7 @@ export const guides: Topic[] = [
     "Pagare un fornitore",
     `
       come pago un fornitore da qui / posso fare un bonifico da telvara / fai il bonifico a Enel
-      posso pagare le bollette dal programma / come faccio un bonifico al fornitore / paga la fattura di Enel
+      posso pagare le bollette dal programma / la posso pagare da qui / come faccio un bonifico al fornitore / paga la fattura di Enel
     `,
   ),
   guide(
@@ -265,7 +276,7 @@ export const guides: Topic[] = [
     `
       come scrivo una registrazione / nuova registrazione / come faccio una scrittura in prima nota
       inserire un movimento contabile / come registro un movimento / come registro gli stipendi
-      come registro un giroconto / registra un movimento
+      come registro un giroconto / registra un movimento / come registro la rata del mutuo / come registro un prestito
     `,
   ),
   guide(
@@ -297,7 +308,7 @@ export const guides: Topic[] = [
       ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso
       come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata
       come tolgo un incasso / come annullo un pagamento registrato / ho segnato pagata una fattura per errore
-      togli l'incasso
+      togli l'incasso / come annullo la registrazione di una fattura
     `,
   ),
   guide(
@@ -313,9 +324,16 @@ export const guides: Topic[] = [
     "prima-nota",
     "Piano dei conti, causali e centri",
     `
-      dove trovo i mastrini / dove vedo il piano dei conti / come aggiungo una causale / a cosa serve il mastro
-      cos'è un mastrino / come creo un centro di costo / dove sono le causali / a cosa serve il mastrino
-      stampa il mastrino
+      dove trovo i mastrini / dove vedo il piano dei conti / a cosa serve il mastro
+      cos'è un mastrino / dove sono le causali / a cosa serve il mastrino / stampa il mastrino
+    `,
+  ),
+  guide(
+    "prima-nota",
+    "Aggiungere conti, causali e centri",
+    `
+      come aggiungo una causale / come creo un centro di costo / come aggiungo un nuovo conto
+      creare un conto nel piano dei conti / modificare il piano dei conti / nuova commessa / manca un conto come lo inserisco
     `,
   ),
   guide(
@@ -402,7 +420,8 @@ export const guides: Topic[] = [
       come segno un documento come ricevuto / il cliente ha mandato il documento come lo verifico
       come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
       come archivio il documento del cliente / segna ricevuto l'estratto conto
-      un cliente mi ha portato i documenti a mano come li carico
+      un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
+      se me lo manda sbagliato
     `,
   ),
   guide(
@@ -470,7 +489,7 @@ export const guides: Topic[] = [
     "Ripristinare i dati",
     `
       come ripristino i dati / ripristina il backup / ho perso i dati / recuperare i dati
-      come si ripristina un backup
+      come si ripristina un backup / si è rotto il computer ritrovo tutto / ho cambiato computer come recupero i dati
     `,
   ),
   guide(
@@ -490,7 +509,7 @@ export const guides: Topic[] = [
       la conservazione garantisce l'integrita di un documento informatico aziendale
       devo portare in conservazione anche le ricevute pec / conservazione a norma
       conservazione sostitutiva delle fatture / le fatture sono conservate a norma
-      conservazione elettronica attiva
+      conservazione elettronica attiva / come archivio le fatture a norma / come conservo le fatture
     `,
   ),
   guide(
@@ -516,7 +535,15 @@ export const guides: Topic[] = [
     "Accessi falliti e storico",
     `
       chi ha modificato la fattura / storico delle operazioni / audit log / chi è entrato nel programma
-      chi ha fatto questa modifica / accessi falliti / chi può vedere i miei dati / chi vede i miei dati
+      chi ha fatto questa modifica / come vedo cosa ha fatto un collega oggi / accessi falliti
+    `,
+  ),
+  guide(
+    "sicurezza",
+    "Chi vede i tuoi dati",
+    `
+      chi può vedere i miei dati / chi vede i miei dati / chi può vedere le mie fatture / il commercialista vede tutto
+      altre aziende vedono i miei conti
     `,
   ),
   guide(
@@ -589,7 +616,7 @@ export const guides: Topic[] = [
     "bilancio",
     "Prima di salvare una chiusura",
     `
-      come chiudo il bilancio / chiusura di bilancio / come faccio la chiusura dell'anno / salvare il bilancio
+      come chiudo il bilancio / come si fa il bilancio di fine anno / chiusura di bilancio / come faccio la chiusura dell'anno / salvare il bilancio
     `,
   ),
   guide(

@@ -210,7 +210,7 @@ export const records: Topic[] = [
     answer: recordingAnswer,
     isWay: true,
     intent: "dove_registro_incasso",
-    takes: ["party", "time", "amount"],
+    takes: ["party", "time", "account", "amount"],
   },
   {
     id: "missing-invoice",

@@ -68,6 +68,7 @@ export const work: Topic[] = [
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
+      chi è in ritardo con i documenti che ho chiesto
       sara ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti

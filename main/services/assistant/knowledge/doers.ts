@@ -53,6 +53,7 @@ const doers: Doer[] = [
       "Chiudere un periodo IVA",
       "Registri IVA",
       "Stampare il libro giornale",
+      "Aggiungere conti, causali e centri",
       "Registrare un incasso o un pagamento",
     ],
   },

@@ -1,4 +1,5 @@
 import type { Reading } from "./reading";
+import { withoutShortForms } from "./words";
 
 // How it is asked: for what the data say, for the way to do something, for what it means, or as an order.
 
@@ -13,9 +14,11 @@ const ways = [
   `\\b(?:come|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|scrivo|parto|comincio|chiedo|rimedio|sistemo|risolvo|(?:${acts})(?:o|[aei]re))\\b`,
   // "Da dove mando", "dove clicco", but not "dove spendo di piu" and "dove vedo chi non ha pagato"
   "\\bdove (?!spend|vanno|guadagn|perd|(?:vedo|guardo|controllo) (?:chi|quant|cosa|qual))\\w",
+  "\\bda (?:quale|che) parte\\b",
   "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",
   "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
-  "^(?:e |ma )?(?:si puo|si possono|non riesco|non mi fa|puoi )",
+  "^(?:e |ma )?(?:si puo|si possono|non mi fa|puoi )",
+  "\\bnon riesco a\\b",
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
   "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b",
   "^sbagliat",
@@ -40,7 +43,8 @@ export function asksForWay(plain: string): boolean {
   return asks === "how" || asks === "order";
 }
 
-export function asksOf(plain: string): Reading["asks"] {
+export function asksOf(asked: string): Reading["asks"] {
+  const plain = withoutShortForms(asked);
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";

@@ -63,8 +63,9 @@ const matters: [InvoiceMatter, RegExp][] = [
     "remedy",
     any(
       "(?:cosa|che|come) (?:devo|deve|devono|dobbiamo|posso|possiamo|si deve|mi tocca|bisogna) fare",
-      "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)",
-      "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|metter)\\w*",
+      // "Come faccio la fattura" is on one that isn't there yet.
+      "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)(?! (?:la|una|le) fattur)",
+      "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|mett)\\w*",
       "stesso numero",
       "cosa manca",
     ),

@@ -43,6 +43,11 @@ const shortForms: Record<string, string> = {
   cf: "codice fiscale",
 };
 
+/** "Nn so" as "non so". */
+export function withoutShortForms(plain: string): string {
+  return plain.replace(/[a-z]+/g, (word) => shortForms[word] ?? word);
+}
+
 /** "Amm.to", "pag.ti". */
 const cutForms: Record<string, string> = { amm: "ammortament", pag: "pagament", vers: "versament" };
 
