@@ -4,7 +4,7 @@ import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, invoiceTitle, isRejected, isToReplace } from "../../../../shared/invoices";
 import { descending } from "../../../../shared/lists";
-import { exceeds, roundMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { closeSentence, counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
@@ -119,16 +119,21 @@ function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Read
   const names = invoices.map((invoice) => nameOf(invoice, context));
   if (invoices.length > 1) {
     const lines = names.map((name, place) => `${name}: ${all[place]!.text}.`);
-    const isOneNumber = reading.documents.length === 1;
-    return {
-      verdict,
-      said: [...(isOneNumber ? [`${lines.length} fatture con questo numero.`] : []), ...lines].join("\n"),
-    };
+    const sum = (amountOf: (invoice: Invoice) => number) => formatEuro(sumMoney(invoices, amountOf));
+    const isOfMoney = matters.some((matter) => matter === "paid" || matter === "due" || matter === "amount");
+    const header = [
+      reading.documents.length === 1 && `${lines.length} fatture con questo numero.`,
+      reading.documents.length !== 1 &&
+        isOfMoney &&
+        `${lines.length} fatture, in tutto ${sum(({ totale }) => totale)}, ancora aperti ${sum((one) => openOf(one, context))}.`,
+    ];
+    return { verdict, said: [...header, ...lines].filter(Boolean).join("\n") };
   }
   const which = `${names[0]}${others.length > 0 ? ", l'ultima" : ""}`;
   const asksWhich =
-    !matters.includes("origin") &&
-    /\b(?:qual|quale|che) (?:e |era )?(?:la |l )?(?:fattura|ultima|piu|prima)\b/.test(asked);
+    matters.length === 0 ||
+    (!matters.includes("origin") &&
+      /\b(?:qual|quale|che) (?:e |era )?(?:la |l )?(?:fattura|ultima|piu|prima)\b/.test(asked));
   const said = asksWhich ? `${which}: ${text}.` : `${closeSentence(readLine(text))} ${which}.`;
   return { verdict, said: said + (matters.includes("due") ? alsoOpen(others, context) : "") };
 }
@@ -148,6 +153,7 @@ function askedOf(invoice: Invoice, matters: readonly InvoiceMatter[]): InvoiceMa
     isNote && "note",
     matters.length > 1 && !isRejected(invoice) && "refusal",
     isToDo && "sent",
+    isToDo && "paid",
     isToDo && matters.includes("due") && "remedy",
   ];
   const asked = matters.filter((matter) => !idle.includes(matter));
@@ -210,7 +216,9 @@ const tellings: Record<InvoiceMatter, Telling> = {
       const still =
         invoice.state === "bozza" ? "ancora in bozza, da emettere e inviare" : `${sdiStates[sdiState]}, da inviare`;
       const lastDay = lastDayToSend(invoice);
-      return { isSo: false, text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}` };
+      // "La posso ancora mandare?"
+      const isToCome = /\b(?:poss\w+|dev\w+|dobbiamo|da) (?:ancora )?(?:mandar|inviar|spedir|trasmetter)/.test(asked);
+      return { isSo: isToCome, text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}` };
     }
     const day = /\b(?:quando|giorno|data)\b/.test(asked)
       ? `; emessa il ${formatIsoDate(issueDate)}, il giorno dell'invio non e tra i dati`
@@ -224,7 +232,11 @@ const tellings: Record<InvoiceMatter, Telling> = {
         ? { isSo: false, text: `non risulta scartata: ${tellings.sent(invoice, context, "").text}` }
         : tellings.standing(invoice, context, asked),
   remedy: (invoice, context, asked) => {
-    if (!isToReplace(invoice)) return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
+    if (!isToReplace(invoice)) {
+      if (/\b(?:ri|re)f[ai]/.test(asked)) return tellings.change(invoice, context, asked);
+      if (/\b(?:ri|re)(?:mand|invi|sped|trasm)/.test(asked)) return tellings.sent(invoice, context, "");
+      return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
+    }
     const isDone = /\b(?:e|stata|gia|ho|abbiamo) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
     return {
       // "Cambia il numero?"
@@ -233,7 +245,10 @@ const tellings: Record<InvoiceMatter, Telling> = {
     };
   },
   change: (invoice, context, asked) => {
-    if (isToReplace(invoice)) return tellings.remedy(invoice, context, asked);
+    if (isToReplace(invoice)) {
+      const isUndone = /\b(?:annull|cancell|elimin|togli)/.test(asked);
+      return { ...tellings.remedy(invoice, context, asked), ...(isUndone && { isSo: false }) };
+    }
     const isSo = /\b(?:poss\w+|puo|riesc\w+)\b/.test(asked) ? false : undefined;
     if (invoice.cycle === "passiva") {
       return { isSo, text: "una fattura ricevuta la corregge il fornitore, con una sua nota di credito" };
@@ -254,14 +269,18 @@ const tellings: Record<InvoiceMatter, Telling> = {
     const { relatedInvoiceNumber } = invoice;
     return { text: relatedInvoiceNumber ? `sulla fattura ${relatedInvoiceNumber}` : "non indica nessuna fattura" };
   },
-  note: (invoice, context) => {
+  note: (invoice, context, asked) => {
     const { id, type } = invoice;
     if (type === "TD04") return tellings.origin(invoice, context, "");
     if (isRejected(invoice)) return { isSo: false, text: "una fattura scartata si rimanda, senza nota di credito" };
     const notes = context.invoices.filter((one) => one.type === "TD04" && one.relatedInvoiceId === id);
-    return notes.length > 0
+    const isWished = /\b(?:come|poss\w+|puo|far\w+|stornar\w*)\b/.test(asked);
+    return notes.length > 0 && !isWished
       ? { isSo: true, text: notes.map((note) => nameOf(note, context)).join("; ") }
-      : { text: 'nessuna nota di credito: serve solo per ridurla o annullarla, con "Nota credito" nella fattura' };
+      : {
+          isSo: isWished || undefined,
+          text: `${isWished ? "" : "nessuna nota di credito; "}per ridurla o annullarla apri la fattura e scegli "Nota credito": cliente e righe sono gia compilati`,
+        };
   },
   stamp: (invoice, _context, asked) => {
     const { cycle, bolloVirtuale, bolloAmount } = invoice;
@@ -309,7 +328,13 @@ const tellings: Record<InvoiceMatter, Telling> = {
       .join(", "),
   }),
   date: ({ issueDate }) => ({ text: `il ${formatIsoDate(issueDate)}` }),
-  amount: (invoice) => ({ text: amountsOf(invoice) }),
+  amount: (invoice, context) => {
+    const { credited = 0 } = settledOf(invoice, context) ?? {};
+    const net = exceeds(credited, 0)
+      ? `, ${formatEuro(roundMoney(invoice.totale - credited))} tolta la nota di credito`
+      : "";
+    return { text: amountsOf(invoice) + net };
+  },
   number: (invoice) => ({
     text: `${isToReplace(invoice) ? "lo stesso numero" : "numero"} ${invoice.number}/${invoice.year}`,
   }),

@@ -1,5 +1,6 @@
 import { isVatRelevantInvoice } from "../../../../shared/amounts";
 import type { Counterparty, Invoice } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { isToReplace } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
@@ -14,7 +15,7 @@ import { isFor, isOfAmount, openOf } from "./invoices";
 
 /** "L'ultima fattura che mi è arrivata", "la 102 l'ho pagata?" */
 const ofReceived =
-  /fornitor|passiv|ricevut|acquist|bollett|\bmi (?:e|sono|hanno) (?:arrivat|mandat)|\b(?:ho|abbiamo|devo|dobbiamo) (?:\w+ )?(?:pagat|pagar)/;
+  /fornitor|passiv|acquist|bollett|\b(?:ho|abbiamo|fattur\w+|document\w+) ricevut|\bmi (?:e|sono|hanno) (?:arrivat|mandat)|\b(?:ho|abbiamo|devo|dobbiamo) (?:\w+ )?(?:pagat|pagar)|pagat\w+ da noi/;
 
 /** The invoices with a number that the question names; of a number without its year those of the last one. */
 function namedInvoices({ documents, parties, time, plain }: Reading, { invoices }: AiContext): Invoice[][] {
@@ -176,7 +177,7 @@ function describedInvoice(
   const isNamed = known.length > 0 && (matters.some((matter) => ofItsWay.has(matter)) || !ofSums.test(plain));
   const isTold = isRefused || isDraft || isNote || ids.size > 0 || time || amount || known.length > 0 || pick;
   if (!(isOne || isRefused || isNamed) || !(isTold || matters.includes("remedy"))) return undefined;
-  if (known.length === 0 && reading.unknown.length > 0) return undefined;
+  if (known.length === 0 && reading.unknown.some((word) => things.includes(word))) return undefined;
   const fitting = inAskedTime(possible, reading, context).filter((invoice) => isFor(known, invoice));
   const found = preferred(fitting, reading, matters, context);
   if (found.length === 0 && isOne && time && parties.length === 1) return { invoices: [], others: [...possible] };
@@ -202,6 +203,8 @@ function inAskedTime(
   const isThen = (date: string) => isWithin(time.period, date);
   const issued = invoices.filter(({ issueDate }) => isThen(issueDate));
   if (issued.length > 0) return issued;
+  // "La posso ancora mandare oggi?"
+  if (time.period.from === todayUtc()) return invoices;
   if (/\bscad/.test(plain)) return invoices.filter(({ dueDate }) => isThen(dueDate));
   // "La fattura di marzo" is no other one that was paid in March.
   const isOfPayment = !/^d[ei]/.test(time.preposition) && /\b(?:pagat|saldat|incassat|bonific)/.test(plain);

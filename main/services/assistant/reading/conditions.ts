@@ -122,7 +122,7 @@ const picks: [Pick, RegExp][] = [
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [
     "largest",
-    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
+    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:x(?:cliente|fornitore) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
   ],
   ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
 ];
@@ -133,8 +133,10 @@ const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24)((?:[a-z]{0,4}[/-]?)\\d[
 /** "Fattura 3", "la n 3/2026", "e la 5", "E145". */
 const documentForms = [
   `\\b(?:fattura|fatture|bozza|nota(?: di (?:credito|debito))?|documento|bolletta) ${number}`,
-  `^(?:e |ed |invece |ma |perche |come mai |quando )?(?:la|il(?= n)) ${number}`,
-  `(?<=xnumero )(?:e |ed )(?:la )?${number}`,
+  `^(?:e |ed |invece |ma |perche |come mai |quando )?(?:la|l(?= (?:8\\d?|11)\\b)|il(?= n)) ${number}`,
+  // "Fatture 24, 27 e 30".
+  `(?<=xnumero )(?:e |ed )?(?:la )?${number}`,
+  `(?<=xnumero )(?:e |ed )?(?:la )?${number}`,
   `\\b(?:la|della|alla|sulla|nella|dalla) ${number}(?= |$)`,
   `\\b((?!(?:f24|td\\d\\d|n\\d|rf\\d\\d|a\\d|h24|q\\d|co2)\\b)[a-z]{1,4}[/-]?\\d{2,}[a-z\\d/-]*|\\d{1,5}/(?:[a-z]|20\\d\\d))\\b`,
 ].map((form) => new RegExp(form, "g"));

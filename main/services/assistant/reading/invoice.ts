@@ -38,7 +38,7 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "note",
     any(
-      "(?:(?:devo|dobbiamo|serve|va|bisogna|posso) )?(?:(?:fare|fatta|emettere) )?(?:una |la )?nota (?:di )?credito",
+      "(?:(?:devo|dobbiamo|serve|va|bisogna|posso|come) )?(?:(?:fare|fatta|faccio|si fa|emetto|emettere) )?(?:una |la )?nota (?:di )?credito",
       "(?:storn)\\w+",
     ),
   ],
@@ -56,7 +56,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:tornat\\w+ )?indietro",
       "(?:(?:che |quale )?errore(?: sdi)?)",
       "(?:vuol dire|significa)",
-      "(?:e |stata |l hanno )*(?:scartat|rifiutat|respint)\\w+",
+      "(?<!fattura )(?:scartat|rifiutat|respint)\\w+",
     ),
   ],
   [
@@ -70,7 +70,10 @@ const matters: [InvoiceMatter, RegExp][] = [
       "cosa manca",
     ),
   ],
-  ["compared", any("(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto).*", "rispetto a quella.*")],
+  [
+    "compared",
+    any("(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto) (?!xtempo).*", "rispetto a quella.*"),
+  ],
   [
     "change",
     any(
@@ -78,7 +81,13 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:ho |abbiamo )?sbagliat\\w+",
     ),
   ],
-  ["paid", any("(?:arrivat|ricevut)\\w+ (?:il |i |un )?(?:bonific|sold|pagament)\\w*")],
+  [
+    "paid",
+    any(
+      "(?:arrivat|ricevut)\\w+ (?:il |i |un |gli )?(?:bonific|sold|pagament|accont)\\w*",
+      "(?:bonific|sold|pagament|accont)\\w* (?:gia )?(?:arrivat|ricevut)\\w+",
+    ),
+  ],
   ["counted", any("(?:la )?cont(?:o|a|iamo|ano)(?: nel fatturato)?", "nel fatturato")],
   [
     "posted",
@@ -87,7 +96,7 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "sent",
     any(
-      "(?:entro |da )?(?:quando|quanto|che giorno).* (?:mand|invi|spedi|trasmett|trasmess)\\w+",
+      "(?:entro |da )?(?:quando|quanto|che giorno).* (?:mand|invi|spedi|trasmett|trasmess|emett)\\w+",
       "manca (?:la |una )?fattura",
       "(?:mandat|inviat|spedit|partit|arrivat|ricevut|consegnat|trasmess|andat)[aoei]",
       "(?:mand|invi|sped|trasmett)(?:are|iare|ire|ere|o|iamo)",
@@ -99,7 +108,7 @@ const matters: [InvoiceMatter, RegExp][] = [
     any(
       "(?:quando |entro quando |da quanto |da quando )?(?:e |era )?(?:gia )?(?:scad|scadut|scadenz)\\w*",
       "(?:in |di )?ritardo",
-      "(?:da )?quanti giorni",
+      "(?:da )?quanti giorni(?: (?:manca|mancano|restano))?",
       "da (?:quanto|quando|quand)(?: tempo| e che)*",
       "(?:entro )?quando (?:la |lo |mi |ci |li |le |me |te |ce )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago)",
       "(?:entro|fino a) (?:quando|che giorno|che data)",
@@ -114,7 +123,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:paga|pago|saldo|incasso|pagano)",
       "quanto (?:mi |ci |gli |le )?(?:ha|hanno|ho|abbiamo) (?:gia )?dato",
       "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+)",
-      "(?:manca qualcosa|mancano|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
+      "(?:manca qualcosa|mancano|rimast[ao]|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
       "(?:soldi|bonifico|acconto)",
     ),
   ],
@@ -152,15 +161,15 @@ const matters: [InvoiceMatter, RegExp][] = [
       "che fine ha fatto",
       "com e (?:finita|messa|andata)",
       "a che punto (?:e|siamo)",
-      "(?:situazione|stato|tutto|dettagli\\w*|novita|info\\w*)",
+      "(?:situazione|(?:che|lo) stato|tutto|dettagli\\w*|novita|info\\w*)",
     ),
   ],
 ];
 
 /** What is asked for by the way, where something else is the question. */
 const asides: Partial<Record<InvoiceMatter, InvoiceMatter[]>> = {
-  remedy: ["number", "amount", "date", "sent", "note", "refusal"],
-  change: ["remedy", "refusal", "amount", "date", "sent", "note", "number"],
+  remedy: ["number", "amount", "date", "sent", "note"],
+  change: ["remedy", "amount", "date", "sent", "note", "number"],
   compared: ["amount"],
   origin: ["note", "paid"],
   paid: ["amount", "date", "note", "due"],
@@ -171,7 +180,7 @@ const asides: Partial<Record<InvoiceMatter, InvoiceMatter[]>> = {
 };
 
 const ofDocuments =
-  /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|bozz[ae]|document[oi]|xnumero|questa|quella|quello|questo|numero|quindi|allora|adesso|fatt[oaie]|dat[oaie]|dire|dirmi|sapere|intestat[ao]|risulta|altra|possibile|vecchi[ao]|recente|ultim[ao]|prim[ao]|grande|gross[ao]|alt[ao])\b/g;
+  /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|bozz[ae]|document[oi]|xnumero|questa|quella|quello|questo|numero|quindi|allora|adesso|fatt[oaie]|dat[oaie]|dire|dirmi|sapere|intestat[ao]|risulta|altra|possibile|scartat[ao]|rifiutat[ao]|respint[ao]|vecchi[ao]|recente|ultim[ao]|prim[ao]|grande|gross[ao]|alt[ao])\b/g;
 
 interface Asked {
   matters: InvoiceMatter[];
@@ -209,7 +218,7 @@ export function speaksOfOne({ plain, documents, parties, amount }: Reading): boo
 }
 
 const impliesOne =
-  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l) xfornitore (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit|scadut)a|(?<!\b(?:a|in|da|nel|entro|per) )xtempo (?:xcliente )?(?:(?:mi|ci|l) )?ha (?:gia )?(?:pagat|saldat)o)\b/;
+  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l|pagat[oa]) x(?:fornitore|cliente) (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit|scadut)a|(?<!\b(?:a|in|da|nel|entro|per) )xtempo (?:xcliente )?(?:(?:mi|ci|l) )?ha (?:gia )?(?:pagat|saldat)o)\b/;
 
 function isSum(amount: Reading["amount"]): boolean {
   return amount !== undefined && amount.from === amount.to;
