@@ -18,8 +18,12 @@ export function paysInpsWithTaxes(company: Company | undefined): boolean {
   return company?.inpsManagement === "gestione_separata";
 }
 
-export function concerns(item: { title: string; companyId: string }, { companies }: AiContext): boolean {
-  return !paysInpsWithTaxes(companies.get(item.companyId)) || !item.title.startsWith("INPS contributi fissi");
+/** What the calendar asks of everybody and a company's profile rules out. */
+export function concerns({ title, companyId }: { title: string; companyId: string }, context: AiContext): boolean {
+  const company = context.companies.get(companyId);
+  const isAlone = company?.legalForm === "professionista" && company.hasEmployees === false;
+  if (isAlone && title.startsWith("INAIL")) return false;
+  return !paysInpsWithTaxes(company) || !title.startsWith("INPS contributi fissi");
 }
 
 export function openDeadlines(context: AiContext): FiscalDeadline[] {

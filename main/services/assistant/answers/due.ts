@@ -233,7 +233,9 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} con l'importo che ti da lo studio` : ""}`
     : unknown
       ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
-      : "niente con un importo";
+      : taxes.length > 0
+        ? "niente con un importo"
+        : "niente";
   return {
     verdict: owedVerdict(reading, toPay.length + taxes.length),
     said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,

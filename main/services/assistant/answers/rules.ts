@@ -31,16 +31,6 @@ export const vatReturn: Rule = (reading, { accountingRegime }) => {
   return [`Risposta: ${verdictOn(rule, reading)}`, askTheProfessional];
 };
 
-export const inps: Rule = () => [
-  "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
-  "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
-  "Aliquote 2026: artigiani 24%, commercianti 24,48%, un punto in piu oltre 56.224 euro di reddito.",
-  "Saldo 2025 e primo acconto 2026 collegati al Quadro RR: termine ordinario 30/06/2026; secondo acconto 30/11/2026, ferme le opzioni previste dalla circolare INPS.",
-  "Gestione Separata: i professionisti senza un'altra previdenza versano una percentuale del reddito, il 26,07% nel 2025; quella dell'anno in corso va confermata con l'INPS.",
-  "Limite: Gestione Separata, soci, collaboratori, regimi agevolati e redditi oltre il minimale richiedono la posizione previdenziale e i dati della dichiarazione.",
-  "Azione: controlla il Cassetto previdenziale e collega ogni F24 alla sua scadenza e alla quietanza.",
-];
-
 const services =
   /\b(serviz|pubblicit|abbonament|software|licenz|consulenz|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb|font\b|programm|plugin|cors[oi]\b|ebook)/;
 const goods =

@@ -46,7 +46,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
     return "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.";
   }
   if (
-    /\b(?:quando|entro|scad\w+)\b.*\b(?:pag|vers|scad|bollo)|\bscad/.test(plain) &&
+    /\b(?:quando|entro|scad\w+)\b.*\b(?:pag|vers|scad|bollo)|\bbollo\b.*\bquando\b|\bscad/.test(plain) &&
     !/\bquando (?:serve|va(?! vers| pag)|ci va|si mette|devo mett)/.test(plain)
   ) {
     return termLine(reading);

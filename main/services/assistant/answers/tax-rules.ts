@@ -6,6 +6,7 @@ import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import { lipeDueDate, vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
+import { paysInpsWithTaxes } from "../open-work";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
@@ -155,12 +156,14 @@ function amountOf(
   return settlement ? [`Importo: ${formatEuro(settlement.owed)}.`] : [];
 }
 
-export const taxCode: Rule = ({ plain, time }, context) => {
+export const taxCode: Rule = ({ plain, time, dueTime }, context) => {
   const companies = [...context.companies.values()];
-  const months = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
+  const months = dueTime && isOfMonths(dueTime.period) ? monthsOf(dueTime.period) : [];
   // "L'IVA da versare a gennaio" is that of the period before.
-  const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(time!.preposition);
-  const period = isOfPayment ? settledIn(months[0]!, companies) : time?.period;
+  const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(dueTime!.preposition);
+  const day = dueTime && !isOfMonths(dueTime.period) ? dueTime.period.to : undefined;
+  const paidIn = isOfPayment ? months[0] : day?.slice(0, 7);
+  const period = paidIn ? settledIn(paidIn, companies) : time?.period;
   return [
     `Risposta: ${taxCodeOf(plain, companies, period)}`,
     ...amountOf(plain, period, context),
@@ -271,5 +274,44 @@ export const vatAdvance: Rule = (reading, context) => {
     `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
     "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
     "Verifica: il commercialista sceglie il metodo piu conveniente tra storico, previsionale e analitico.",
+  ];
+};
+
+const inpsRules = [
+  "Risposta: nel 2026 per artigiani e commercianti il minimale di reddito e di 18.808 euro; gli importi dipendono da gestione, soggetto ed eventuali agevolazioni.",
+  "Contributi sul minimale: scadenze 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027.",
+  "Aliquote 2026: artigiani 24%, commercianti 24,48%, un punto in piu oltre 56.224 euro di reddito.",
+  "Saldo 2025 e primo acconto 2026 collegati al Quadro RR: termine ordinario 30/06/2026; secondo acconto 30/11/2026, ferme le opzioni previste dalla circolare INPS.",
+  "Gestione Separata: i professionisti senza un'altra previdenza versano una percentuale del reddito, il 26,07% nel 2025; quella dell'anno in corso va confermata con l'INPS.",
+  "Limite: Gestione Separata, soci, collaboratori, regimi agevolati e redditi oltre il minimale richiedono la posizione previdenziale e i dati della dichiarazione.",
+  "Azione: controlla il Cassetto previdenziale e collega ogni F24 alla sua scadenza e alla quietanza.",
+];
+
+/** What the law asks of who pays in fixed rates. */
+const inpsRates = ["02-16", "05-16", "08-20", "11-16"];
+
+function ownInps({ companies }: AiContext): string | undefined {
+  const [company, ...others] = companies.values();
+  if (!company || others.length > 0) return undefined;
+  if (paysInpsWithTaxes(company)) {
+    return "con la Gestione Separata i contributi si pagano con le imposte: saldo e primo acconto entro il 30 giugno, secondo acconto entro il 30 novembre. L'importo viene dal reddito dichiarato e lo calcola lo studio.";
+  }
+  const year = Number(todayUtc().slice(0, 4));
+  const next = [year, year + 1]
+    .flatMap((one) => inpsRates.map((day) => taxDueDate(`${one}-${day}`)))
+    .find((day) => day >= todayUtc());
+  const isFixed = company.inpsManagement === "artigiani" || company.inpsManagement === "commercianti";
+  return isFixed ? `la prossima rata dei contributi fissi si paga entro il ${formatIsoDate(next!)}.` : undefined;
+}
+
+export const inps: Rule = (reading, context) => {
+  const own = ownInps(context);
+  const isOwn =
+    own !== undefined && !/\b(?:minimal|aliquot|percentual|quadro|circolar|artigian\w+ e)/.test(reading.plain);
+  if (!isOwn) return inpsRules;
+  const isSeparate = [...context.companies.values()].some(paysInpsWithTaxes);
+  return [
+    `Risposta: ${own}`,
+    ...(isSeparate ? inpsRules.filter((line) => line.startsWith("Gestione Separata")) : inpsRules.slice(1)),
   ];
 };

@@ -52,6 +52,7 @@ const taxes: Record<string, string> = {
   "certificazioni uniche": "certificazione unica",
   cu: "certificazione unica",
   contributi: "contributi",
+  saldo: "saldo e primo acconto",
   bollo: "bollo",
   imu: "imu",
   tari: "tari",
@@ -90,7 +91,7 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
 };
 
 const hasPaid =
-  /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes)|\b(?:pagat[aeio]|versat[aeio])\b/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes|dat[oi]\b)|\b(?:pagat[aeio]|versat[aeio])\b/;
 
 export function f24Answer(reading: Reading, context: AiContext): Answer {
   const estimate = flatRateTaxes(reading, context);

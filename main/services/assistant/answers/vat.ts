@@ -252,7 +252,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
 
 const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
-const wasPaid = /\b(?:ho|hai|abbiamo|ha|hanno)(?: gia)? (?:pagat|versat)/;
+const wasPaid = /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei])(?: gia)? (?:pagat|versat)/;
 const notPaid = /\bnon\b.*\b(?:versat|pagat)/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
@@ -263,7 +263,8 @@ function senseOf({ text, goesOnFrom, time, dueTime, plain }: Reading): "arisen" 
   if (!time || !dueTime) return "arisen";
   // "Quanto pago di IVA questo mese" has no word before the month that could tell, "IVA ottobre" has.
   const isThisOrNext = thisOrNextMonth.test(`${goesOnFrom} ${text}`);
-  const isOfTime = ofIt.test(time.preposition) || (time.preposition === "iva" && !isThisOrNext);
+  const isOfTime =
+    ofIt.test(time.preposition) || (time.preposition === "iva" && isOfMonths(time.period) && !isThisOrNext);
   const isLong = time.period.parts === undefined && monthsOf(time.period).length > 1;
   if (wasPaid.test(plain)) {
     const isIn = isLong || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
@@ -378,13 +379,17 @@ function monthByMonth(reading: Reading, context: AiContext): VatFigures {
   const period = yearOf(reading);
   const foundIn = (part: AskedPeriod) =>
     context.vatSettlements.filter((settlement) => monthsOf(part).includes(settlement.period));
+  const isPaid = wasPaid.test(reading.plain);
+  const paymentsIn = (part: AskedPeriod) => paymentsOf(context).filter(({ date }) => isWithin(part, date));
   const owedIn = (part: AskedPeriod) => {
-    const owed = sumMoney(foundIn(part), (settlement) => settlement.owed);
+    const owed = isPaid
+      ? sumMoney(paymentsIn(part), ({ amount }) => amount)
+      : sumMoney(foundIn(part), (settlement) => settlement.owed);
     return { net: owed, total: owed };
   };
   const { label, said } = overTime(reading, period, owedIn, context)!;
   return {
-    said: `${readLine(label, "IVA")}: ${said}.`,
+    said: `${readLine(label, isPaid ? "IVA versata" : "IVA")}: ${said}.`,
     lines: foundIn(period).map((settlement) => balanceText(settlement, context)),
   };
 }

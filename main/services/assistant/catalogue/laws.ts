@@ -118,7 +118,7 @@ export const laws: Topic[] = [
   ),
   law(
     "inps",
-    rules.inps,
+    taxRules.inps,
     `
       qual è l'aliquota contributiva per le scadenze inps / prossime scadenze: circolare inps
       quali sono le scadenze 2026 dei contributi fissi inps per gli artigiani

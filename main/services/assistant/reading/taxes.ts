@@ -3,12 +3,15 @@ import type { Reading } from "./reading";
 
 // Taxes are named by their own words: where these stand, a question about money is about them.
 
-const vat = "(?<!\\b(?:partita|con|senza|piu) )iva";
+const vat = "(?<!\\b(?:partita|con|senza) )iva";
 const namesVat = new RegExp(`\\b${vat}\\b`);
 /** Taxes are paid with their forms. */
 const namesTax =
-  /\b(?:tari|imu|inps|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato|versament\w+|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
-const namesDuty = /\b(?:dichiarazion\w+|adempiment\w+)\b/;
+  /\b(?:tari|imu|inps|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato|sostitutiva|versament\w+|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
+const namesDuty =
+  /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|(?:saldo|acconto)\b.* quando)\b/;
+const namesLipe = /\blipe\b/;
+const namesDelay = /\bravvediment\w+\b/;
 const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|errore))/;
 const ofOthers = /\b(?:fornitor|xfornitore|fattur|banc|bonific)/;
 
@@ -22,6 +25,8 @@ const open = new Set([undefined, "result", "today", "studio-queue"]);
 
 /** What a plain text that names a tax asks for, given what it was taken for. */
 export function taxTopicOf(text: string, topic: string | undefined, asks: Reading["asks"]): string | undefined {
+  if (!topic && namesDelay.test(text)) return "late-tax";
+  if (!topic && namesLipe.test(text)) return "lipe";
   const isVat = namesVat.test(text);
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   const isOpen = open.has(topic) || isDealing(topic!);
@@ -40,8 +45,9 @@ const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "
 /** Codes, penalties and interest are those of the tax that was spoken of. */
 const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
 const ofDelay = /\b(?:cost\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;
-/** "L'ha versata?", "quella di ottobre l'abbiamo pagata?" */
-const ofPayment = /\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
+/** "L'ha versata?", "quella di ottobre l'abbiamo pagata?", "a che data?" */
+const ofPayment =
+  /\b(?:quando|data|che giorno|anno di riferimento)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
 const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
 
 /** A question that leaves out which tax it is about. */

@@ -496,6 +496,10 @@ function ofOne({ start, period }: Mention, said: string, moment: Moment): Pick<A
     return { period: labelled(today, period.to < today ? monthsFrom(period.to, 12) : period.to) };
   }
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
+  // "Prima di febbraio" ends with January.
+  if (/\bprima (?:di|del|dell|della) *$/.test(opening) && period.from > today) {
+    return { period: labelled(today, addDaysIso(period.from, -1)) };
+  }
   return grows.test(said) && isOfMonths(period) ? held(period, shifted(period, -1), moment) : { period };
 }
 
