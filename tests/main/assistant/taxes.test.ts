@@ -27,7 +27,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     ["iva di marzo", "e quella di aprile l'abbiamo pagata?"],
     "No, non ancora tutto, ma niente e scaduto. IVA aprile 2026: da versare 44,00 €",
   ],
-  ["manager", ["in che mese ho versato più iva"], "Marzo 2026, IVA versata: "],
+  ["manager", ["in che mese ho versato più iva"], "Aprile 2026, IVA versata: 638,00 €"],
   // Late
   [
     "manager",

@@ -420,7 +420,7 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
 function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
-  if (reading.each) return monthByMonth(reading, context);
+  if (reading.each && (!time || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
   if (!time) {
     if (/\bcredit/.test(plain)) return creditFigures(reading, context);
     const asksHowMuch = wasPaid.test(plain) && /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain);

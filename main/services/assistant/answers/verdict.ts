@@ -14,7 +14,7 @@ const isDone = /\b(?:pagat|versat|saldat|incassat)\w*/;
 
 /** "Quando la pago?", "entro che giorno?" */
 export function asksWhen({ text }: Reading): boolean {
-  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono)\b|^scadenza\b/.test(
+  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|f24|rata|versamento))\b|^scadenza\b/.test(
     plainText(text),
   );
 }

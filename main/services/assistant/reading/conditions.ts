@@ -154,6 +154,7 @@ const betweenAmounts = new RegExp(
 /** "976 euro", "euro 1.200,50", "2mila euro"; without the currency "oltre i 1000" and "la fattura da 610". */
 const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
+  `${bound}?${sum}( ?mila)(?= |$)`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,

@@ -7,10 +7,11 @@ const vat = "(?<!\\b(?:partita|con|senza) )iva";
 const namesVat = new RegExp(`\\b${vat}\\b`);
 /** Taxes are paid with their forms. */
 const namesTax =
-  /\b(?:tari|imu|inps|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato|sostitutiva|versament\w+|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
+  /\b(?:tari|imu|inps|contribut\w+|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato|sostitutiva|versament\w+|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
 const namesDuty =
   /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|(?:saldo|acconto)\b.* quando)\b/;
 const namesLipe = /\blipe\b/;
+const namesFlatRate = /\b(?:forfettari\w+|85000|limite (?:di|degli|dei) xsomma)\b/;
 const namesDelay = /\bravvediment\w+\b/;
 const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|errore))/;
 const ofOthers = /\b(?:fornitor|xfornitore|fattur|banc|bonific)/;
@@ -27,6 +28,7 @@ const open = new Set([undefined, "result", "today", "studio-queue"]);
 export function taxTopicOf(text: string, topic: string | undefined, asks: Reading["asks"]): string | undefined {
   if (!topic && namesDelay.test(text)) return "late-tax";
   if (!topic && namesLipe.test(text)) return "lipe";
+  if (!topic && namesFlatRate.test(text)) return "flat-rate";
   const isVat = namesVat.test(text);
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   const isOpen = open.has(topic) || isDealing(topic!);
