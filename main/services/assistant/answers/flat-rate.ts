@@ -127,9 +127,11 @@ export const flatRate: Rule = (reading, context) => {
       limit.replace("Risposta: il limite", "Regime forfettario: il limite"),
     ];
   }
-  const named = amount && amount.from === amount.to ? amount.to : undefined;
+  // The limits themselves are no turnover.
+  const isTurnover = amount && amount.from === amount.to && ![flatRateLimit, hardLimit].includes(amount.to);
+  const named = isTurnover ? amount.to : undefined;
   if (
-    named !== undefined ||
+    amount !== undefined ||
     /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
       plain,
     )
