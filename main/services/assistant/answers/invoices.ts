@@ -119,7 +119,8 @@ export function thingsOf({ plain }: Reading, context: AiContext, topic: string):
 }
 
 /** Stands in many lines and in many questions, too. */
-const saysNothing = /^(?:lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
+const saysNothing =
+  /^(?:altr|ultim|prossim|stess|lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
 
 export interface InvoiceSums {
   count: number;

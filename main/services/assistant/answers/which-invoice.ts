@@ -76,13 +76,13 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     return isKnown ? { invoices: namedInvoices(own, context).flat(), matters: asked } : undefined;
   }
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
-  const named = ofInvoices.has(own.topic ?? "due") ? describedInvoice(own, things, matters, context) : undefined;
-  if (named) return { ...named, matters };
   // "La piu vecchia di quando e?", of those that were spoken of.
   if (own.pick && reading.itself && things.length === 0) {
     const picked = describedInvoice({ ...reading, plain: `la fattura ${own.plain}` }, [], ["standing"], context);
     if (picked) return { ...picked, matters };
   }
+  const named = ofInvoices.has(own.topic ?? "due") ? describedInvoice(own, things, matters, context) : undefined;
+  if (named) return { ...named, matters };
   const [invoice, ...more] = spokenOf?.invoices ?? [];
   if (invoice && more.length === 0 && ofOneBefore.test(own.plain)) {
     const before = oneBefore(invoice, reading, context);
@@ -94,7 +94,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     (ofAnyInvoice.has(own.topic) || isNumbered) && (things.length < 2 || matters.some((matter) => ofDoing.has(matter)));
   if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
   if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
-  // "E quella di marzo?" "E Bianchi?"
+  // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
+  if (asked.length === 0) return undefined;
   const parties =
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
   const other = describedInvoice({ ...own, plain: `la fattura ${own.plain}`, parties }, [], asked, context);

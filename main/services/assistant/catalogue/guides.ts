@@ -21,6 +21,7 @@ export const guides: Topic[] = [
       come aggiungo una nota in fondo alla fattura / dove scrivo una frase per il cliente in fattura
       come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
     `,
+    { subject: "fattura" },
   ),
   guide(
     "fatture",

@@ -95,7 +95,7 @@ export const laws: Topic[] = [
       iva sulle camicie / iva sulle scarpe / iva sulla pasta / in subappalto la faccio senza iva giusto / la fattura la faccio senza iva
       che iva ha la cassa previdenza / condizioni per l'iva agevolata / quando ci va l'iva al 10
     `,
-    { sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
+    { subject: "fattura", sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
   law(
     "lipe",
@@ -242,7 +242,7 @@ export const laws: Topic[] = [
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
       se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario
-      quanto manca al limite degli 85000 / sto per superare il limite del forfettario
+      sono ancora nei minimi / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
       resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario

@@ -61,6 +61,7 @@ export const work: Topic[] = [
       cosa serve al commercialista / richieste aperte / documenti richiesti
       il commercialista mi ha chiesto qualcosa / devo dare qualcosa al commercialista
       cosa manca al commercialista / documenti chiesti dallo studio / richieste ai clienti ancora aperte
+      chi è in ritardo con i documenti / chi è indietro con i documenti che ho chiesto / cosa mi deve arrivare dai clienti
       chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
       dove faccio la richiesta di un documento / come mando una richiesta al cliente

@@ -46,6 +46,7 @@ const outgoing = any(
   "fattur\\w* (?:nuov|di spesa)",
   "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
   `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
+  "(?:gli|le) (?:ho|abbiamo) (?:gia )?dato",
   "a (?:chi|quali? fornitor\\w) dev\\w+",
   "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu|$)",
   "(?:devo|dobbiamo) (?:ancora )?qualcosa",
@@ -84,6 +85,7 @@ const open = any(
 const settled = any(
   "(?:incass|pagat|saldat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
   "(?:mi|ci) ha\\w* (?:gia )?dato",
+  "(?:gli|le) (?:ho|abbiamo) (?:gia )?dato",
 );
 
 const both = any(

@@ -1,6 +1,6 @@
 import { topicOf } from "../catalogue/catalogue";
 import { dealingAfter, isDealing, saysDealing } from "./dealings";
-import { joined } from "./periods";
+import { isOfMonths, joined } from "./periods";
 import type { Reading } from "./reading";
 import { ofSameTax } from "./taxes";
 import { marks, meaningOf, plainText } from "./words";
@@ -9,7 +9,8 @@ import { marks, meaningOf, plainText } from "./words";
 // whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
 
 const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
-const refersBack = /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))/;
+const refersBack =
+  /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano)$/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi) )*(?:deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
@@ -29,7 +30,7 @@ const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
-const ofReminder = /\b(?:sollecit\w+|due righe|promemoria)\b/;
+const ofReminder = /\b(?:sollecit\w+|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
 /** One of these words; "…" stands for any ending. */
 function wordsLike(words: string): RegExp {
   return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
@@ -39,15 +40,16 @@ function wordsLike(words: string): RegExp {
 const withoutTopic = wordsLike(`
    entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
-   oltre sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   oltre non dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
-   costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… arrivat… ricevut… consegnat… registrat… apert…
-   scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
+   costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
+   riguard… registro registriamo metto mettiamo segno segniamo
+   arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
-const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie])\b/;
+const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
 /** "Quale dei due è andato meglio?" */
-const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie])\b/;
-const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*|come|perche|dove|che|cosa)\b/;
+const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b/;
+const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 export function continues(plain: string): boolean {
@@ -57,6 +59,7 @@ export function continues(plain: string): boolean {
     connective.test(plain) ||
     refers(said) ||
     ofReminder.test(said) ||
+    ofBoth.test(said) ||
     words.length <= 4 ||
     (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
   );
@@ -98,7 +101,7 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const ofTax = ofSameTax(own, previous, said);
   if (ofTax) return { ...ofTax, goesOnFrom: textUpTo(previous) };
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
-  if (own.topic && isWhole && !isReferring && !connective.test(said)) {
+  if (own.topic && isWhole && !isReferring && !connective.test(said) && !ofBoth.test(said)) {
     return ofThird.test(said) ? { ...own, companies } : own;
   }
 
@@ -113,8 +116,8 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const topic = isElliptic
     ? topicAfter(own, before, whole)
     : ofReminder.test(said)
-      ? [whole.topic, own.topic].find((one) => one?.endsWith("reminder"))
-      : isReferring || whole.topic !== before.topic
+      ? ([whole.topic, own.topic].find((one) => one?.endsWith("reminder")) ?? surer(own, whole))
+      : isReferring || whole.topic !== before.topic || own.topic === "beyond"
         ? surer(own, whole)
         : (own.topic ?? whole.topic);
   const isSame = topic === before.topic;
@@ -136,7 +139,7 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     documents: keepsNames ? before.documents : own.documents,
     accounts: keepsNames ? before.accounts : own.accounts,
     unknown: keepsNames ? before.unknown : own.unknown,
-    pick: own.pick ?? (goesOn ? before.pick : undefined),
+    pick: own.pick ?? (goesOn && !interrogative.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
     overdue: own.overdue ?? (goesOn && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
@@ -156,11 +159,14 @@ function textUpTo({ goesOnFrom, text }: Reading): string {
   return [goesOnFrom, text].filter(Boolean).join(" ");
 }
 
-/** The question anew, about the same: what asks something itself takes no more from the one before than its matter. */
+/** The question anew, about the same: whatever it asks itself takes the place of what was asked before. */
 function joinedText(before: string, own: string): string {
-  const asksItself = interrogative.test(own) || saysDealing(own);
-  const matter = before.split(" ").filter((word) => marks.test(word) || isTopical(word));
-  return `${asksItself ? matter.join(" ") : before} ${own}`.trim();
+  const about = saysDealing(own)
+    ? before.split(" ").filter((word) => marks.test(word) || isTopical(word))
+    : interrogative.test(own)
+      ? [before.replace(new RegExp(interrogative, "g"), " ")]
+      : [before];
+  return `${about.join(" ")} ${own}`.replace(/ +/g, " ").trim();
 }
 
 /** "E di tasse?" after "quanto ho guadagnato?" asks how much, too. */
@@ -187,12 +193,21 @@ function bothDealings(one: string | undefined, other: string | undefined): boole
   return one !== undefined && isDealing(one) && other !== undefined && isDealing(other);
 }
 
+/** "E a febbraio?" after what a late payment costs is on the tax again, and so is what comes after a reminder. */
+function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean {
+  const isOfMonth = topic === "late-tax" && time !== undefined && isOfMonths(time.period);
+  return Boolean(before?.topic) && (isOfMonth || (topic?.endsWith("reminder") === true && saysDealing(plain)));
+}
+
 /** Of a question that says none itself. */
-function topicAfter(own: Reading, { topic, pick }: Reading, whole: Reading): string | undefined {
+function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
+  const { topic, pick } = isAside(previous, own) ? previous.before! : previous;
   const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
   const isOther = whole.topic !== undefined && !isDealing(whole.topic) && whole.guesses[0]!.confidence > 0.7;
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
+  // "Come la segno?" after an invoice that is paid
+  if (own.asks !== "data") return whole.topic && !isDealing(whole.topic) ? whole.topic : "recording";
   if (isOther && whole.topic !== "ranking") return whole.topic;
   if (ofRest.test(own.plain) && !isOpen(topic)) return "result";
   return pick ? topic : dealingAfter(topic, own.plain);
