@@ -82,6 +82,8 @@ export interface AiContext {
   /** Of how many companies the data are. */
   companyCount: number;
   companies: ReadonlyMap<string, Company>;
+  /** What there is of one of them alone. */
+  ofClient: (companyId: string) => AiContext;
   /** How many the user works for, also while he asks about one. */
   firmClients: number;
   accounts: LedgerAccount[];
@@ -186,6 +188,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     companyName: () => (isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`),
     companyCount: () => companyIds.length,
     companies: () => new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
+    ofClient: () => (companyId) => aiContext(snapshot, session, { companyId }, core),
     firmClients: () => scopedCompanyIds(snapshot, session).length,
     accounts: () => snapshot.accounts,
     nextInvoiceNumber: () =>

@@ -2,6 +2,7 @@ import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contr
 import { invoiceTitle } from "../../../shared/invoices";
 import type { Desktop } from "../../desktop";
 import { type Answer, placeOf } from "./answers/answer";
+import { clientByClient, clientsOf } from "./answers/clients";
 import { isFor, speaksOf, standingOf, thingsOf } from "./answers/invoices";
 import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
@@ -175,12 +176,14 @@ function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiCont
   if (!topic?.answer) return costOfThing(reading, context) ?? unsureAnswer(reading, context);
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
-  if (reading.companies.length > 1) return oneAtATime(context);
   const isNarrowed = reading.unknown.length + reading.accounts.length > 0;
   const unknown = isNarrowed ? reading.unknown : thingsOf(reading, context, topic.id);
-  const answer = topic.answer({ ...reading, unknown }, context);
+  const narrowed = { ...reading, unknown };
+  const clients = clientsOf(reading, topic, context);
+  const ofClients = clients.length > 0 ? clientByClient(clients, topic.answer, narrowed, context) : undefined;
+  const answer = ofClients ?? topic.answer(narrowed, context);
   // A rule holds for anybody and at any time.
-  if (!answer.said && !answer.parts) return answer;
+  if (!ofClients && !answer.said && !answer.parts) return answer;
   if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {
     return nobodyAnswer(reading, context);
   }
@@ -207,17 +210,6 @@ function isKnownThing({ unknown }: Reading, { invoices, costRevenueItems }: AiCo
     invoices.some((invoice) => isFor(unknown, invoice)) ||
     costRevenueItems.some(({ description }) => speaksOf(unknown, description))
   );
-}
-
-function oneAtATime(context: AiContext): Answer {
-  return {
-    parts: {
-      situation: "hai nominato piu aziende: ti do le cifre di una alla volta.",
-      missing: "Serve sapere da quale azienda cominciare.",
-      action: "Ripeti la domanda con il nome di una sola azienda, poi con quello dell'altra.",
-      professional: professionalLine(context, false),
-    },
-  };
 }
 
 /** What belongs to others is told like what doesn't exist. */

@@ -229,8 +229,28 @@ describe("the firm", () => {
     ["fatture emesse da registrare", "Fatture emesse da registrare in contabilita: 1."],
     ["fatture da registrare", "Fatture da registrare in contabilita: 2."],
     ["amm.to furgone 2026", "2026, ammortamento, Furgone Ducato: 3.600,00 €, non ancora registrato."],
-  ])("hears what %j asks for", async (question, said) => {
-    expect(await heardBy(question)).toContain(said);
+    // Client by client
+    [
+      "fatturato di marzo cliente per cliente",
+      "Marzo 2026, fatture emesse:",
+      "- Officina Lupo S.r.l.: 3.000,00 € senza IVA",
+      "- Moretti Arredi S.n.c.: 0,00 €",
+      "- In tutto: 3.000,00 €",
+    ],
+    ["moretti o lupo chi fattura di piu", "2026, fatture emesse: Moretti Arredi S.n.c.\n- Moretti"],
+    ["quale cliente ha fatturato di meno nel 2026", "2026, fatture emesse: Officina Lupo S.r.l.\n- Officina"],
+    ["luce di lupo contro moretti", "- Officina Lupo S.r.l.: 500,00 €", "- Moretti Arredi S.n.c.: 0,00 €"],
+    ["qualche cliente ha fatture scartate?", "Fatture scartate dallo SDI: Officina Lupo S.r.l.\n"],
+    ["chi non ha versato l'iva", "IVA scaduta e non versata: Moretti Arredi S.n.c."],
+    ["tutti i clienti hanno versato l'iva di marzo?", "Si. ", "IVA marzo 2026: 638,00 €, versati"],
+    ["quali clienti non hanno pagato", "Zanetti Legno S.r.l., 9.487,94 €", "Rossi Costruzioni S.r.l., 3.660,00 €"],
+    // Documents asked for
+    ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - Documenti chiesti dallo studio: 1"],
+    ["lupo ha mandato i corrispettivi?", "Si. Officina Lupo S.r.l. - "],
+    ["quali documenti chiesti sono in ritardo", "Documenti chiesti dallo studio, in ritardo: 1\n"],
+  ])("hears what %j asks for", async (question, ...said) => {
+    const heard = await heardBy(question);
+    for (const text of said) expect(heard).toContain(text);
   });
 });
 
@@ -264,12 +284,6 @@ test("who is out of reach is told like whoever doesn't exist, without a figure",
   expect(nobody).toContain('non trovo "..."');
   expect(nobody).not.toContain("€");
   expect([await about("moretti"), await about("zanetti")]).toEqual([nobody, nobody]);
-});
-
-test("whoever names two clients at once is not told that they don't exist", async () => {
-  const question = "moretti o lupo chi fattura di piu";
-  const { content } = await application(workshop()).command("partner", "ai.ask", { question });
-  expect(content).toContain("hai nominato piu aziende");
 });
 
 test("whoever may not see the journal is told so, not that it is empty", async () => {

@@ -68,7 +68,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
   [
     "partner",
     ["iva da versare a maggio, per quali clienti"],
-    "Studio (2 aziende) - IVA da versare, maggio 2026: Officina Lupo S.r.l. 44,00 €, Moretti Arredi S.n.c. 1.710,94 €.",
+    "Studio (2 aziende) - IVA da versare, maggio 2026: Moretti Arredi S.n.c. 1.710,94 €, Officina Lupo S.r.l. 44,00 €.",
   ],
   [
     "partner",

@@ -9,6 +9,8 @@ export interface Answer {
   verdict?: string;
   /** What was read, and the figure that was asked for: it stands first. */
   said?: string;
+  /** The figure or the number that was asked for, by which several clients are compared. */
+  amount?: number;
   parts?: OperationalAnswerParts;
   text?: string;
   /** Where it leads first. */

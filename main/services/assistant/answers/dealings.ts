@@ -167,6 +167,7 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
         ? (told ?? named)?.verdict
         : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
     said: said + split,
+    amount: /\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net,
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
@@ -317,6 +318,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
         : (doneLead(shown, cycle, reading, context) ??
           (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
       said: `${label}: ${told?.said ?? formatEuro(sum)}${left}.${split}`,
+      amount: sum,
       parts: {
         situation: told?.lines || lines || "nessun movimento registrato.",
         missing: "Contano incassi e pagamenti registrati sulle fatture; F24, scontrini e altre uscite sono a parte.",
@@ -410,6 +412,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           owedVerdict(reading, open) ??
           paidVerdict(reading, { paid: 1, open, overdue: late })),
       said: said.join("\n"),
+      amount: open,
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",
         missing:

@@ -22,7 +22,7 @@ interface Due {
 }
 
 /** Whatever is late is part of what is to be paid by some day, and of what is to be paid now. */
-function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
+export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
   if (overdue) return isOverdue(item);
   if (!dueTime) return true;
   const { period, isUntil } = dueTime;
@@ -32,6 +32,11 @@ function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "ove
     ((isUntil || includesToday) && item.dueDate <= period.to && isOverdue(item)) ||
     (isUntil && item.dueDate <= period.to)
   );
+}
+
+/** "Entro il 30/11/2026", "questa settimana". */
+export function dueText({ isUntil, period }: NonNullable<Reading["dueTime"]>): string {
+  return isUntil ? `entro il ${formatIsoDate(period.to)}` : period.label;
 }
 
 /** What the tax office wants on a Saturday it wants on the next business day. */
@@ -176,7 +181,6 @@ export function besideCalendar(reading: Reading, context: AiContext): TaxPayment
 export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue, amount } = reading;
   const isAmount = (euro: number) => !amount || (euro >= amount.from && euro <= amount.to + 0.99);
-  const period = dueTime?.period;
   const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirar)/.test(reading.plain);
 
   const open = (cycle: InvoiceCycle) =>
@@ -224,7 +228,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const lateAmount = amountOf(toPay.filter(isOverdue)) + sumMoney(taxes.filter(isOverdue), ({ amount }) => amount);
   const total = amountOf(toPay) + sumMoney(taxes, ({ amount }) => amount);
   const label = readLine(
-    overdue ? "scaduti" : period && (dueTime?.isUntil ? `entro il ${formatIsoDate(period.to)}` : period.label),
+    overdue ? "scaduti" : dueTime && dueText(dueTime),
     "da pagare",
     hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
   );
@@ -239,6 +243,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   return {
     verdict: owedVerdict(reading, toPay.length + taxes.length),
     said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
+    amount: total,
     parts: {
       situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
       missing: hasModule(context, "cash")

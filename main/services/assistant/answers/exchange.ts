@@ -64,6 +64,7 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
   if (unsent.length === 0) {
     return {
       ...told,
+      amount: 0,
       parts: {
         situation: "Non risultano fatture attive marcate come non inviate nei dati visibili.",
         missing:
@@ -76,6 +77,7 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
   const drafts = unsent.filter(({ state }) => state === "bozza").length;
   return {
     ...told,
+    amount: left,
     parts: {
       situation: `${unsent.length} fatture attive risultano non inviate allo SDI: ${invoiceList(unsent)}.\n${invoiceLines(unsent, context)}`,
       missing: `${drafts} sono ancora in bozza. Per le altre servono XML validato e conferma dell'effettivo invio.`,
@@ -108,6 +110,7 @@ export function draftsAnswer(reading: Reading, context: AiContext): Answer {
   const drafts = issuedInvoices(ofReading(reading, context)).filter(({ state }) => state === "bozza");
   return {
     said: `${readLine(reading.time?.period.label, "fatture in bozza")}: ${drafts.length}.`,
+    amount: drafts.length,
     parts: {
       situation: drafts.length > 0 ? `\n${invoiceLines(drafts, context)}` : "nessuna bozza nei dati visibili.",
       missing: "Una bozza non e emessa: non conta per IVA, ricavi e incassi.",
@@ -170,6 +173,7 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
   return {
     verdict: asksWhether(reading.plain) ? (rejected.length > 0 ? "Si" : "No") : undefined,
     said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${left}.${lines}${advice}`,
+    amount: rejected.length,
     parts: {
       situation: rejected.length > 0 ? `${invoiceList(rejected)}.` : "nessuna fattura scartata nei dati visibili.",
       missing:
@@ -241,6 +245,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
       };
   return {
     said: `Fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
+    amount: waiting.length,
     parts,
   };
 }
@@ -253,6 +258,7 @@ export function toClassifyAnswer(_reading: Reading, context: AiContext): Answer 
   const lines = unclassifiedLines(incomplete).length;
   return {
     said: `Documenti da classificare: ${incomplete.length} (${counted(lines, "riga", "righe")} senza conto o centro).`,
+    amount: incomplete.length,
     parts: {
       situation:
         incomplete.length > 0 ? `\n${invoiceLines(incomplete, context)}` : "tutte le righe hanno conto e centro.",

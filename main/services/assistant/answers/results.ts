@@ -144,6 +144,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     said: told
       ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
       : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
+    amount: result[measure?.[1] ?? "margin"],
     parts: {
       situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
       missing:
@@ -280,6 +281,7 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   return {
     verdict: (told ?? named)?.verdict,
     said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${named ? `; ${named.said}` : ""}`}${highest}.`,
+    amount: total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,
       missing: "Contano fatture e voci gestionali per data del documento, senza IVA detraibile.",

@@ -12,7 +12,7 @@ import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { advancesOf } from "./due";
 import { type Rule, withholdingTerm } from "./rules";
-import { owedVerdict } from "./verdict";
+import { asksWho, owedVerdict } from "./verdict";
 
 // Codes of taxes, the communication of VAT figures, and the VAT advance.
 
@@ -213,7 +213,7 @@ function lipeLines(reading: Reading, clients: Company[]): string[] {
   const due = `Scadenza della LIPE: ${lipeTerms(reading)}.`;
   if (clients.length === 0) return [due];
   const whose = withVatText(reading, clients);
-  return /\b(?:client\w*|chi)\b/.test(reading.plain) ? [whose, due] : [due, whose];
+  return asksWho(reading) ? [whose, due] : [due, whose];
 }
 
 export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companies, companyCount }) =>

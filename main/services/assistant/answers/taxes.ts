@@ -18,7 +18,7 @@ import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
-import { besideCalendar, isTaxDueBy, owedText, type TaxPayment, toSendText, withLate } from "./due";
+import { besideCalendar, dueText, isTaxDueBy, owedText, type TaxPayment, toSendText, withLate } from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
@@ -115,7 +115,12 @@ function isMeant(item: F24OperationalItem, reading: Reading): boolean {
   const { dueTime, time } = reading;
   if (isTaxDueBy(item, reading)) return true;
   const isAbout = dueTime && !dueTime.isUntil && /^(di|del|dell|della)$/.test(dueTime.preposition);
-  return Boolean(isAbout) && isOfMonths(time!.period) && monthsOf(time!.period).includes(item.period);
+  return (
+    Boolean(isAbout) &&
+    (!reading.overdue || isOverdue(item)) &&
+    isOfMonths(time!.period) &&
+    monthsOf(time!.period).includes(item.period)
+  );
 }
 
 function amountOf(items: readonly TaxPayment[]): number {
@@ -165,7 +170,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   // What has an amount comes first, then what is still to come: without one, the past may well have been paid.
   const urgency = (item: F24OperationalItem) => (item.amount > 0 ? 0 : isOverdue(item) ? 2 : 1);
   const [first] = open.toSorted(ascending(urgency));
-  const when = dueTime && `${dueTime.isUntil ? `entro il ${formatIsoDate(dueTime.period.to)}` : dueTime.period.label}`;
+  const when = dueTime && dueText(dueTime);
   const label = readLine(
     !overdue && when,
     `F24 ${overdue ? "scaduti" : "da pagare"}`,
@@ -190,6 +195,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   if (!first) {
     return {
       said,
+      amount: 0,
       parts: {
         situation: "Non risultano F24 aperti nei dati visibili.",
         missing: "Eventuali F24 predisposti fuori dall'app o non sincronizzati non sono inclusi.",
@@ -207,6 +213,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
         (meant.length > 0 ? owedVerdict(reading, 1) : undefined))
       : undefined,
     said,
+    amount: amountOf(open),
     parts: {
       situation: `${open.length} F24 non risultano completati; ${lateKnown.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
       missing:
@@ -248,6 +255,7 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
   );
   return {
     said: `${label}: ${last ? `${last.title} ${formatEuro(last.amount)} il ${formatIsoDate(last.paidAt ?? last.dueDate)}` : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}.`,
+    amount: sumMoney(found, (item) => item.amount),
     parts: {
       situation: lines || "Non risultano F24 pagati in questo periodo nei dati visibili.",
       missing:
@@ -409,6 +417,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   if (!first) {
     return {
       said: `${label}: nessuna aperta.${toSend}`,
+      amount: 0,
       parts: {
         situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
         missing: "Mancano eventuali adempimenti non configurati o non ancora sincronizzati.",
@@ -437,6 +446,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       : `${late.length}${overdue ? "" : " superate"}, la prima ${first.title} ${formatIsoDate(first.dueDate)}`;
   return {
     said: `${label}: ${nearest}.${payments}`,
+    amount: open.length,
     parts: {
       situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
       missing:

@@ -3,7 +3,7 @@ import { settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
 import { dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { ascending, groupBy } from "../../../../shared/lists";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
@@ -105,6 +105,7 @@ function ownersOf(
   { companies }: AiContext,
 ): string {
   return [...groupBy(settlements, ({ companyId }) => companyId)]
+    .sort(descending(([, own]) => sumMoney(own, amount)))
     .map(([companyId, own]) => `${companies.get(companyId)?.ragioneSociale} ${totalOf(own, amount)}`)
     .join(", ");
 }

@@ -20,8 +20,8 @@ export function asksWhen({ text }: Reading): boolean {
 }
 
 /** "Chi non l'ha versata?", "quali clienti..." */
-export function asksWho({ text }: Reading): boolean {
-  return /\b(?:chi|ki|a testa|(?:quali|che) (?:client|aziend|ditt)\w*)\b/.test(plainText(text));
+export function asksWho({ text, clients }: Reading): boolean {
+  return clients === "which" || /\b(?:chi|ki|a testa|(?:quali|che) (?:client|aziend|ditt)\w*)\b/.test(plainText(text));
 }
 
 /** "Piu o meno di ottobre?" */

@@ -22,7 +22,8 @@ import {
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
-import { listOf, sumsOf } from "./invoices";
+import { dueText, isDueBy } from "./due";
+import { listOf, readLine, speaksOf, sumsOf } from "./invoices";
 import { firstAndMore, firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
 import { worksInStudio } from "./studio";
 
@@ -56,6 +57,7 @@ export function todayAnswer(_reading: Reading, context: AiContext): Answer {
   ].filter((one): one is string => Boolean(one));
   return {
     said: `Da fare: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 20)}`,
+    amount: lines.length,
     parts: todayState(context),
   };
 }
@@ -161,19 +163,61 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
   };
 }
 
-/** What a client is asked for, or what the firm waits for. */
-export function requestsAnswer(_reading: Reading, context: AiContext): Answer {
-  const asked = awaitedRequests(context).sort(ascending(({ dueDate }) => dueDate ?? "9999"));
-  const arrived = openRequests(context).filter(({ status }) => status !== "richiesta" && status !== "respinta");
-  const text = ({ title, dueDate, companyId }: StudioDocumentRequest) => {
-    const client = context.companyCount > 1 ? `${context.companies.get(companyId)?.ragioneSociale}: ` : "";
+/** What a client is asked for, or what the firm waits for: all of it, what is named, or what is wanted by some day. */
+export function requestsAnswer(reading: Reading, context: AiContext): Answer {
+  const { plain, dueTime, overdue } = reading;
+  const named = requestsNamed(reading, context);
+  const isMeant = (request: StudioDocumentRequest) =>
+    named.length > 0 ? named.includes(request) : !request.dueDate || isDueBy({ dueDate: request.dueDate }, reading);
+  const asked = awaitedRequests(context)
+    .filter(isMeant)
+    .sort(ascending(({ dueDate }) => dueDate ?? "9999"));
+  const arrived = openRequests(context).filter(
+    (request) => hasArrived(request) && (named.length === 0 || named.includes(request)),
+  );
+  const ofWhom = ({ companyId }: StudioDocumentRequest) =>
+    context.companyCount > 1 ? `${context.companies.get(companyId)?.ragioneSociale}: ` : "";
+  const text = (request: StudioDocumentRequest) => {
+    const { title, dueDate } = request;
     const due = dueDate ? ` entro il ${formatIsoDate(dueDate)}${isOverdue({ dueDate }) ? ", in ritardo" : ""}` : "";
-    return `${client}${title}${due}`;
+    return `${ofWhom(request)}${title}${due}`;
   };
+  const when = named.length > 0 ? undefined : overdue ? "in ritardo" : dueTime && dueText(dueTime);
+  // Where none is late, or wanted by then, those are told that come next.
+  const others = asked.length === 0 && named.length === 0 ? awaitedRequests(context) : [];
+  const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : `${asked.length}${listOf(asked, text, "altri", 10)}`}`;
+  const arrivedText =
+    arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";
+  const wantsArrived = /\b(?:gia|arrivat\w*|ricevut\w*)\b/.test(plain) && !/\bnon\b/.test(plain);
+  const texts = wantsArrived ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
   return {
-    said: `Documenti chiesti dallo studio: ${asked.length === 0 ? "nessuno in attesa" : `${asked.length}${listOf(asked, text, "altri", 10)}`}${arrived.length > 0 ? `\nGia arrivati: ${arrived.map(({ title }) => title).join("; ")}.` : ""}`,
+    verdict: isHandedIn.test(plain) ? handedIn(asked.length, arrived.length) : undefined,
+    said: texts.filter(Boolean).join("\n"),
+    amount: wantsArrived ? arrived.length : asked.length,
     parts: requestsState(context),
   };
+}
+
+function hasArrived({ status }: StudioDocumentRequest): boolean {
+  return status !== "richiesta" && status !== "respinta";
+}
+
+/** "L'estratto conto di ottobre": by the words of its title, and by its month where several bear it. */
+function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocumentRequest[] {
+  const words = plain.split(" ").filter((word) => word.length > 3 && !/^(?:document|mese|ricevut)/.test(word));
+  const named = openRequests(context).filter(({ title }) => words.some((word) => speaksOf([word], title)));
+  const month = time?.period.from.slice(0, 7);
+  const ofMonth = named.filter(({ title }) => month && title.includes(month));
+  return ofMonth.length > 0 ? ofMonth : named;
+}
+
+/** "Mi ha mandato l'estratto conto?", "i corrispettivi sono arrivati?" */
+const isHandedIn =
+  /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)/;
+
+function handedIn(awaited: number, arrived: number): string | undefined {
+  if (awaited > 0) return arrived > 0 ? "No, non tutto" : "No";
+  return arrived > 0 ? "Si" : undefined;
 }
 
 /** A text to copy for each client that still owes documents. Nothing is sent. */

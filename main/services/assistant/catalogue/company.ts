@@ -35,8 +35,10 @@ export const company: Topic[] = [
       iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
       stiamo pagando più iva dell'anno scorso / paghiamo più iva di prima / l'iva è aumentata
       quali clienti sono a credito iva / chi è a credito di iva
+      Beta è in ritardo con l'iva
     `,
     answer: vatAnswer,
+    tellsClients: ["all", "which"],
     guide: ["iva", "Calcolare la liquidazione IVA"],
     intent: "iva_da_controllare",
     takes: ["time"],
@@ -73,6 +75,7 @@ export const company: Topic[] = [
       quanto devo di tari / quanto devo di imu / la rata dell'inps / cos'è un f24 / prossima rata inps
     `,
     answer: f24Answer,
+    tellsClients: ["all", "which"],
     guide: ["f24", "Dal modello al pagamento confermato"],
     intent: "f24_da_pagare",
     area: ["F24", uses("cash")],
@@ -113,6 +116,7 @@ export const company: Topic[] = [
       quando si paga il secondo acconto / termine lipe / termine redditi
     `,
     answer: deadlinesAnswer,
+    tellsClients: ["all"],
     intent: "scadenza_fiscale",
     area: ["scadenze fiscali", uses("studio", "iva", "cash")],
     takes: ["time"],
@@ -164,7 +168,7 @@ export const company: Topic[] = [
       costi di manutenzione / quanto spendo per le assicurazioni / quali sono i costi più alti
       in cosa se ne vanno i soldi / principali voci di costo / costi energia / spese bancarie di quest'anno
       quanto ci costa il telefono / affitto di ottobre quanto era / spese di viaggio / quanto va in affitto
-      quanto ho speso di luce e gas / composizione dei costi / conto 610.024 / saldo del conto 610.024
+      quanto ho speso di luce e gas / la luce di Beta / quanto spende Beta di luce / composizione dei costi / conto 610.024 / saldo del conto 610.024
       mastrino energia / quanto spendo di commercialista / quanto ho speso in tutto / come si calcola il margine
       cos'è il margine / quale margine ha lasciato ogni commessa nell'ultimo trimestre / margine per commessa
       cos'è l'ebitda / dove vedo i margini / come aggiorno il forecast dei ricavi dopo la chiusura del mese

@@ -39,6 +39,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture tra 500 e 1000 euro / qual è stato il mese migliore dell'anno / mese migliore
       in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
       sto fatturando di più o di meno / il fatturato sta aumentando / quanti lavori ho fatto quest'anno / che lavori ho fatto per Rossi / che lavori erano
+      quali clienti non hanno pagato
       quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
       quanto mi ha fatto lavorare Rossi / differenza di fatturato tra quest'anno e l'anno scorso
       differenza tra il fatturato di ottobre e settembre
@@ -118,6 +119,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quali fatture attive devo incassare / fatture emesse e non incassate
       fatture di novembre non ancora incassate / emesse a novembre e non pagate / clienti che non pagano
       clienti in ritardo / chi è in ritardo / chi è in ritardo con i pagamenti / chi non mi ha ancora pagato / chi non ha pagato
+      quali clienti non hanno pagato
       fatture non pagate dai clienti / fatture attive non pagate / crediti verso clienti / crediti / insoluti
       clienti morosi / chi mi deve di più / quanto devo riscuotere / quanto devo ancora ricevere
       soldi che devo ancora prendere / quanto avanzo da Rossi / quanto mi deve ancora dare Rossi

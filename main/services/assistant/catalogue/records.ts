@@ -28,7 +28,8 @@ export const records: Topic[] = [
     examples: `
       note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
       elenco note di credito / ho note di credito / note di credito ricevute / note di credito fatte a Rossi
-      ci sono note di credito aperte / totale note di credito / mostrami le note di credito
+      la nota di credito a Rossi su quale fattura va /
+      la nota di credito su che fattura va e quanto resta di quella / ci sono note di credito aperte / totale note di credito / mostrami le note di credito
       note di variazione emesse quest'anno / abbiamo fatto storni quest'anno / ultima nota di credito
       quante note credito / nota di credito / nota di debito td05 / nota di debito / nota di credito per un debito
       td05 quando si usa / quando serve una nota di debito td05 invece di una nuova fattura / td04
@@ -168,6 +169,8 @@ export const records: Topic[] = [
       registra in contabilità la fattura / come contabilizzo una fattura / dove registro le fatture
       registrare fattura di acquisto / contabilizza la fattura di Enel
       come contabilizzo in prima nota una nota di credito ricevuta da un fornitore
+      a che punto è la contabilità di Beta / a che punto siamo con la contabilità
+      quante fatture mi restano da contabilizzare / quante me ne restano da registrare
     `,
     answer: invoicesToPostAnswer,
     guide: ["prima-nota", "Registrare le fatture"],
@@ -327,7 +330,7 @@ export const records: Topic[] = [
       clienti nuovi / mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio
       elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali
       elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario
-      quali aziende sono mensili / clienti forfettari / chi sono i clienti
+      quali aziende sono mensili / clienti forfettari / chi sono i clienti / chi dei miei clienti è trimestrale
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

@@ -1,6 +1,7 @@
 import type { AreaModule, KnowledgeModule, OperationalIntent } from "../../../../shared/contracts";
 import type { Answering } from "../answers/answer";
 import type { AiContext } from "../context";
+import type { AskedClients } from "../reading/clients";
 import { hasModule } from "../roles";
 
 /** A section of the guidance that tells how something is done. */
@@ -30,6 +31,8 @@ export interface Topic {
   area?: [title: string, isOpen: (context: AiContext) => boolean];
   /** Whether its figures are those of one customer or supplier, of a time, of a kind of cost where these are named. */
   takes?: ("party" | "time" | "account" | "amount")[];
+  /** Who asks after the firm's clients like this hears of them all in one answer; else each client's own is told. */
+  tellsClients?: AskedClients[];
   /** Pages of public bodies that it rests on, by their ids. */
   sources?: string[];
 }

@@ -30,6 +30,7 @@ export const work: Topic[] = [
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
     `,
     answer: todayAnswer,
+    tellsClients: ["all"],
     takes: ["time"],
     intent: "cosa_devo_fare_oggi",
   },
@@ -43,12 +44,15 @@ export const work: Topic[] = [
       chi non ha ancora inviato i documenti / chi deve ancora mandarmi i documenti
       quali clienti non hanno mandato i documenti / mi serve un documento / giustificativi mancanti
       mancano documenti / cosa manca a Beta / che documenti mancano a Beta / cosa manca per Beta
-      cosa deve ancora mandare Beta
+      cosa deve ancora mandare Beta / che documenti aspetto da Beta / cosa aspetto ancora da Beta
+      cosa mi serve ancora da Beta / cosa serve da Beta / cosa mi deve arrivare da Beta / da chi aspetto documenti / da chi aspetto ancora qualcosa
+      che documenti devono arrivare / quanti documenti aspetto
     `,
     answer: (reading, context) => ({
-      said: requestsAnswer(reading, context).said,
+      ...requestsAnswer(reading, context),
       parts: missingDocumentsAnswer(context),
     }),
+    takes: ["time"],
     intent: "documento_mancante",
   },
   {
@@ -75,8 +79,13 @@ export const work: Topic[] = [
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
       come richiedo un documento / chi mi deve ancora l'estratto conto
       chi deve ancora mandare l'estratto conto / sollecita i documenti a Beta
+      Beta mi ha mandato l'estratto conto / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
+      a chi devo sollecitare i documenti / chi è in ritardo coi documenti / Beta ha consegnato tutto
+      chi mi ha già mandato i documenti
     `,
     answer: requestsAnswer,
+    tellsClients: ["all"],
+    takes: ["time"],
     guide: ["studio", "Richiedere documenti al cliente"],
     clientGuide: ["studio", "Mandare un documento allo studio"],
     intent: "richiesta_cliente",
@@ -114,9 +123,11 @@ export const work: Topic[] = [
       quali clienti hanno problemi / clienti urgenti / casi critici / clienti indietro / revisioni clienti
       lavoro arretrato dello studio / quale cliente è più indietro / documenti da revisionare
       cosa vogliono i clienti oggi / chi è messo peggio / chi devo seguire per primo
-      documenti in attesa di revisione / revisioni in sospeso
+      documenti in attesa di revisione / revisioni in sospeso / quale cliente ha più lavoro arretrato
+      chi ha più cose da sistemare / quale cliente mi dà più da fare
     `,
     answer: studioQueueAnswer,
+    tellsClients: ["all", "each", "which"],
     intent: "coda_commercialista",
   },
   {

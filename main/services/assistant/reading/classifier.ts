@@ -1,4 +1,5 @@
 import { ascending, descending } from "../../../../shared/lists";
+import { clientMark } from "./clients";
 import { dealingOf } from "./dealings";
 import { meaningOf } from "./words";
 
@@ -26,9 +27,12 @@ const step = 5;
 /** How many examples are learnt from in one go: some milliseconds. */
 const atOnce = 100;
 
-/** What is looked at: meanings, each two of them together, the words themselves and their order, and who pays whom. */
+/**
+ * What is looked at: meanings, each two of them together, the words themselves and their order, and who pays whom. Which
+ * client of a firm is meant says nothing of what is asked.
+ */
 function featuresOf(text: string): Features {
-  const words = text.split(" ");
+  const words = text.split(" ").filter((word) => word !== clientMark);
   const found: Features = new Map([[`who:${dealingOf(text)}`, 1.5]]);
   const meanings = [...new Set(words.flatMap((word) => meaningOf(word) ?? []))].sort();
   for (const [place, one] of meanings.entries()) {

@@ -99,7 +99,7 @@ const daysOf: Record<string, number> = { gio: 1, set: 7, mes: 30, ann: 365 };
 const lateBy =
   /\b(?:da |oltre |piu di |piu vecchi\w* di |di )*(?:piu di|oltre|almeno|da|vecchi\w* di) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn\w|settiman\w|mes\w|ann\w)\b(?! fa)/;
 const withoutVat =
-  /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|(?<!\b(?:vers|pag)\w* )piu iva|imponibil\w+|tolta l iva)\b/;
+  /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|(?<!\b(?:pag|vers|dev|ha|hanno|chi)\w* )piu iva|imponibil\w+|tolta l iva)\b/;
 /** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
   /\b(?:(?<!\b(?:ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
@@ -154,7 +154,6 @@ const betweenAmounts = new RegExp(
 /** "976 euro", "euro 1.200,50", "2mila euro"; without the currency "oltre i 1000" and "la fattura da 610". */
 const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
-  `${bound}?${sum}( ?mila)(?= |$)`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,

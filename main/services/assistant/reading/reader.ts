@@ -7,9 +7,11 @@ import { smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
 import { asksForWay, asksOf } from "./asking";
 import { type Classifier, learning } from "./classifier";
+import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
 import { dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
+import { usualYear } from "./periods";
 import type { Reading } from "./reading";
 import { taxTopicOf } from "./taxes";
 import { continued, continues, hasOwnTopic } from "./thread";
@@ -36,7 +38,7 @@ const nameOfParty = ({ denominazione }: Counterparty) => denominazione;
 /** Entries on invoices and their money are told apart by who pays whom. */
 const dealing = "dealings";
 
-const [clientMark, customerMark, supplierMark] = ["xazienda", "xcliente", "xfornitore"];
+const [customerMark, supplierMark] = ["xcliente", "xfornitore"];
 
 /** Names in the examples stand for anybody's. */
 function withoutNames(text: string): string {
@@ -181,12 +183,19 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     isThing: (word) => isAccountWord(word, names.accounts),
     isReply: spokenOf !== undefined && spokenOf.parties.length + spokenOf.companies.length > 0,
   });
-  const { words } = named;
-  const marked = words.join(" ");
+  const isOfFirm = names.companies.length > 1 && !names.chosen && named.companies.length + named.parties.length === 0;
+  const { clients, rest: marked } = readFirm(named.words.join(" "), isOfFirm, classify);
+  const words = marked.split(" ");
   // What holds no word that means something is about nothing.
-  const isAboutSomething = words.some((word) => marks.test(word) || (vocabulary.has(word) && meaningOf(word)));
+  const isAboutSomething = words.some(
+    (word) => (marks.test(word) && word !== clientMark) || (vocabulary.has(word) && meaningOf(word)),
+  );
   const isForWay = asksForWay(plainText(text));
-  const guesses = isAboutSomething ? (isForWay ? classifyWay : classify)(marked) : [];
+  const guesses = asksHowTheyDo(marked)
+    ? [{ topic: "party", confidence: 1 }]
+    : isAboutSomething
+      ? (isForWay ? classifyWay : classify)(marked)
+      : [];
   // "Dove vedo i miei debiti" asks for the figure as well.
   const figures = isForWay && /\bdove (?:vedo|guardo|trovo|controllo)\b/.test(marked) ? classify(marked) : [];
   if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
@@ -203,19 +212,25 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const accounts = isSold ? [] : things;
   const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
   const ofMoney = isSold && later === "result" ? "sales" : isCost && !isSold ? (ofCosts[later ?? ""] ?? later) : later;
-  const topic = taxTopicOf(marked, ofMoney, asks);
+  const isOfSeveral = clients !== undefined || named.companies.length > 1;
+  const topic = taxTopicOf(marked, isOfFirm || isOfSeveral ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney, asks);
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "");
     return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
   };
+  // Whoever hasn't paid a tax is late with it.
+  const isUnpaid =
+    clients === "which" && /\bnon (?:l )?(?:ha|hanno|e|sono)(?: ancora)? (?:stat\w )?(?:versat|pagat)/.test(marked);
   const own: Reading = {
     ...conditions,
+    overdue: conditions.overdue ?? (isUnpaid ? { days: 1 } : undefined),
     text: asked,
     plain: marked,
     guesses,
     topic,
     asks,
     companies: named.companies,
+    clients,
     parties: named.parties,
     accounts,
     unknown: isSold
@@ -224,13 +239,22 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         ? []
         : unknownIn(words, isUsual, capitals),
     pick: pickOf(marked),
-    time,
+    time:
+      time ??
+      (isOfSeveral && later === "ranking" ? { period: usualYear(), preposition: "", isUntil: false } : undefined),
     dueTime,
     by: topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked),
   };
   if (!before) return own;
   if (!goesOn) return { ...own, before };
   return { ...continued(own, before, (text) => read(text, names)), itself: own, before };
+}
+
+/** How many clients there are, and which, is a question of its own. */
+function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): ReturnType<typeof readClients> {
+  const found = isOfFirm ? readClients(marked) : { rest: marked };
+  const [best] = found.clients ? classify(marked) : [];
+  return best?.topic === "parties" && best.confidence >= certain ? { rest: marked } : found;
 }
 
 /** What is paid and collected in time to come is still open. */

@@ -1,5 +1,6 @@
 import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
 import type { Guess } from "./classifier";
+import type { AskedClients } from "./clients";
 import type { Conditions, Pick } from "./conditions";
 import type { AskedTime } from "./times";
 
@@ -25,6 +26,8 @@ export interface Reading extends Conditions {
   asks: "data" | "how" | "meaning" | "order";
   /** Clients of the firm, or the user's own company. */
   companies: Company[];
+  /** Where each client of the firm is asked about, or those of whom something is true. */
+  clients?: AskedClients;
   /** Customers and suppliers; several may share a name. */
   parties: Counterparty[];
   /** What stands where a name stands, and is nobody's. */

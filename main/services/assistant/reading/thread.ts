@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
 import { dealingAfter, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, joined } from "./periods";
@@ -97,7 +98,7 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const isElliptic = !hasOwnTopic(own);
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said)) || ofOtherPeople.test(said);
-  const companies = own.companies.length > 0 || isOfAnyone ? own.companies : previous.companies;
+  const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
   const ofTax = ofSameTax(own, previous, said);
   if (ofTax) return { ...ofTax, goesOnFrom: textUpTo(previous) };
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
@@ -123,6 +124,7 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
+  const isAhead = own.dueTime !== undefined && own.dueTime.period.from > todayUtc();
   const keepsNames =
     !namesSomething(own) && !ofAll.test(said) && !ofAnyone.test(said) && (goesOn || isElliptic || isReferring);
   return {
@@ -135,13 +137,15 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
       : asked(before.plain, isShifted || whole.topic !== topic ? own.plain : whole.plain),
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
+    clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
     parties: keepsNames ? before.parties : own.parties,
     documents: keepsNames ? before.documents : own.documents,
     accounts: keepsNames ? before.accounts : own.accounts,
     unknown: keepsNames ? before.unknown : own.unknown,
     pick: own.pick ?? (goesOn && !interrogative.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
-    overdue: own.overdue ?? (goesOn && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
+    // What is still to come can't be late.
+    overdue: own.overdue ?? (goesOn && !isAhead && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each: own.each ?? (goesOn && !own.time ? (otherEnd(before.each, said) ?? before.each) : undefined),
     ...timeAfter(own, before, topic),

@@ -1,0 +1,97 @@
+import type { Company } from "../../../../shared/contracts";
+import { descending } from "../../../../shared/lists";
+import { closeSentence } from "../../../../shared/text";
+import type { Topic } from "../catalogue/topic";
+import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
+import type { Answer, Answering } from "./answer";
+
+// A question on several clients of a firm is answered by what each of them would hear.
+
+interface OwnAnswer {
+  name: string;
+  text: string;
+  /** What rests on its own data, not on a rule. */
+  isOwn: boolean;
+  amount?: number;
+}
+
+/** Whose data a question wants side by side; none where it is about one company or about all of them together. */
+export function clientsOf({ companies, clients }: Reading, { tellsClients }: Topic, context: AiContext): Company[] {
+  if (companies.length > 1) return companies;
+  return clients && !tellsClients?.includes(clients) && context.companyCount > 1 ? [...context.companies.values()] : [];
+}
+
+const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
+const wantsLeast = /\b(?:meno|minor\w*)\b/;
+
+/**
+ * One line for each client, whoever counts most first; where it is asked of whom something is true, only those. What is
+ * a rule, or told for all of them at once, is no client's own: nothing comes back.
+ */
+export function clientByClient(
+  companies: readonly Company[],
+  answering: Answering,
+  reading: Reading,
+  context: AiContext,
+): Answer | undefined {
+  const isOfAll = reading.companies.length === 0;
+  const answers = companies.map((company) => ownAnswer(company, answering, reading, context));
+  const isCounted = answers.some(({ amount }) => amount !== undefined);
+  const isAlike = !isCounted && new Set(answers.map(({ text }) => text)).size === 1;
+  if (isAlike || (isOfAll && !answers.some(({ isOwn }) => isOwn))) return undefined;
+
+  const whole = isOfAll ? answering({ ...reading, clients: undefined }, context) : undefined;
+  const isCompared = isCounted && compares.test(reading.plain);
+  // Of several times it is the difference that matters: each line tells it.
+  const isOfTimes = (reading.time?.period.parts?.length ?? 0) > 1;
+  const isAsked = reading.clients === "which" && isCounted && !isCompared && !isOfTimes;
+  const sorted = answers.toSorted(descending(({ amount = 0 }) => amount));
+  const inOrder = isCompared && wantsLeast.test(reading.plain) ? sorted.toReversed() : sorted;
+  const those = isAsked ? inOrder.filter(({ amount }) => amount) : inOrder;
+
+  const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
+  const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);
+  const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
+  const names = isAsked ? those.map(({ name }) => name).join(", ") || "nessun cliente" : isCompared && those[0]!.name;
+  // Beside the firm's clients, all customers of each only confuse.
+  const label = shared.replace(/[:,] $/, "").replace(/, tutti i (?:clienti|fornitori)\b/, "");
+  const verdict = /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
+  return {
+    text: [
+      verdict +
+        (names ? closeSentence([label, names].filter(Boolean).join(": ")) : `${label || "Cliente per cliente"}:`),
+      ...those.map(({ name, text }) => `- ${name}: ${own(text)}`),
+      ...(shared && total.startsWith(shared) ? [`- In tutto: ${own(total)}`] : []),
+    ].join("\n"),
+  };
+}
+
+function ownAnswer(company: Company, answering: Answering, reading: Reading, context: AiContext): OwnAnswer {
+  const parties = reading.parties.filter(({ companyId }) => companyId === company.id);
+  const own: Reading = { ...reading, companies: [company], parties, clients: undefined };
+  const { said, text = "", parts, amount } = answering(own, context.ofClient(company.id));
+  const told = said ?? parts?.situation ?? text.split("\n")[0]!.replace(/^Risposta: /, "");
+  return {
+    name: company.ragioneSociale,
+    text: inOneLine(told.replace(`${company.ragioneSociale}: `, "")),
+    isOwn: Boolean(said ?? parts),
+    amount,
+  };
+}
+
+/** What stands in a list follows in the same line. */
+function inOneLine(said: string): string {
+  const [first = "", ...lines] = said.trim().split("\n");
+  const items = lines.map((line) => line.replace(/^- /, "").replace(/[.;]$/, ""));
+  return [first.replace(/[.:]$/, ""), items.join("; ").replaceAll(":; ", ": ")].filter(Boolean).join(": ");
+}
+
+/** "Ottobre 2026, fatture emesse, tutti i clienti: ", said once above all lines. */
+function sharedBeginning([first = "", ...others]: readonly string[]): string {
+  let end = 0;
+  while (end < first.length && others.every((text) => text[end] === first[end])) end++;
+  const whole = first.slice(0, end);
+  const last = Math.max(whole.lastIndexOf(": "), whole.lastIndexOf(", "));
+  return others.length > 0 && last > 0 ? whole.slice(0, last + 2) : "";
+}

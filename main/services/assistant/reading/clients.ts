@@ -1,0 +1,75 @@
+import { dealingOf } from "./dealings";
+
+// Of which of a firm's clients something is asked. To whoever looks after several companies "clienti" are those, unless
+// the words say that they owe or pay an invoice.
+
+/** Stands in a text for clients of the firm. */
+export const clientMark = "xazienda";
+
+/** All together, one after the other, or those of whom something is true. */
+export type AskedClients = "all" | "each" | "which";
+
+const client = "(?:client[ei]|aziend[ae]|ditt[ae]|societa)";
+const ours = "(?:miei|nostri|mie|nostre|vari|varie|\\d+|due|tre|quattro|cinque)";
+
+/** "Quali clienti", "chi dei miei", "c'e qualche cliente che". */
+const which = new RegExp(
+  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) ${ours}|^clienti(?= che\\b))(?: che)?\\b`,
+);
+
+/** "Cliente per cliente", "di ogni cliente", "a testa". */
+const each = new RegExp(
+  `\\b(?:(?:(?:divis|suddivis|distint|separat)\\w+ )?(?:${client} (?:per|x) ${client}|(?:(?:per|di|a|da|su|tra|fra) )?(?:ogni|ciascun\\w*|singol\\w+) (?:singol\\w+ )?${client}|per ${client})|a testa|un[oa] (?:per|a) un[oa]|(?:per )?(?:ciascuno|ognuno|ciascuna|ognuna))\\b`,
+);
+
+/** "Di tutti i clienti", "dei miei quattro clienti", "situazione clienti". */
+const all = new RegExp(
+  `\\b(?:(?:(?:di|per|a|da) )?tutt[ie] (?:(?:i|gli|le) )?(?:${ours} )*${client}|(?:(?:dei|i|gli|le|delle|per i|tra i|fra i|ai) )?${ours}(?: ${ours})* ${client}|(?<=(?:situazione|riepilogo|panoramica|quadro|punto|messi|vanno|stanno) (?:\\w+ )?)clienti)\\b`,
+);
+
+/** "Chi ha fatture da registrare", "chi spende di piu". */
+const who =
+  /\b(?:chi|qualcuno|nessuno) (?:e che )?(?=(?:non )?(?:(?:ha|hanno) (?!(?:gia |ancora |mai )*(?:pagat|saldat|dat|mandat|inviat|spedit|modificat))|(?:fattur|spend|compr|acquist|vend|incass|guadagn|perd|lavor|vers)\w*|e (?:a |in )(?:debito|credito|perdita)))/;
+
+const ofTaxes =
+  /\b(?:iva|f24|tass|impost|acconto|contribut|inps|inail|ritenut|imu|tari|lipe|irpef|ires|irap|erario|tribut|fornitor|bollett|affitt|xfornitore)/;
+/** "Quali clienti non hanno pagato": customers, who pay their invoices. */
+const ofCustomers = new RegExp(
+  `(?:${client}|\\bchi)(?: che)?(?: non)?(?: mi| ci| gli| le)?(?: ancora)? (?:dev\\w+|pag\\w+|(?:ha|hanno|sono|e)(?: gia| ancora| mai)* (?:pagat|saldat|in ritardo)\\w*)`,
+);
+const mentionsUs = /\b(?:mi|ci|ho|abbiamo|devo|dobbiamo)\b/;
+
+/** Takes the clients out of a text, so that neither "cliente" is taken for a customer nor "chi" for one. */
+export function readClients(text: string): { clients?: AskedClients; rest: string } {
+  if (ofCustomers.test(text) && !ofTaxes.test(text)) return { rest: text };
+  const forms = [
+    ["which", which],
+    ["each", each],
+    ["all", all],
+    ["which", mentionsUs.test(text) ? undefined : who],
+    ["which", ofTaxes.test(text) && !mentionsUs.test(text) ? /\bchi\b/ : undefined],
+  ] as const;
+  const found = forms.find(([, form]) => form?.test(text));
+  if (!found) return { rest: text };
+  const rest = text.replace(found[1]!, ` ${clientMark} `);
+  return { clients: found[0], rest: rest.replace(/ +/g, " ").trim() };
+}
+
+/** What a topic is where a firm asks it of its clients. */
+export function firmTopicOf(text: string, topic: string | undefined, isOfSeveral: boolean): string | undefined {
+  // Which of them sells most, not who buys most from each.
+  if (topic === "ranking" && isOfSeveral && !/\b(?:client|fornitor)/.test(text)) {
+    return /\b(?:guadagn|util|margin|perd)/.test(text) ? "result" : dealingOf(text);
+  }
+  // What a firm has to keep in mind for them is what the tax office wants, not their invoices.
+  return topic === "due" && /\bscadenz/.test(text) && !/\b(?:pag|fattur)/.test(text) ? "deadlines" : topic;
+}
+
+/** "Come sono messi i miei clienti", "riepilogo di tutti i clienti", when the clients have their mark. */
+export function asksHowTheyDo(text: string): boolean {
+  return howTheyDo.test(text);
+}
+
+const howTheyDo = new RegExp(
+  `^(?=.*\\b${clientMark}\\b.*)(?=.*\\b(?:situazione|riepilogo|panoramica|quadro|punto|messi|vanno|stanno)\\b)(?:(?:situazione|riepilogo|panoramica|quadro|punto|come|fammi|dammi|mi|fai|il|un|una|la|di|dei|sui|su|generale|sono|stanno|vanno|messi|xtempo|${clientMark}) ?)+$`,
+);
