@@ -39,7 +39,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture tra 500 e 1000 euro / qual è stato il mese migliore dell'anno / mese migliore
       in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
       sto fatturando di più o di meno / il fatturato sta aumentando / quanti lavori ho fatto quest'anno / che lavori ho fatto per Rossi / che lavori erano
-      quali clienti non hanno pagato
+      il fatturato è in calo
       quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
       quanto mi ha fatto lavorare Rossi / differenza di fatturato tra quest'anno e l'anno scorso
       differenza tra il fatturato di ottobre e settembre
