@@ -150,7 +150,7 @@ function guideOf({ guide, clientGuide = guide }: Topic, context: AiContext): Gui
 function refusalFor(reading: Reading): Refusal | undefined {
   const { text, plain, topic, guesses } = reading;
   const refusal = refusalOf(text, plain);
-  if (refusal || topic) return refusal;
+  if (refusal || (topic && topic !== "beyond")) return refusal;
   if (isOfLeisure(plain)) return "out_of_scope";
   return guesses.length === 0 ? "ambiguous" : undefined;
 }

@@ -273,9 +273,10 @@ test.each<[userId: string, question: string, ...said: string[]]>([
   ["partner", "come faccio una nota di credito", "Lo fa l'azienda", '"Nota credito"'],
   ["manager", "mi hanno pagato la fattura 1 come la chiudo", "Non serve registrare altro", "incassata il"],
   ["manager", "nn so come si inserisce un preventivo", "Telvara non fa preventivi"],
+  ["manager", "come vedo quanto mi deve rossi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00"],
 ])("%s hears how his role does it: %s", async (userId, question, ...said) => {
   const { content } = await application(workshop()).command(userId, "ai.ask", { question });
-  for (const text of said) expect(content).toContain(text);
+  for (const text of said) expect(content.replaceAll("\u00a0", " ")).toContain(text);
 });
 
 test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {

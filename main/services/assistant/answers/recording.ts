@@ -28,7 +28,8 @@ function intentOf(plain: string): OperationalIntent {
 /** How a collection or a payment is recorded, and on which invoice: those that are posted wait for it. */
 export function recordingAnswer(reading: Reading, context: AiContext): Answer {
   const { invoices } = context;
-  const cycle: InvoiceCycle = ofPurchase.test(reading.plain) ? "passiva" : "attiva";
+  const isPurchase = ofPurchase.test(reading.plain) || reading.accounts.length > 0;
+  const cycle: InvoiceCycle = isPurchase ? "passiva" : "attiva";
   const isOpen = (invoice: Invoice) => invoice.type !== "TD04" && exceeds(openOf(invoice, context), 0);
   const posted = invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
   const open = posted.filter(isOpen);

@@ -31,7 +31,7 @@ const beyond: Topic = {
       posso pagare l'iva a rate / quali clienti ho perso / chi non compra da me da tempo
       chi è il mio commercialista / quando mi risponde il commercialista / posso assumere / conviene la srl
       costo del venduto / ricarico medio / quanto posso prelevare / posso comprare un furgone nuovo
-      posso permettermi un dipendente
+      posso permettermi un dipendente / mi consigli un ristorante per stasera
     `,
 };
 

@@ -103,7 +103,7 @@ export const guides: Topic[] = [
       come carico le fatture dei fornitori / dove carico l'xml / carica la fattura di Enel
       come inserisco una fattura passiva / importare fatture da un altro programma
       importo le fatture dal cassetto fiscale / mi è arrivata una fattura come la metto dentro
-      come inserisco la fattura di un fornitore / come metto la bolletta del gas / dove inserisco le fatture della luce
+      come inserisco la fattura di un fornitore / ho una bolletta in pdf dove la carico / come metto la bolletta del gas / dove inserisco le fatture della luce
     `,
   ),
   guide(
@@ -304,7 +304,8 @@ export const guides: Topic[] = [
     "Correggere una registrazione",
     `
       come correggo una registrazione / ho sbagliato una registrazione / modifica il movimento
-      ho sbagliato l'importo di uno scontrino come lo correggo / cancella il movimento
+      ho sbagliato l'importo di uno scontrino come lo correggo / ho messo un importo sbagliato in una spesa come lo cambio
+      cancella il movimento
       annulla la registrazione / come elimino una scrittura / stornare una registrazione
       ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso
       come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata
@@ -326,7 +327,7 @@ export const guides: Topic[] = [
     "Piano dei conti, causali e centri",
     `
       dove trovo i mastrini / dove vedo il piano dei conti / a cosa serve il mastro
-      cos'è un mastrino / dove sono le causali / a cosa serve il mastrino / stampa il mastrino
+      cos'è un mastrino / scheda contabile di un fornitore / dove sono le causali / a cosa serve il mastrino / stampa il mastrino
     `,
   ),
   guide(
@@ -422,7 +423,7 @@ export const guides: Topic[] = [
       come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
       come archivio il documento del cliente / segna ricevuto l'estratto conto
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
-      se me lo manda sbagliato
+      se me lo manda sbagliato / dove vedo i documenti caricati dai clienti
     `,
   ),
   guide(
@@ -528,7 +529,7 @@ export const guides: Topic[] = [
       come do accesso a un collega / come aggiungo un utente / nuovo utente / disattiva un utente
       aggiungere un collaboratore / come do l'accesso al mio commercialista / creare un account per un dipendente
       come faccio entrare anche mia moglie nel programma / togliere l'accesso a chi non lavora più qui
-      un'altra persona deve usare il programma / mio figlio vorrebbe entrare nel programma
+      un'altra persona deve usare il programma / vorrei dare la password a mia figlia / mio figlio vorrebbe entrare nel programma
     `,
   ),
   guide(
@@ -552,7 +553,7 @@ export const guides: Topic[] = [
     "Un dato non compare",
     `
       non trovo la fattura / non vedo i dati / non vedo un documento / manca un cliente nell'elenco
-      come mai non trovo più la fattura di Rossi / è sparita una fattura / non vedo più niente / non trovo un documento / i dati non si aggiornano
+      come mai non trovo più la fattura di Rossi / dove sono finite le fatture dell'anno scorso / è sparita una fattura / non vedo più niente / non trovo un documento / i dati non si aggiornano
       dove è finita la fattura
     `,
   ),

@@ -103,9 +103,9 @@ export const laws: Topic[] = [
     `
       cosa scrivo nella lipe / lipe / cos'è la lipe / entro quando va inviata la lipe del primo trimestre 2026
       chi deve fare la lipe / liquidazioni periodiche / comunicazione liquidazioni periodiche / devo fare la lipe
-      come si fa la lipe
+      come si fa la lipe / come invio la lipe / da dove mando la lipe
     `,
-    { sources: ["ADE-LIPE-Q1-2026"] },
+    { sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
   ),
   law(
     "vat-return",

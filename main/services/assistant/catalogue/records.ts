@@ -36,7 +36,7 @@ export const records: Topic[] = [
       cos'è una nota di credito / entro quando posso fare una nota di credito / quanto tempo ho per fare una nota di credito / quando si fa una nota di credito
       differenza tra nota di credito e nota di debito / che differenza c'è tra td04 e td05
       come correggo una fattura / se sbaglio una fattura come rimedio / come si rimedia a una fattura sbagliata / posso cancellare una fattura / annulla la fattura
-      come annullo una fattura già inviata / come faccio una nota di credito
+      come registro un reso di merce / come annullo una fattura già inviata / come faccio una nota di credito
       ho sbagliato l'importo della fattura / ho sbagliato la fattura / storno di una fattura / storna la fattura
       modifica la fattura / elimina la fattura / posso modificare una fattura inviata
       fattura con importo sbagliato / ho sbagliato l'iva in una fattura già mandata / ho messo l'iva sbagliata / come faccio lo storno / fai una nota di credito a Rossi
@@ -208,7 +208,7 @@ export const records: Topic[] = [
       ho pagato solo una parte al fornitore / ho dato un acconto al fornitore / incasso in prima nota
       come registro un incasso in prima nota / prima nota di un pagamento / registrare incasso nella prima nota
       scrittura dell'incasso in prima nota / mi ha pagato metà fattura / mi hanno pagato solo metà
-      ha pagato solo un pezzo
+      ha pagato solo un pezzo / se il bonifico copre due fatture
     `,
     answer: recordingAnswer,
     isWay: true,

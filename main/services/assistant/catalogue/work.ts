@@ -73,7 +73,7 @@ export const work: Topic[] = [
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
-      chi è in ritardo con i documenti che ho chiesto
+      chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
       sara ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
@@ -153,7 +153,7 @@ export const work: Topic[] = [
       cosa blocca la chiusura / quali mesi sono chiusi / chiudi il mese / cosa manca per chiudere ottobre
       quali clienti posso chiudere / settembre è già chiuso / come si chiude il mese
       come chiudo il mese di un cliente / come genero la checklist di chiusura
-      come faccio la chiusura del periodo / quali clienti non hanno chiuso ottobre
+      come faccio la chiusura del periodo / come faccio la chiusura di ottobre di Beta / quali clienti non hanno chiuso ottobre
       quali clienti hanno chiuso il mese / chi non ha ancora chiuso novembre / chiusura di ottobre dei clienti
     `,
     answer: ({ time }, context) => ({ parts: closureAnswer(context, time?.period) }),

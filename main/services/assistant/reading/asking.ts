@@ -7,13 +7,18 @@ import { withoutShortForms } from "./words";
 const acts =
   "rinvi|spost|rimand|annull|cancell|elimin|mand|invi|spedi|spedisc|trasmett|registr|pag|vers|stamp|scaric|emett|cre|modific|corregg|cambi|aggiung|inser|inserisc|chiud|riapr|colleg|import|caric|sollecit|segn|approv|valid|storn|compil|sald|post|attiv|disattiv|ripristin|prepar|f";
 
+/** "Come vedo se mi hanno pagato" asks whether they have. */
+export const seeing =
+  /\b(?:come|(?:da )?dove) (?:(?:faccio a|posso|si) )*(?:vedere|vedo|vede|sapere|so|capire|capisco|guardo|controllo|controllare|avere) (?=(?:se|chi|quant\w+|cosa|quali?|(?:un|una|l|la) (?:elenco|lista))\b)/;
+
 /** Each says that somebody wants to do something, and not what the data hold. */
 const ways = [
   // "Come lo registro", "nn so come mandare la fattura"
   "^(?:e |ma )?come (?!va\\b|vanno|sta\\b|sto\\b|stanno|siamo|stiamo|mai\\b|sono (?:mess|andat))",
   `\\b(?:come|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|scrivo|parto|comincio|chiedo|rimedio|sistemo|risolvo|(?:${acts})(?:o|[aei]re))\\b`,
-  // "Da dove mando", "dove clicco", but not "dove spendo di piu" and "dove vedo chi non ha pagato"
-  "\\bdove (?!spend|vanno|guadagn|perd|(?:vedo|guardo|controllo) (?:chi|quant|cosa|qual))\\w",
+  // "Da dove mando", "dove clicco", but not "dove spendo di piu"
+  "\\bdove (?!spend|vanno|guadagn|perd)\\w",
+  "^per [a-z]+[aei]re\\b",
   "\\bda (?:quale|che) parte\\b",
   "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",
   "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
@@ -44,7 +49,7 @@ export function asksForWay(plain: string): boolean {
 }
 
 export function asksOf(asked: string): Reading["asks"] {
-  const plain = withoutShortForms(asked);
+  const plain = withoutShortForms(asked).replace(seeing, "");
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";

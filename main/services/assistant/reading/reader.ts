@@ -5,7 +5,7 @@ import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
 import { smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
-import { asksForWay, asksOf } from "./asking";
+import { asksForWay, asksOf, seeing } from "./asking";
 import { type Classifier, learning } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
@@ -152,7 +152,7 @@ function withoutGreeting(asked: string): string {
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi dici|dimmi|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
 const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))";
@@ -164,7 +164,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
   const plain = spellOut(
-    plainText(text).replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
+    plainText(text).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
     vocabulary,
     isName,
   );
