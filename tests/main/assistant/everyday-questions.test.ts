@@ -105,6 +105,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["fattura 3", "quando scade?"], "Scaduta il 05/04/2026, da 37 giorni. Fattura 3/2026"],
   [["quanto mi deve rossi", "e bianchi?"], "Da incassare, Bianchi Maria: 610,00 €"],
   [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA"],
+  [["quanto mi deve bianchi", "entro quando?"], "Fattura 4/2026 del 20/04/2026"],
+  [["ultima fattura fatta", "e quella prima?"], "5/2026"],
   [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
   // Whether something is so
   ["hotel paradiso ha pagato tutto?", "No, non tutto. Incassi, Hotel Paradiso S.p.A."],

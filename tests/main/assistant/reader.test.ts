@@ -129,6 +129,21 @@ test.each<[string[], object]>([
     ["chi non mi ha ancora mandato i documenti", "prepara un sollecito x carlo"],
     { topic: "request-reminder", parties: [], unknown: [] },
   ],
+  [
+    ["fatturato di settembre", "e ad agosto?", "quale dei due è andato meglio"],
+    { topic: "sales", time: { period: { label: "agosto 2026 e settembre 2026" } } },
+  ],
+  [["quanta iva devo pagare", "e come la pago"], { topic: "f24", asks: "how" }],
+  [["che documenti aspetta lo studio", "dove li carico"], { topic: "requests", asks: "how" }],
+  [["quanto devo a enel", "e i clienti?"], { topic: "to-collect", parties: [] }],
+  [
+    ["quanto mi deve rossi", "quanto compra da me"],
+    { topic: "sales", parties: [{ denominazione: "Rossi Costruzioni S.r.l." }] },
+  ],
+  // "Those" were issued then; without them it is the money that came in then, and what is open is so today.
+  [["fatture di ottobre", "quante ne hanno pagate"], { topic: "collected", by: "issue" }],
+  [["quanto ho fatturato quest'anno", "e incassato?"], { topic: "collected", by: "due" }],
+  [["quanto ho incassato a ottobre", "e quanto mi devono ancora"], { topic: "to-collect", time: undefined }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

@@ -64,6 +64,8 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
   const own = reading.itself ?? reading;
   const { matters, rest } = mattersOf(own.plain);
+  // An average is of many.
+  if (own.each) return undefined;
   if (own.asks === "order" || (own.asks !== "data" && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;

@@ -243,7 +243,7 @@ export const laws: Topic[] = [
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
       se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario
-      sono ancora nei minimi / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
+      sono ancora nei minimi / quanto mi manca agli 85mila / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
       resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario

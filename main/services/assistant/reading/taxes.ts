@@ -79,7 +79,6 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
     topic,
     asks: "data",
     unknown: [],
-    plain: `${before.plain} ${own.plain}`,
     companies: own.companies.length > 0 ? own.companies : before.companies,
     // "E se aspetto fino a venerdi?" is when that tax is paid.
     time: topic === "late-tax" ? (before.time ?? own.time) : (own.time ?? before.time),

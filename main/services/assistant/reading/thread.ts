@@ -18,6 +18,8 @@ const ofHim =
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
+/** Where the thing itself is put in, nothing else stands for it. */
+const object = /\b(?:(?:la|lo|li|le|gli) (?=\w+(?:o|mo)\b)|l (?=(?:ho|ha|hai|hanno|abbiamo)\b)|glie(?:la|lo|li|le) )/g;
 /** What is asked of somebody who was named: "in quanti giorni paga?" */
 const details = new Set(["payment-days", "party-data"]);
 /** "Ha superato il limite?", but not "chi ha superato il limite?" */
@@ -99,21 +101,21 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said)) || ofOtherPeople.test(said);
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
-  const ofTax = ofSameTax(own, previous, said);
-  if (ofTax) return { ...ofTax, goesOnFrom: textUpTo(previous) };
+  const before = ofOthers.test(said) ? widened(previous) : ofBoth.test(said) ? withOneBefore(previous) : previous;
+  const ofTax = ofSameTax(own, before, said);
+  if (ofTax) return { ...ofTax, plain: joinedText(before.plain, own.plain), goesOnFrom: textUpTo(previous) };
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (own.topic && isWhole && !isReferring && !connective.test(said) && !ofBoth.test(said)) {
     return ofThird.test(said) ? { ...own, companies } : own;
   }
 
-  const before = ofOthers.test(said) ? widened(previous) : ofBoth.test(said) ? withOneBefore(previous) : previous;
   // "Piu o meno di ottobre?"
   if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
     const { preposition = own.time.preposition } = before.time ?? {};
     const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
     return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
   }
-  const whole = readAlone(`${own.plain} ${subjectOf(before)}`);
+  const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
   const topic = isElliptic
     ? topicAfter(own, before, whole)
     : ofReminder.test(said)
@@ -134,7 +136,7 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
     plain: isSame
       ? joinedText(before.plain, own.plain)
-      : asked(before.plain, isShifted || whole.topic !== topic ? own.plain : whole.plain),
+      : asked(before.plain, (isShifted || whole.topic !== topic) && own.asks === "data" ? own.plain : whole.plain),
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
     clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
@@ -208,10 +210,11 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   const { topic, pick } = isAside(previous, own) ? previous.before! : previous;
   const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
-  const isOther = whole.topic !== undefined && !isDealing(whole.topic) && whole.guesses[0]!.confidence > 0.7;
+  const isOther =
+    whole.topic !== undefined && !isDealing(whole.topic) && (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
-  // "Come la segno?" after an invoice that is paid
-  if (own.asks !== "data") return whole.topic && !isDealing(whole.topic) ? whole.topic : "recording";
+  // "La paghiamo oggi, come la segno?"
+  if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
   if (isOther && whole.topic !== "ranking") return whole.topic;
   if (ofRest.test(own.plain) && !isOpen(topic)) return "result";
   return pick ? topic : dealingAfter(topic, own.plain);
@@ -221,6 +224,7 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
 function surer(one: Reading, other: Reading): string | undefined {
   const [first = 0, second = 0] = [one, other].map(({ guesses }) => guesses[0]?.confidence);
   if (one.topic === "beyond") return other.topic ?? one.topic;
+  if (pronoun.test(plainText(one.text)) && other.topic && !isDealing(other.topic)) return other.topic;
   return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
 }
 
