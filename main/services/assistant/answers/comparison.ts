@@ -37,6 +37,10 @@ export function figureText(figure: Figure, reading: Reading, among = 1): string 
 }
 
 const more = /\b(?:piu|meglio|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?)\b/;
+const sides = [
+  ["Di piu", "Di meno"],
+  ["Meglio", "Peggio"],
+];
 const asksWhich = /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b)\w+/;
 const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*)\b/;
 const asksWhom = /\b(?:quali?|chi|dove)\b/;
@@ -44,7 +48,8 @@ const asksWhom = /\b(?:quali?|chi|dove)\b/;
 /** What the comparison comes to: "piu o meno?", "a settembre o a ottobre?", "sono aumentate?" */
 function verdictOf(own: Figure, other: Figure, change: number, { text }: Reading): string | undefined {
   const said = plainText(text);
-  if (eitherWay.test(said)) return change === 0 ? "Uguale" : change > 0 ? "Di piu" : "Di meno";
+  if (eitherWay.test(said))
+    return change === 0 ? "Uguale" : sides[Number(/\bpeggio\b/.test(said))]![Number(change < 0)];
   const isLess = asksLess({ text });
   if (change === 0 || asksWhat.test(said) || (!isLess && !more.test(said))) return undefined;
   if (asksWhich.test(said) || asksWhom.test(said)) {

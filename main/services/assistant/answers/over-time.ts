@@ -46,6 +46,7 @@ export function overTime(
   const { each, time } = reading;
   const [first = todayUtc()] = invoices.map(({ issueDate }) => issueDate).sort();
   const { parts } = period;
+  if (each === "average" && ofUsual.test(plainText(reading.text))) return againstUsual(reading, sumOf, first);
   if (!parts) return each && each !== "document" ? monthly(reading, period, sumOf, first) : undefined;
   const figureOf = (part: AskedPeriod): Figure => ({ label: labelOf(part), ...sumOf(part) });
   const figures = parts.map(figureOf);
@@ -108,15 +109,33 @@ function labelOf({ label, from, to }: AskedPeriod): string {
   return isRunning && !/^(?:quest|gli ultimi|dal )/.test(label) ? `${label} finora` : label;
 }
 
+/** "Rispetto al solito", "piu del solito". */
+const ofUsual = /\b(?:rispetto al|piu del|meno del|del) solito\b|\b(?:rispetto alla|sopra la|sotto la) media\b/;
+
+/** A month, or the last one that is over, held against what it is on average. */
+function againstUsual(reading: Reading, sumOf: SumOf, first: string): OverTime | undefined {
+  const months = monthsIn(usualMonths(), sumOf, first).filter(({ part }) => part.to < todayUtc());
+  const { time } = reading;
+  const own = time ? { label: labelOf(time.period), ...sumOf(time.period) } : months.at(-1);
+  if (!own || months.length === 0) return undefined;
+  const { net, total } = together(months);
+  const usual = { label: "in media al mese", net: net / months.length, total: total / months.length };
+  return { ...heldAgainst(own, usual, reading), lines: linesOf(months, reading) };
+}
+
+function monthsIn(period: AskedPeriod, sumOf: SumOf, first: string): (Figure & { part: AskedPeriod })[] {
+  return monthsOf(period)
+    .filter((month) => month <= todayUtc().slice(0, 7) && month >= first.slice(0, 7))
+    .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))))
+    .filter(({ from }) => from >= period.from || isOfMonths(period))
+    .map((part) => ({ part, label: labelOf(part), ...sumOf(part) }));
+}
+
 /** Each month that is over; the running one still lacks its last documents. */
 function monthly(reading: Reading, period: AskedPeriod, sumOf: SumOf, first: string): OverTime {
   const { each } = reading;
   const today = todayUtc();
-  const begun = monthsOf(period)
-    .filter((month) => month <= today.slice(0, 7) && month >= first.slice(0, 7))
-    .map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))))
-    .filter(({ from }) => from >= period.from || isOfMonths(period))
-    .map((part) => ({ part, label: labelOf(part), ...sumOf(part) }));
+  const begun = monthsIn(period, sumOf, first);
   const over = begun.filter(({ part }) => part.to < today);
   const counted = over.length > 0 ? over : begun;
   const mean = `in media ${figureText(together(counted), reading, Math.max(1, counted.length))} al mese`;
@@ -130,16 +149,16 @@ function monthly(reading: Reading, period: AskedPeriod, sumOf: SumOf, first: str
       : { label: period.label, said: "nessun documento", lines };
   }
   const last = counted.at(-1);
-  if (last && /\bsolito\b/.test(plainText(reading.text))) {
-    const { net, total } = together(counted);
-    const usual = { label: "in media al mese", net: net / counted.length, total: total / counted.length };
-    return { ...heldAgainst(last, usual, reading), lines };
-  }
+  const { net, total } = together(counted);
+  const ofYear = { label: "", net: (12 * net) / counted.length, total: (12 * total) / counted.length };
+  const yearAhead = /\b(?:ritmo|passo)\b/.test(plainText(reading.text))
+    ? `; a questo ritmo in un anno circa ${figureText(ofYear, reading)}`
+    : "";
   const [from, to] = [counted[0]?.part.from, last?.part.to];
   return each === "average"
     ? {
         label: from && to ? labelled(from, to).label : period.label,
-        said: `${mean}, in tutto ${figureText(together(counted), reading)}`,
+        said: `${mean}, in tutto ${figureText(together(counted), reading)}${yearAhead}`,
         lines,
       }
     : {

@@ -179,7 +179,7 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     (invoice) => invoice.cycle === cycle,
   );
   // For a firm its clients are the companies that it looks after.
-  const isOfFirm = context.companyCount > 1 && cycle === "attiva";
+  const isOfFirm = context.companyCount > 1 && !/\bfornitor/.test(reading.plain);
   const nameOf = (invoice: Invoice) =>
     isOfFirm
       ? (context.companies.get(invoice.companyId)?.ragioneSociale ?? "")

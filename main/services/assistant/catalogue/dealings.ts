@@ -20,6 +20,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre
       confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
       fatturato di aprile contro marzo / quanto vale in media una mia fattura / importo medio delle fatture
+      le vendite stanno calando / vendo di più in autunno o d'inverno / Rossi mi ha dato più lavoro dell'anno scorso
       quanti lavori faccio al mese / quante fatture faccio in media al mese
       imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno
       quante fatture abbiamo emesso / fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto

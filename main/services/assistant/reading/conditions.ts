@@ -57,9 +57,12 @@ export function readConditions(plain: string): Conditions & { rest: string } {
       monthMark,
     );
   }
-  found.each ??= /\b(?:in media|mediamente)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(rest)
-    ? "average"
-    : undefined;
+  found.each ??=
+    /\b(?:in media|mediamente|media de\w+|a questo ritmo|di questo passo)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
+      rest,
+    )
+      ? "average"
+      : undefined;
   for (const form of documentForms) {
     for (const said of rest.matchAll(form)) if (said[1] && !/^20\d\d$/.test(said[1])) found.documents.push(said[1]);
     rest = rest.replace(form, (whole, number?: string) =>
@@ -113,7 +116,7 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
   ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese|mesi per mesi|andamento(?= .*\bmesi\b))\b/],
   [
     "average",
-    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al |di |del |il )solito)\b/,
+    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la) media)\b/,
   ],
 ];
 

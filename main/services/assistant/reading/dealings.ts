@@ -84,7 +84,8 @@ const open = any(
 
 const settled = any(
   "(?:incass|pagat|saldat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
-  "(?:mi|ci) ha\\w* (?:gia )?dato",
+  "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
+  "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) arrivat\\w(?! (?:la |una |le |delle )?(?:fattur|bollett|nuov))",
   "(?:gli|le) (?:ho|abbiamo) (?:gia )?dato",
 );
 

@@ -15,7 +15,7 @@ import { usualYear } from "./periods";
 import type { Reading } from "./reading";
 import { taxTopicOf } from "./taxes";
 import { continued, continues, hasOwnTopic } from "./thread";
-import { readTime, timeMark } from "./times";
+import { readTime, timeMark, timeWords } from "./times";
 import { marks, meaningOf, plainText, spellOut } from "./words";
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
@@ -66,7 +66,7 @@ interface Language {
 /** What the examples teach, in short steps. */
 function* lessons(): Generator<void, Language> {
   const examples: { topic: string; text: string; isOfData: boolean; isOfWays: boolean }[] = [];
-  const vocabulary = new Map<string, number>();
+  const vocabulary = new Map(timeWords.map((word) => [word, 1]));
   for (const topic of catalogue) {
     yield;
     const { id, answer, guide, isWay, takes } = topic;
@@ -216,7 +216,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const topic = taxTopicOf(marked, isOfFirm || isOfSeveral ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney, asks);
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "");
-    return !usual || usual.has(word) || usual.has(meaningOf(word) ?? "");
+    return usual ? usual.has(word) || usual.has(meaningOf(word) ?? "") : vocabulary.has(word);
   };
   // Whoever hasn't paid a tax is late with it.
   const isUnpaid =
@@ -325,7 +325,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia])$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|stiamo|cento|var|variazione)$|(?:mente|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(

@@ -143,7 +143,10 @@ const forms: [string, Resolve][] = [
   ],
   [
     `prim[ie] ${anyCount} mesi(?: (?:del |di |dell )?(?:(20\\d\\d)|quest anno|anno))?`,
-    ([count, year], moment) => ofMonths(Number(year ?? moment.year), 1, countOf(count!)),
+    ([said, year], moment) => {
+      const count = countOf(said!);
+      return ofMonths(year ? Number(year) : moment.year - Number(moment.month <= count / 2), 1, count);
+    },
   ],
   [
     "(\\d{1,2})[/.-](\\d{1,2})(?:[/.-](20\\d\\d|\\d\\d))?(?![\\d/.,-])",
@@ -264,7 +267,11 @@ const forms: [string, Resolve][] = [
     [`${unit} ${coming}|prossimo ${unit}`, (_, moment) => fromNow(unit, 1, moment)],
     [`${unit} ${later}`, (_, moment) => beside(unit, 1, moment)],
   ]),
-  // "Il trimestre rispetto a quello prima"
+  // "Il trimestre rispetto a quello prima", "gli ultimi tre mesi meglio dei tre prima"
+  [
+    `${anyCount} (?:mesi |giorni |settimane )?(?:prima|precedenti)`,
+    (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
+  ],
   [
     `quell[oa] (?:(?:di )?${earlier}|${gone})`,
     (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
@@ -292,7 +299,7 @@ const forms: [string, Resolve][] = [
   ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today, today, "oggi")],
   ["dopodomani", (_, { today }) => ofDays(addDaysIso(today, 2))],
   ["domani", (_, { today }) => ofDays(addDaysIso(today, 1), undefined, "domani")],
-  ["l altro ieri|altroieri", (_, { today }) => ofDays(addDaysIso(today, -2))],
+  ["l altro ieri|altroieri|ieri l altro", (_, { today }) => ofDays(addDaysIso(today, -2))],
   ["ieri", (_, { today }) => ofDays(addDaysIso(today, -1), undefined, "ieri")],
   [
     `(${weekdays.join("|")})(?: (?:(${coming})|(${gone})))?`,
@@ -337,6 +344,8 @@ interface Mention {
   start: number;
   end: number;
   period: AskedPeriod;
+  /** Of two that are named: "da gennaio a marzo". */
+  isRange?: boolean;
 }
 
 /** All times of a text in their order; each may speak of the one before it: "dicembre rispetto all'anno prima". */
@@ -353,13 +362,13 @@ function mentionsIn(text: string, moment: Moment): Mention[] {
   const [first, ...others] = found.sort((one, other) => one.start - other.start);
   if (!first) return [];
   const rest = " ".repeat(first.end) + text.slice(first.end);
-  if (others.length === 0 && !/\bquell[oa]\b/.test(rest)) return [first];
+  if (others.length === 0 && !/\b(?:quell[oa]|prima|precedenti)\b/.test(rest)) return [first];
   return [first, ...mentionsIn(rest, { ...moment, before: first.period })];
 }
 
 // Times that are held against each other
 
-const than = "(?:del|dell|di|che)(?: \\w+){0,2} ";
+const than = "(?:d[eai]l?l?[aieo]?|degli|che)(?: \\w+){0,2} ";
 /** What stands right before the time that another is held against: "rispetto a quello di ottobre", "piu di ottobre". */
 const against = new RegExp(
   [
@@ -367,7 +376,7 @@ const against = new RegExp(
     "\\bsu $",
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
-    `\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+) (?:piu|meno) \\w+ ${than}$`,
+    `\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) (?:piu|meno) \\w+ ${than}$`,
     "\\b(?:cresc|aument|cal|diminu|sal|scend|sces)\\w+ (?:da|dal|dall) $",
   ].join("|"),
 );
@@ -421,6 +430,19 @@ function held(
   return { period: joined([comparedWith, { ...period, to: today }]), comparedWith };
 }
 
+/** No slips of the pen, though no example may hold them. */
+export const timeWords: readonly string[] = [
+  ...monthNames,
+  ...weekdays,
+  ...Object.keys(seasons),
+  ...Object.keys(holidays),
+  ...Object.keys(counts),
+  ..."contro versus rispetto salito salita saliti salite salendo sceso scesa scesi scese scendendo".split(" "),
+  ..."cresciuto cresciuta cresciuti cresciute crescendo calato calata calati calate calando".split(" "),
+  ..."aumentato aumentata aumentati aumentate aumentando diminuito diminuita diminuiti diminuite solito".split(" "),
+  ..."precedente precedenti successivo successiva seguente passato passata passati passate scorso scorsa".split(" "),
+];
+
 /** Stands in a text for the time that it names. */
 export const timeMark = "xtempo";
 
@@ -438,6 +460,8 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
       new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
       "$1 trimestre",
     )
+    .replace(/(?<=\btrimestre .*\b(?:col|al|sul|del|dal) )([1-4])$/, "$1 trimestre")
+    .replace(/\bsettimana (?=(?:del |dal )?\d)/, "")
     .replace(new RegExp(`\\b(?:${weekdays.join("|")}) (?=\\d{1,2}\\b)`), "il ");
 }
 
@@ -480,13 +504,38 @@ export function readTime(
   const isUntil = /\bentro( e non oltre)?( il| la| l| lo| i)? *$|\b(fino a\w*|prima d\w+)( il| la| l)? *$/.test(
     opening,
   );
-  const period = mentions.length > 1 ? ofSeveral(mentions, said, moment) : ofOne(first, said, moment);
+  // "Di quanto e salito da settembre a ottobre?"
+  const times = grows.test(said) && mentions.length === 2 ? mentions : withRanges(mentions, said);
+  const period = times.length > 1 ? ofSeveral(times, said, moment) : ofOne(times[0]!, said, moment);
   return { time: { ...period, preposition, isUntil }, rest: rest.replace(/ +/g, " ").trim() };
 }
 
-const sinceThen = /\b(?:da|dal|dall|dalla|dallo) *$/;
+const article = "(?: il| la| l| lo| i| gli| le)?";
+const sinceThen = new RegExp(`\\b(?:da|dal|dall|dalla|dallo)${article} *$`);
+const among = new RegExp(`\\b(?:tra|fra)${article} *$`);
+const until = new RegExp(`^(?:a|al|ad|all|alla|fino a\\w*)${article}$`);
 
-function ofOne({ start, period }: Mention, said: string, moment: Moment): Pick<AskedTime, "period" | "comparedWith"> {
+/** "Da gennaio a marzo", "1/10 - 31/10" and "gen-mar" are one time. */
+function withRanges(mentions: Mention[], said: string): Mention[] {
+  const [first, second, ...others] = mentions;
+  if (!first || !second) return mentions;
+  const [opening, between] = [said.slice(0, first.start), said.slice(first.end, second.start).trim()];
+  const isDay = first.period.from === first.period.to;
+  const isRange =
+    (sinceThen.test(opening) && until.test(between)) ||
+    (among.test(opening) && /^ed?(?: il)?$/.test(between) && !holds.test(opening)) ||
+    (between === "-" && first.period.from !== second.period.from) ||
+    (between === "" && isDay && /\d$/.test(said.slice(first.start, first.end)));
+  if (!isRange) return [first, ...withRanges([second, ...others], said)];
+  const range = { ...first, end: second.end, period: stretch(first.period, second.period), isRange };
+  return [range, ...withRanges(others, said)];
+}
+
+function ofOne(
+  { start, period, isRange }: Mention,
+  said: string,
+  moment: Moment,
+): Pick<AskedTime, "period" | "comparedWith"> {
   const { before, today } = moment;
   const opening = said.slice(0, start);
   if (period.parts) return { period, comparedWith: period.parts[0] };
@@ -495,6 +544,7 @@ function ofOne({ start, period }: Mention, said: string, moment: Moment): Pick<A
   if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) {
     return { period: labelled(today, period.to < today ? monthsFrom(period.to, 12) : period.to) };
   }
+  if (isRange) return { period };
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
   // "Prima di febbraio" ends with January.
   if (/\bprima (?:di|del|dell|della) *$/.test(opening) && period.from > today) {
@@ -506,16 +556,13 @@ function ofOne({ start, period }: Mention, said: string, moment: Moment): Pick<A
 function ofSeveral(mentions: Mention[], said: string, moment: Moment): Pick<AskedTime, "period" | "comparedWith"> {
   const [first, second, ...others] = mentions as [Mention, Mention, ...Mention[]];
   const [opening, between] = [said.slice(0, first.start), said.slice(first.end, second.start).trim()];
-  const isRange =
-    !/\b(?:differenz|confront|paragon|piu|meglio|meno)/.test(opening) &&
-    (sinceThen.test(opening) || /\b(?:tra|fra) *$/.test(opening)) &&
-    /^(a|al|ad|all|alla|fino a\w*|e)( il)?$/.test(between);
-  if (isRange) return { period: stretch(first.period, second.period) };
   // "A fine ottobre quanto avevo fatturato da inizio anno"
-  if (others.length === 0 && sinceThen.test(said.slice(0, second.start))) {
+  if (others.length === 0 && sinceThen.test(said.slice(0, second.start)) && !sinceThen.test(opening)) {
     return { period: stretch(second.period, first.period) };
   }
-  if (others.length > 0 || !holds.test(said)) return { period: joined(mentions.map(({ period }) => period)) };
+  if (others.length > 0 || !(holds.test(said) || grows.test(said))) {
+    return { period: joined(mentions.map(({ period }) => period)) };
+  }
   // "Ottobre contro novembre" holds neither against the other: the later one stands first.
   const isSecond = against.test(said.slice(0, second.start)) && !/^(?:contro|vs|versus|con)\b/.test(between);
   const isAgainstSecond = !against.test(opening) && (isSecond || first.period.from > second.period.from);
