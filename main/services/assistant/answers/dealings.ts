@@ -266,7 +266,8 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
       .sort(descending(({ date }) => date));
     const paid = all.filter(({ date }) => isOfInvoices || !period || isWithin(period, date));
-    const shown = reading.pick === "latest" ? paid.slice(0, 1) : paid;
+    const largest = reading.pick === "largest" ? paid.toSorted(descending(({ amount }) => amount)) : undefined;
+    const shown = reading.pick === "latest" ? paid.slice(0, 1) : (largest?.slice(0, 1) ?? paid);
     const asked = isOfInvoices ? inTime(invoices, period, "issue") : invoices;
     const open = sumsOf(asked, context);
     const { settled, open: stillOpen } = sides[cycle];
@@ -282,10 +283,12 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       told ? told.label : period?.label,
       pickedInvoice
         ? `${settled} sulla fattura ${documentName(pickedInvoice)} del ${formatIsoDate(pickedInvoice.issueDate)}`
-        : `${reading.pick === "latest" ? `ultimi ${settled}` : settled}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
+        : `${reading.pick === "latest" ? `ultimi ${settled}` : settled}${largest ? ", il piu alto" : ""}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
       ...conditionsOf(reading),
       whoOf(reading, cycle),
     );
+    const [only] = reading.pick ? shown : [];
+    const one = only ? ` il ${formatIsoDate(only.date)}, ${invoiceCounterpartyName(context, only.invoice)}` : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
     const left = isOfSomething
       ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}`
@@ -317,7 +320,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
         ? told.verdict
         : (doneLead(shown, cycle, reading, context) ??
           (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
-      said: `${label}: ${told?.said ?? formatEuro(sum)}${left}.${split}`,
+      said: `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${split}`,
       amount: sum,
       parts: {
         situation: told?.lines || lines || "nessun movimento registrato.",

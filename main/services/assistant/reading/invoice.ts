@@ -72,7 +72,12 @@ const matters: [InvoiceMatter, RegExp][] = [
   ],
   [
     "compared",
-    any("(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto) (?!xtempo).*", "rispetto a quella.*"),
+    any(
+      "(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto) (?!xtempo).*",
+      "ultim\\w .*(?:e|era) (?:piu|meno) (?:alt|bass|car)\\w+",
+      "ultim\\w .*(?:aument|cal|diminu|sal)(?:ta|at|it)\\w",
+      "rispetto a quella.*",
+    ),
   ],
   [
     "change",
