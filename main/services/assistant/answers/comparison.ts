@@ -1,5 +1,6 @@
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney } from "../../../../shared/money";
+import type { AskedAmount } from "../reading/conditions";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { amountText } from "./invoices";
@@ -72,6 +73,17 @@ export function heldAgainst(own: Figure, other: Figure, reading: Reading): { ver
     verdict: verdictOf(own, other, change, reading),
     said: `${own.label} ${text(of(own))}, ${other.label} ${text(of(other))}, differenza ${sign}${text(change)}${share}${without}`,
   };
+}
+
+/** "Ho incassato piu di 1000 euro?" asks for all of it together, "fatture sopra i 1000 euro" for each. */
+export function totalBound({ amount, text }: Reading): AskedAmount | undefined {
+  const isOfTotal =
+    /\b(?:ho|abbiamo|ha|hanno) (?:\w+ )?(?:fatturat|incassat|vendut|spes|pagat|comprat|guadagnat)\w* (?:piu|meno|almeno|oltre)\b/;
+  return amount && amount.from !== amount.to && isOfTotal.test(plainText(text)) ? amount : undefined;
+}
+
+export function isInBound({ from, to }: AskedAmount, amount: number): "Si" | "No" {
+  return amount >= from && amount <= to ? "Si" : "No";
 }
 
 /** Each of those that were named, the largest first: "Rossi o Bianchi?" */

@@ -15,7 +15,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
-import { sideBySide } from "./comparison";
+import { isInBound, sideBySide, totalBound } from "./comparison";
 import {
   amountText,
   byParty,
@@ -99,7 +99,9 @@ function sumAnswer(euro: number, context: AiContext): Answer {
   };
 }
 
-function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext): Answer {
+function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): Answer {
+  const bound = totalBound(whole);
+  const reading = bound ? { ...whole, amount: undefined } : whole;
   const { pick, vat, each } = reading;
   const isSum = /\bquanto\b/.test(reading.plain);
   const isSearch = pick !== undefined || reading.amount !== undefined || (reading.unknown.length > 0 && !isSum);
@@ -165,7 +167,9 @@ function documentsOf(cycle: InvoiceCycle, reading: Reading, context: AiContext):
     verdict:
       told || named
         ? (told ?? named)?.verdict
-        : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
+        : bound
+          ? isInBound(bound, vat === "with" ? sums.total : sums.net)
+          : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
     said: said + split,
     amount: /\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net,
     parts: { situation, ...frame },
@@ -237,7 +241,9 @@ function missingOf(found: Invoice[], cycle: InvoiceCycle, context: AiContext): s
 
 /** What was collected or paid on invoices in some time. */
 export function paymentsAnswer(side: InvoiceCycle): Answering {
-  return (reading, context) => {
+  return (whole, context) => {
+    const bound = totalBound(whole);
+    const reading = bound ? { ...whole, amount: undefined } : whole;
     const [cycle] = cyclesWith(reading, context, side) as [InvoiceCycle];
     const { time, parties, by } = reading;
     // "Quanto incasso a dicembre" is what is still to come.
@@ -318,8 +324,10 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     return {
       verdict: told
         ? told.verdict
-        : (doneLead(shown, cycle, reading, context) ??
-          (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
+        : bound
+          ? isInBound(bound, sum)
+          : (doneLead(shown, cycle, reading, context) ??
+            (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
       said: `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${split}`,
       amount: sum,
       parts: {

@@ -151,7 +151,7 @@ function monthly(reading: Reading, period: AskedPeriod, sumOf: SumOf, first: str
   const last = counted.at(-1);
   const { net, total } = together(counted);
   const ofYear = { label: "", net: (12 * net) / counted.length, total: (12 * total) / counted.length };
-  const yearAhead = /\b(?:ritmo|passo)\b/.test(plainText(reading.text))
+  const yearAhead = /\b(?:ritmo|passo|avanti cosi)\b/.test(plainText(reading.text))
     ? `; a questo ritmo in un anno circa ${figureText(ofYear, reading)}`
     : "";
   const [from, to] = [counted[0]?.part.from, last?.part.to];

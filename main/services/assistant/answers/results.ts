@@ -12,7 +12,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
-import { sideBySide } from "./comparison";
+import { heldAgainst, sideBySide } from "./comparison";
 import { documentsAnswer } from "./dealings";
 import { fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf, thingsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
@@ -64,7 +64,7 @@ const measures: [RegExp, keyof Result, name: string][] = [
     "margine",
   ],
   [/\b(spes|spend|cost|uscit)/, "costs", "costi"],
-  [/\b(ricav|entrat|vendit)/, "revenues", "ricavi"],
+  [/\b(ricav|entrat|vendit|incassat)/, "revenues", "ricavi"],
 ];
 
 function textOf({ revenues, costs, margin }: Result): string {
@@ -100,6 +100,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const verdict = inProfit(reading, time || each ? result : resultIn(yearOf(reading), context));
   const asked = measures.filter(([form]) => form.test(plain));
   const measure = asked.length === 1 && !verdict ? asked[0] : undefined;
+  const held = asked.length > 1 && !period.parts ? bothSides(reading, result) : undefined;
   const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
   const lastYear = ofMonths(Number(year.from.slice(0, 4)) - 1, 1, 12);
   const isYoung = period.from === year.from && todayUtc().slice(5) < "04-01";
@@ -140,7 +141,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    verdict: told ? told.verdict : verdict,
+    verdict: told ? told.verdict : (held?.verdict ?? verdict),
     said: told
       ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
       : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
@@ -156,6 +157,21 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
   };
+}
+
+const [spent, earned] = [/\b(?:spes|spend|cost|uscit)\w*/, /\b(?:incass|entrat|ricav|fattur|guadagn|vend)\w*/];
+
+/** "Ho speso piu di quanto ho incassato?" */
+function bothSides(reading: Reading, { costs, revenues }: Result): { verdict?: string } | undefined {
+  const said = plainText(reading.text);
+  const [out, income] = [said.search(spent), said.search(earned)];
+  if (out < 0 || income < 0 || !/\b(?:piu|meno) di\b|\bsuper/.test(said)) return undefined;
+  const figures = [
+    { label: "costi", net: costs, total: costs },
+    { label: "ricavi", net: revenues, total: revenues },
+  ] as const;
+  const [own, other] = out < income ? figures : [figures[1], figures[0]];
+  return heldAgainst(own, other, { ...reading, text: said.replace(/\bquanto\b/g, "") });
 }
 
 /** "Ci guadagno?", "sono in perdita?" */

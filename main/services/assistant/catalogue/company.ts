@@ -184,6 +184,8 @@ export const company: Topic[] = [
       costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre
       questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
       sto spendendo più di luce quest'anno
+      il materiale mi costa più di prima / novembre sta andando bene / ho speso più di quanto ho incassato
+      le entrate superano le uscite
     `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],

@@ -58,7 +58,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     );
   }
   found.each ??=
-    /\b(?:in media|mediamente|media de\w+|a questo ritmo|di questo passo)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
+    /\b(?:in media|mediamente|media de\w+|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
       rest,
     )
       ? "average"
@@ -109,14 +109,15 @@ const withVat =
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
   /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) medi[oa]\b(?! mensil| al mese))/;
-const whichMonth = "(?:(?:in )?(?:quale|che|qual e (?:stato )?il|il) mese|^quando)";
+const whichMonth =
+  "(?:(?:in )?(?:quale|che) (?:mese|periodo(?: dell anno)?)|qual e (?:stato )?il mese|il mese(?= (?:miglior|peggior|piu|con|in cui|che|dove))|^quando)";
 const months: [NonNullable<Conditions["each"]>, RegExp][] = [
   ["least", new RegExp(`\\b${whichMonth}(?= .*\\b(?:meno|peggio|peggior\\w+)\\b)`)],
   ["most", new RegExp(`\\b${whichMonth}(?= .*\\b(?:piu|meglio|miglior\\w+)\\b)`)],
   ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese|mesi per mesi|andamento(?= .*\bmesi\b))\b/],
   [
     "average",
-    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[oa] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la) media)\b/,
+    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la) media)\b/,
   ],
 ];
 

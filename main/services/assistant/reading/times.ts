@@ -175,8 +175,8 @@ const forms: [string, Resolve][] = [
     ([half, name, year], moment) => {
       const month = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
       const middle = addDaysIso(month.from, 14);
-      if (!half) return ofDays(middle);
-      return half === "prima" ? ofDays(month.from, middle) : ofDays(addDaysIso(middle, 1), month.to);
+      // "A meta ottobre" is told up to then.
+      return half !== "seconda" ? ofDays(month.from, middle) : ofDays(addDaysIso(middle, 1), month.to);
     },
   ],
   [
@@ -383,7 +383,7 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:sto|stiamo) \w+ndo (?:di )?(?:piu|meno)\b)/;
+  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b)/;
 
 const holds =
   /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno)\b/;
@@ -454,7 +454,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
   return asked
     .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
     .replace(/\bquestanno\b/g, "quest anno")
-    .replace(new RegExp(`^((?:e |ma |invece )?(?:(?:il|nel|del|al) )?${place})$`), isOfQuarter ? "$1 trimestre" : "$1")
+    .replace(new RegExp(`\\b(${place})$`), isOfQuarter ? "$1 trimestre" : "$1")
     .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
     .replace(
       new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
@@ -494,8 +494,9 @@ export function readTime(
   const [first] = mentions;
   if (!first) {
     if (!grows.test(said)) return { rest: text };
-    const ofYear = held(thisYear(), shifted(thisYear(), -1), moment);
-    return { time: { ...ofYear, preposition: "", isUntil: false }, rest: text };
+    // The last three months that are over say more than one alone.
+    const recent = spoken ?? ofMonths(year, month - 3, month - 1);
+    return { time: { ...held(recent, shifted(recent, -1), moment), preposition: "", isUntil: false }, rest: text };
   }
   let rest = text;
   for (const { start, end } of mentions.toReversed()) rest = `${rest.slice(0, start)}${timeMark}${rest.slice(end)}`;
@@ -520,12 +521,11 @@ function withRanges(mentions: Mention[], said: string): Mention[] {
   const [first, second, ...others] = mentions;
   if (!first || !second) return mentions;
   const [opening, between] = [said.slice(0, first.start), said.slice(first.end, second.start).trim()];
-  const isDay = first.period.from === first.period.to;
   const isRange =
     (sinceThen.test(opening) && until.test(between)) ||
     (among.test(opening) && /^ed?(?: il)?$/.test(between) && !holds.test(opening)) ||
-    (between === "-" && first.period.from !== second.period.from) ||
-    (between === "" && isDay && /\d$/.test(said.slice(first.start, first.end)));
+    /^fino a/.test(between) ||
+    (between === "" && /\d\/\d+$/.test(said.slice(first.start, first.end)));
   if (!isRange) return [first, ...withRanges([second, ...others], said)];
   const range = { ...first, end: second.end, period: stretch(first.period, second.period), isRange };
   return [range, ...withRanges(others, said)];
@@ -541,6 +541,10 @@ function ofOne(
   if (period.parts) return { period, comparedWith: period.parts[0] };
   const own = against.test(opening) ? (before ?? runningLike(period, moment)) : undefined;
   if (own && own.from !== period.from) return held(own, period, moment);
+  // After October "era meglio a settembre?"
+  if (before && before.from !== period.from && /\b(?:piu|meno|meglio|peggio) (?:a|ad|in|nel|nell) *$/.test(opening)) {
+    return held(period, before, moment);
+  }
   if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) {
     return { period: labelled(today, period.to < today ? monthsFrom(period.to, 12) : period.to) };
   }

@@ -1,6 +1,12 @@
+import { monthNames } from "../../../../shared/dates";
 import { withoutAccents } from "../../../../shared/text";
 
+const shortMonths = monthNames.map((name) => name.slice(0, 3)).join("|");
+
 // How people write, and which words mean the same.
+
+/** "Gen-mar". */
+const fromMonthToMonth = new RegExp(`\\b((?:${shortMonths})[a-z]*) ?- ?(?=(?:${shortMonths})[a-z]*\\b)`, "g");
 
 /** A question in small letters without accents, with punctuation only inside numbers: "16/12", "1.200,50". */
 export function plainText(question: string): string {
@@ -8,6 +14,7 @@ export function plainText(question: string): string {
     .toLowerCase()
     .replaceAll("€", " euro ")
     .replaceAll("%", " per cento ")
+    .replace(fromMonthToMonth, "$1 fino a ")
     .replace(/[^a-z0-9.,/-]+/g, " ")
     .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
     .replace(/ +/g, " ")
