@@ -128,6 +128,10 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ho più soldi da prendere o da dare", /^Di piu da incassare, /],
   [["quanto ho pagato a enel a marzo", "e quanto gli devo ancora"], "Da pagare, Enel Energia S.p.A.: 366,00 €"],
   [["quanto ho speso di volantini", "e di luce"], "costi, Energia elettrica: 500,00 €"],
+  [["quanto spendo di luce", "e sono in regola?"], "No. Da pagare, Energia elettrica, tutti i fornitori: 366,00 €"],
+  ["quanto pesa rossi sul mio fatturato", /^Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, il \d+%/],
+  ["a giugno quanto incasso", "In scadenza: giugno 2026, da incassare"],
+  ["rossi mi ha pagato marzo?", "No. Marzo 2026, incassi sulle fatture di quel periodo"],
   // What has no account of its own
   ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
   ["quali fatture scadute non me le hanno ancora pagate", "Fatture scadute, da incassare"],

@@ -262,10 +262,13 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
         : undefined;
     const invoices = pickedInvoice ? [pickedInvoice] : ofCycle;
     // "Quanto ho fatturato? E incassato?" asks for the money of that time, "e di queste?" for that of its invoices.
+    // "Mi ha pagato settembre?" is about the invoice of September.
+    const isPaidTime = /^(?:pagat|saldat)/.test(time?.preposition ?? "");
     const isOfInvoices =
       time !== undefined &&
-      by === "issue" &&
-      (reading.accounts.length > 0 ||
+      (isPaidTime || by === "issue") &&
+      (isPaidTime ||
+        reading.accounts.length > 0 ||
         /\b(fattur[ae]\b|bollett)/.test(reading.plain) ||
         /\b(?:ne|quest[ei]|quell[ei])\b/.test(plainText(reading.text)));
     const all = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)

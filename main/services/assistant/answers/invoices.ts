@@ -50,7 +50,11 @@ export function cyclesWith({ parties }: Reading, context: AiContext, asked: Invo
 }
 
 /** The conditions that any question on invoices can take, beside the time. */
-export function fitting(invoices: readonly Invoice[], reading: Reading, context: AiContext): Invoice[] {
+export function fitting(
+  invoices: readonly Invoice[],
+  reading: Pick<Reading, "parties" | "accounts" | "amount" | "overdue" | "unknown">,
+  context: AiContext,
+): Invoice[] {
   const { parties, accounts, amount, overdue, unknown } = reading;
   const ids = new Set(parties.map(({ id }: Counterparty) => id));
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));

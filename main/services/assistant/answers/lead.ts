@@ -18,11 +18,11 @@ import { asksLess } from "./verdict";
 type Asked = "since" | "when" | "count" | "which" | "who";
 
 const forms: [Asked, RegExp][] = [
-  ["since", /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b/],
+  ["since", /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo/],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
     "count",
-    /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|volte|tasse))/,
+    /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|tasse))/,
   ],
   ["which", /\b(?:qual\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade per prim/],
   [

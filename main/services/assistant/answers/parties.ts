@@ -26,7 +26,7 @@ import {
   sumsOf,
   whoOf,
 } from "./invoices";
-import { askedFor } from "./lead";
+import { askedFor, enumerated } from "./lead";
 import { firstAndMore, professionalLine } from "./parts";
 import { asksLess } from "./verdict";
 
@@ -175,16 +175,18 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     const all = documentsAnswer(cycle)({ ...reading, plain: `${reading.plain} per cliente` }, context);
     return changed ? { ...all, verdict: undefined, said: `${changed}.\n${all.said}` } : all;
   }
-  const found = inTime(fitting(context.invoices, { ...reading, amount: undefined }, context), period, "issue").filter(
-    (invoice) => invoice.cycle === cycle,
-  );
+  const all = fitting(context.invoices, { ...reading, amount: undefined, parties: [] }, context);
+  const found = inTime(all, period, "issue").filter((invoice) => invoice.cycle === cycle);
+  // Whoever is named is told with his share of all.
+  const named = new Set(reading.parties.map(({ id }) => id));
+  const asked = found.filter(({ customerId }) => named.size === 0 || named.has(customerId));
   // For a firm its clients are the companies that it looks after.
   const isOfFirm = context.companyCount > 1 && !/\bfornitor/.test(reading.plain);
   const nameOf = (invoice: Invoice) =>
     isOfFirm
       ? (context.companies.get(invoice.companyId)?.ragioneSociale ?? "")
       : byParty([invoice], () => 0, context)[0]!.name;
-  const ranked = [...groupBy(found, nameOf)]
+  const ranked = [...groupBy(asked, nameOf)]
     .map(([name, those]) => ({ name, ...sumsOf(those, context) }))
     .filter(({ net }) => exceeds(net, 0) && (!amount || (net >= amount.from && net <= amount.to)))
     .sort((asksLess(reading) ? ascending : descending)(({ net }) => net));
@@ -196,8 +198,14 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
   );
   const share = (net: number) => (net <= total ? `, il ${Math.round((net / total) * 100)}%` : "");
   const [first] = ranked;
+  const isOfEach = /\b(?:per (?:client|fornitor)|ogni|ciascun|divis|elenco|lista|quali (?:client|fornitor|sono))/.test(
+    reading.plain,
+  );
+  const isAlone = ranked.length === 1 || !isOfEach;
+  const each = ranked.map(({ name, net }) => `${name} ${formatEuro(net)}`);
   return {
-    verdict: first && `${first.name}: ${formatEuro(first.net)} senza IVA${share(first.net)}`,
+    verdict:
+      first && (isAlone ? `${first.name}: ${formatEuro(first.net)} senza IVA${share(first.net)}` : enumerated(each, 6)),
     said: first ? `${label}: in tutto ${formatEuro(total)}.` : `${label}: nessun documento.`,
     parts: {
       situation:

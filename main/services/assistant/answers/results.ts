@@ -1,5 +1,5 @@
 import { invoiceAccountingSign, isVatRelevantInvoice } from "../../../../shared/amounts";
-import type { InvoiceCycle, LedgerAccount, ManagementSeriesPoint } from "../../../../shared/contracts";
+import type { LedgerAccount, ManagementSeriesPoint } from "../../../../shared/contracts";
 import { monthNames, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { isFlatRateInvoice } from "../../../../shared/invoices";
@@ -14,7 +14,7 @@ import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { heldAgainst, sideBySide } from "./comparison";
 import { documentsAnswer } from "./dealings";
-import { fitting, inTime, listOf, readLine, speaksOf, splitText, sumsOf, thingsOf } from "./invoices";
+import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 
@@ -34,15 +34,13 @@ function totalsOf(points: ManagementSeriesPoint[]): Result {
   };
 }
 
-/** The results of whole months as the view of costs and revenues has them; of some days those of the invoices. */
+const everything = { parties: [], accounts: [], unknown: [], amount: undefined, overdue: undefined };
+
+/** The results of whole months as the view of costs and revenues has them; of some days those of their documents. */
 function resultIn(period: AskedPeriod, context: AiContext): Result {
   if (!isOfMonths(period) || !(hasModule(context, "controllo") || hasModule(context, "bilancio"))) {
-    const netOf = (cycle: InvoiceCycle) =>
-      sumsOf(
-        inTime(context.invoices, period, "issue").filter((invoice) => invoice.cycle === cycle),
-        context,
-      ).net;
-    const [revenues, costs] = [netOf("attiva"), netOf("passiva")];
+    const entries = entriesOf(everything, context).filter(({ date }) => isWithin(period, date));
+    const [revenues, costs] = [amountOf(entries, "revenues"), amountOf(entries, "costs")];
     return { revenues, costs, margin: roundMoney(revenues - costs) };
   }
   const months = monthsOf(period);
@@ -104,6 +102,13 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
   const lastYear = ofMonths(Number(year.from.slice(0, 4)) - 1, 1, 12);
   const isYoung = period.from === year.from && todayUtc().slice(5) < "04-01";
+  // "Quanto mi rimane su 100 euro che fatturo?"
+  const shared = time || each ? result : resultIn(yearOf(reading), context);
+  const hundred = reading.amount?.from === reading.amount?.to ? (reading.amount?.from ?? 100) : 100;
+  const share =
+    (/\b(?:percentual\w*|per cento)\b/.test(plain) || reading.amount) && shared.revenues > 0
+      ? `Su ${formatEuro(hundred)} fatturati ne restano ${formatEuro((shared.margin / shared.revenues) * hundred)}, tolti i costi`
+      : undefined;
   const ofYear = isYoung
     ? `; nel ${lastYear.label} ${figureOf(resultIn(lastYear, context))}`
     : time || each
@@ -141,7 +146,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    verdict: told ? told.verdict : (held?.verdict ?? verdict),
+    verdict: told ? told.verdict : (held?.verdict ?? share ?? verdict),
     said: told
       ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
       : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
@@ -196,7 +201,9 @@ export function costOfThing(reading: Reading, context: AiContext): Answer | unde
 // By kind
 
 const asksForKinds =
-  /\b(in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
+  /\b(fiss[ei]\b|maggior|in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono i costi|quali costi|di cosa)/;
+
+type Conditions = Parameters<typeof fitting>[1];
 
 interface Entry {
   companyId: string;
@@ -213,7 +220,7 @@ function amountOf(entries: readonly Entry[], measure: keyof Result): number {
 }
 
 /** All that costs and revenues are made of, as the view of costs and revenues has it. */
-function entriesOf(reading: Reading, context: AiContext): Entry[] {
+function entriesOf(reading: Conditions, context: AiContext): Entry[] {
   const ofInvoices = fitting(context.invoices, { ...reading, accounts: [] }, context)
     .filter(isVatRelevantInvoice)
     .flatMap((invoice) => {

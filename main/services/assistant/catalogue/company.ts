@@ -154,7 +154,8 @@ export const company: Topic[] = [
       quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre
       quanto ho speso questo mese / spese del mese / costi di novembre / costi del mese scorso
       quanto abbiamo speso quest'anno / uscite di ottobre / spese totali / quanto spendo al mese / costi diretti
-      costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / vado in pari / guadagno netto
+      costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / quanto mi è rimasto a ottobre / spese fisse al mese / vado in pari / l'anno sta andando bene
+      margine in percentuale / quanto mi rimane su 100 euro che fatturo / guadagno netto
       confronta i costi di ottobre e novembre / costi rispetto all'anno scorso / margine per mese
       utile mese per mese / entrate e uscite di ottobre / ho guadagnato più dell'anno scorso
       quanto ci abbiamo rimesso / profitto / andamento costi / totale costi
@@ -191,7 +192,7 @@ export const company: Topic[] = [
     guide: ["bilancio", "Costi, ricavi e margini"],
     intent: "margini_costi_ricavi",
     area: ["margini, costi e ricavi", uses("fatture", "controllo", "bilancio")],
-    takes: ["party", "time", "account"],
+    takes: ["party", "time", "account", "amount"],
   },
   {
     id: "company",

@@ -139,7 +139,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       soldi che mi devono i clienti / chi mi deve soldi / dove vedo chi mi deve soldi
       lista di chi mi deve soldi / previsione incassi dicembre / da chi devo farmi pagare per primo
       incassi in arrivo / quante fatture ha in sospeso Rossi / clienti con fatture in sospeso
-      saldo clienti / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno
+      saldo clienti / quanti soldi devono ancora arrivarmi / a dicembre quanto incasso / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno
       chi ha più crediti scaduti / chi ha i crediti più vecchi
     `,
     answer: openAnswer("attiva"),
@@ -158,7 +158,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       sono in ritardo con i pagamenti ai fornitori / scadenzario fornitori / bollette da pagare
       quanto manca da pagare a Enel / fatture ricevute non ancora pagate / fatture di acquisto non pagate
       fatture passive scadute / quanto devo dare a Enel / debiti coi fornitori scaduti
-      quali fornitori aspettano soldi / a quale fornitore devo di più / saldo fornitori / quale fattura dei fornitori scade per prima / la fattura di Enel è da pagare
+      quali fornitori aspettano soldi / a quale fornitore devo di più / saldo fornitori / quanto vuole ancora Enel / quale fattura dei fornitori scade per prima / la fattura di Enel è da pagare
       quanto devo ancora a Enel / pagamenti ai fornitori da fare / prossime fatture da pagare
       fatture di ottobre dei fornitori ancora da saldare / cosa devo ai fornitori / siamo in arretrato con Enel
       con l'affitto siamo in pari / siamo in pari con Enel / siamo a posto con l'affitto / sono in pari con le bollette

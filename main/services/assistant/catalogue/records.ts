@@ -254,7 +254,7 @@ export const records: Topic[] = [
       fornitori più grandi / qual è il fornitore più caro / a quale fornitore do più soldi / top fornitori
       acquisti per fornitore / da quale fornitore spendo di più / chi è il fornitore più importante
       dove guadagno di più / con chi guadagno di più / con chi lavoro di più
-      chi fattura di più tra i miei clienti / fatturato di ogni cliente / dammi il fatturato di ogni cliente
+      chi fattura di più tra i miei clienti / fatturato di ogni cliente / fatturato 2026 cliente per cliente / fatturato cliente per cliente / dammi il fatturato di ogni cliente
       quanto ha fatturato ogni cliente / il mio miglior cliente / qual è il mio cliente migliore quest'anno
       il mio cliente migliore / il cliente migliore del 2026
       qual è il mio cliente più grande / numero fatture per cliente
@@ -263,6 +263,8 @@ export const records: Topic[] = [
       elenco fornitori con importi / quale cliente mi fa lavorare di più
       qual è il cliente che mi fa lavorare di più / acquisti divisi per fornitore / fatturato diviso per cliente
       quali clienti sono cresciuti rispetto all'anno scorso / chi è cresciuto di più / quali clienti sono calati
+      quanto pesa Enel sui miei acquisti / quanto pesa Rossi sul mio fatturato / chi compra meno / chi mi compra di più
+      il mio fatturato dipende troppo da un cliente
       quale cliente è cresciuto di più / chi è calato di più / clienti in crescita
       quale azienda è cresciuta di più da marzo ad aprile / con chi ho fatturato di più quest'anno
       quale azienda ha fatturato meno ad aprile
@@ -287,7 +289,7 @@ export const records: Topic[] = [
       in quanti giorni mi pagano i clienti / tempi medi di pagamento / tempo medio di incasso
       dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi paga più tardi
       chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi
-      Rossi paga puntuale / Rossi è puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
+      Rossi paga puntuale / Rossi paga in orario / Rossi è puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
       ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
       chi mi ha pagato in ritardo / chi mi ha pagato in ritardo quest'anno / Rossi quando paga di solito
       Rossi paga di solito in ritardo / quando paga di solito Rossi

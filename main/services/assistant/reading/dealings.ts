@@ -30,6 +30,7 @@ const incoming = any(
   "in giro\\b",
   "(?:ancora|soldi) fuori\\b",
   "far(?:mi|ci) pagare",
+  "(?:arrivarmi|arrivarci)\\b",
 );
 
 /** The user owes and pays them. */
@@ -74,9 +75,12 @@ const open = any(
   "(?:pagament\\w+ .*da fare|per pagare)",
   "(?:in arrivo|prevision|previst|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
   "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro)\\b",
+  "xtempo .*\\b(?:pago|incasso|paghiamo|incassiamo)$",
+  "(?:vuole|vogliono|avanza(?:no)?) ancora\\b",
+  "(?:arrivarmi|arrivarci)\\b",
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "ancora (?:pagare|fuori)",
-  "(?:a posto|in regola) con",
+  "(?:a posto|in regola)\\b",
   "in pari\\b",
   "dimenticato di pagare",
   "pagament\\w+ (?:piu )?urgent",

@@ -1,6 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
-import { dealingAfter, isDealing, saysDealing } from "./dealings";
+import { dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, joined } from "./periods";
 import type { Reading } from "./reading";
 import { ofSameTax } from "./taxes";
@@ -114,6 +114,12 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     const { preposition = own.time.preposition } = before.time ?? {};
     const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
     return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
+  }
+  // "Quanto pago di affitto? E quante mensilita devo?"
+  const isOfCost = before.accounts.length > 0 && !namesSomething(own) && !ofSide.test(own.plain);
+  if (isOfCost && saysDealing(own.plain)) {
+    const topic = dealingOf(`fornitori ${own.plain}`);
+    return { ...own, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
   const topic = isElliptic
