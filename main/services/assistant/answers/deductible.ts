@@ -11,7 +11,24 @@ const guest = "(?:client\\w*|fornitor\\w*|xcliente|xfornitore|offr\\w+|offert\\w
 /** Of some things only a part counts. */
 type Thing = Case & { isPartly?: true };
 
+/** In euro, for each. */
+const smallPresent = 50;
+const presents: Thing = {
+  told: /\b(?:regal\w+|omagg\w+|cest[oi]|panetton\w+|bottigli\w+)\b/,
+  is: "si",
+  said: "gli omaggi ai clienti si scaricano per intero, IVA compresa, fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza e l'IVA non si detrae.",
+};
+
 const things: Thing[] = [
+  {
+    told: both("(?:benzin\\w+|gasolio|carburant\\w+|diesel)", "(?:scontrin\\w+|sched[ae]|ricevut\\w+)"),
+    is: "no",
+    said: "per il carburante serve la fattura elettronica, pagata con carta o bonifico: lo scontrino e la scheda carburante non bastano.",
+  },
+  {
+    told: /\b(?:buttat\w+|buttare|rovinat\w+|distrutt\w+|rott[aeio]|avariat\w+)\b/,
+    said: "la merce buttata resta un costo e la sua IVA resta detratta, ma serve una prova, altrimenti si considera venduta: prima di eliminarla fai fare la comunicazione all'Agenzia delle Entrate (D.P.R. 441/1997).",
+  },
   {
     told: /\b(?:rubat\w+|furto|incendi\w+|alluvion\w+)\b/,
     said: "fai subito la denuncia e conservala: con quella l'IVA gia detratta sulla merce persa resta detratta e la perdita si deduce; senza una prova la merce si considera venduta (D.P.R. 441/1997).",
@@ -44,11 +61,7 @@ const things: Thing[] = [
     told: /\b(?:a|di) mio nome\b|\bintestat\w+ a me\b|\bmi[ao] personale\b/,
     said: "si scarica cio che e intestato all'azienda. Una societa non scarica un'auto intestata a te, ma puo rimborsarti i chilometri; in una ditta individuale il bene va registrato tra quelli dell'attivita.",
   },
-  {
-    told: /\b(?:regal\w+|omagg\w+|cest[oi]|panetton\w+|bottigli\w+)\b/,
-    is: "si",
-    said: "gli omaggi ai clienti si scaricano per intero, IVA compresa, fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza e l'IVA non si detrae.",
-  },
+  presents,
   {
     told: /\bassicur\w+/,
     is: "si",
@@ -94,7 +107,7 @@ const things: Thing[] = [
     said: "gli abiti che si possono usare anche fuori dal lavoro non si scaricano; divise e scarpe antinfortunistiche si.",
   },
   {
-    told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|arred\w+)\b/,
+    told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
     is: "si",
     said: "attrezzi, computer e mobili che servono all'attivita si scaricano, con tutta l'IVA: il costo subito se non supera 516,46 euro, altrimenti in piu anni con l'ammortamento.",
   },
@@ -134,6 +147,11 @@ const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae] fiscal\w+|senza fattura|non
 
 function lines(reading: Reading): string[] {
   const thing = toldCase(things, reading);
+  const { amount } = reading;
+  if (thing === presents && amount && amount.from > smallPresent) {
+    const said = `in parte: sopra ${smallPresent} euro l'uno gli omaggi sono spese di rappresentanza, deducibili entro l'1,5% dei ricavi, e l'IVA non si detrae.`;
+    return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`];
+  }
   const hasReceipt = tells(withoutInvoice, reading);
   const vatOfReceipt = "con il solo scontrino l'IVA non si detrae: serve una fattura, da chiedere quando compri.";
   if (hasReceipt && (!thing || /\biva\b/i.test(reading.text))) {

@@ -1,5 +1,6 @@
 import { isFlatRate } from "../../../../shared/companies";
 import type { Invoice } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
@@ -101,7 +102,11 @@ export const flatRate: Rule = (reading, context) => {
   // What was collected last year decides on this one.
   const lastYear = yearBefore(year);
   const asked =
-    time && isOfMonths(time.period) ? [time.period] : usualYear().label === year.label ? [year] : [lastYear, year];
+    time && isOfMonths(time.period) && time.period.from <= todayUtc()
+      ? [time.period]
+      : usualYear().label === year.label
+        ? [year]
+        : [lastYear, year];
   const verdict = limitVerdict(reading, collectedIn(asked[0]!, context));
   const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
   if (own[0] && verdict) own[0] = `${verdict}. ${own[0]}`;
@@ -136,7 +141,7 @@ export const flatRate: Rule = (reading, context) => {
       plain,
     )
   ) {
-    const asksForEnd = /\b(?:cambia|succede|capita)\b/.test(plain);
+    const asksForEnd = /\b(?:cambia|succede|capita|che regime|super(?:at)?o)\b/.test(plain);
     const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");
     return [
       ...(named === undefined ? [] : [`Risposta: ${withTurnoverOf(named)}`]),
@@ -170,12 +175,14 @@ const incomeShares: [code: RegExp, share: number][] = [
 const separateContributionRate = 0.2607;
 
 /** About how much tax a year takes, for whoever is under the flat rate and asks for no payment in particular. */
-export function flatRateTaxes({ plain, time }: Reading, context: AiContext): Answer | undefined {
+export function flatRateTaxes({ plain, time, amount }: Reading, context: AiContext): Answer | undefined {
   const year = thisYear();
   // At the beginning of a year one asks for what the last one will cost.
   const period = time?.period ?? (usualYear().label === year.label ? year : yearBefore(year));
   const [company, ...others] = context.companies.values();
-  const asksForYear = /\b(tass[ae]|sostitutiva)\b/.test(plain) && /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
+  const asksForYear =
+    /\b(tass[ae]|sostitutiva|accantonar\w*|da parte)\b/.test(plain) &&
+    /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;
   // "Da gennaio" is this year, too.
@@ -186,12 +193,13 @@ export function flatRateTaxes({ plain, time }: Reading, context: AiContext): Ans
   const share = incomeShares.find(([code]) => code.test(company.ateco))?.[1];
   if (!share) return undefined;
 
-  const collected = collectedIn(period, context);
+  const named = amount && amount.from === amount.to ? amount.to : undefined;
+  const collected = named ?? collectedIn(period, context);
   const income = roundMoney((collected * share) / 100);
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
   const isSeparate = company.inpsManagement === "gestione_separata";
   return {
-    said: `${readLine(period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
+    said: `${readLine(named ? `Su ${formatEuro(named)} incassati` : period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
     text: conciseAnswer([
       `Calcolo: incassati ${formatEuro(collected)}, di cui reddito il ${share}% (coefficiente per il codice ATECO ${company.ateco}): ${formatEuro(income)}.`,
       "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa.",

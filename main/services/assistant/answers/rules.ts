@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
@@ -6,6 +6,7 @@ import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
+import { formatIsoDate } from "../text";
 import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
@@ -50,6 +51,9 @@ function isInland(plain: string): boolean {
 /** Which document integrates the purchase that a question is about: what was bought decides, not the codes named. */
 function integrationOf(plain: string): string {
   const codes = [...new Set(plain.match(/\btd1[6-9]\b/g))];
+  if (/\b(?:omagg\w+|regal\w+|autoconsumo)\b/.test(plain)) {
+    return "TD27 e l'autofattura per omaggi e autoconsumo, senza addebitare l'IVA al cliente.";
+  }
   if (isInland(plain)) {
     return "TD16 riguarda l'integrazione per reverse charge interno.";
   }
@@ -82,6 +86,15 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
       'Azione: scegli il tipo documento quando crei la fattura con "+ Fattura attiva".',
     ];
   }
+  if (
+    accountingRegime !== "forfettario" &&
+    /\b(?:fornitor\w+|da (?:un )?|acquist\w+ .*)(?:in )?(?:regime )?forfet+ar/.test(plain)
+  ) {
+    return [
+      "Risposta: un fornitore in regime forfettario fa la fattura senza IVA: registrala cosi com'e, senza integrarla. Non c'e IVA da detrarre ne ritenuta da trattenere.",
+      askTheProfessional,
+    ];
+  }
   if (codes.length === 0 && outsideUnion.test(plain) && goods.test(plain) && !services.test(plain)) {
     return [
       "Risposta: per la merce importata da fuori UE l'IVA si paga in dogana: si registra la bolletta doganale negli acquisti, e non serve un documento TD17, TD18 o TD19.",
@@ -90,7 +103,8 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
     ];
   }
   const isFlat = accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading);
-  const asksForTerm = !isInland(plain) && /\b(?:entro|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
+  const asksForTerm =
+    !isInland(plain) && /\b(?:entro|termin\w+|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
   const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
   const isDue =
     codes.length === 0 && /\b(?:devo|dobbiamo|serve|bisogna|integr\w+)\b/.test(plain) && asksWhether(reading);
@@ -111,11 +125,16 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
   ];
 };
 
-export const splitPayment: Rule = () => [
+export const splitPayment: Rule = (reading, { accountingRegime }) => [
+  ...(accountingRegime === "forfettario" || tells(/\bforf\w+/, reading)
+    ? [
+        "Risposta: no, lo split payment non vale per chi e in regime forfettario: in fattura non c'e IVA e incassi l'intero importo.",
+      ]
+    : []),
   "Risposta: con lo split payment, che vale per le fatture a enti pubblici e alle societa che controllano, l'IVA esposta in fattura non viene incassata dal fornitore come in una fattura ordinaria.",
   "In pratica incassi l'imponibile: l'IVA la versa l'ente o la societa che riceve la fattura.",
   "Controlli: qualifica del destinatario, esigibilita IVA, imponibile, natura dell'operazione ed eventuali esclusioni.",
-  "Validita: l'autorizzazione europea allo split payment arrivava al 30 giugno 2026. Per le fatture successive conferma con il commercialista che sia stata prorogata.",
+  "Validita: dal 1 luglio 2025 le societa quotate non vi rientrano piu. L'autorizzazione europea allo split payment arrivava al 30 giugno 2026. Per le fatture successive conferma con il commercialista che sia stata prorogata.",
   "Contabilita: tieni distinto il credito verso il cliente dall'IVA gestita dal meccanismo; il totale documento non e mai un incasso ordinario.",
   "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
 ];
@@ -128,7 +147,10 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
     /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|di meno|meno del|in fattura|farmi|mett|applic)/,
     reading,
   );
-  const isForOthers = tells(/\b(quando|vers[aoi]|versare|versiamo)\b/, reading);
+  const isForOthers =
+    tells(/\b(?:quando|vers[aoi]|versare|versiamo|trattener(?:gli|le))\b/, reading) ||
+    (tells(/\b(?:parcell|avvocat|consulent|notai|geometr|architett)/, reading) &&
+      !tells(/\bmi (?:ha|hanno)\b/, reading));
   if (!isByBuilding && (!isKept || isForOthers)) return undefined;
   if (accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading)) {
     const said =
@@ -150,10 +172,11 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
       : "";
   const way =
     "e un acconto delle tue imposte, che recuperi nella dichiarazione dei redditi con la Certificazione Unica del cliente. In fattura incassi il netto.";
-  if (tells(/\b(?:recuper\w+|compens\w+|scal\w+|cu|certificazion\w+)\b/, reading)) {
+  if (tells(/\b(?:recuper\w+|compens\w+|scal\w+|perd\w+|cu|certificazion\w+)\b/, reading)) {
+    const isLost = tells(/\bperd\w+/, reading);
     const certificate = "Il cliente te la consegna entro il 16 marzo dell'anno dopo.";
     return [
-      `Risposta: ${verdictOn({ is: "si", said: `la ritenuta che ti hanno trattenuto ${way} ${certificate}` }, reading)}`,
+      `Risposta: ${verdictOn({ is: isLost ? "no" : "si", said: `la ritenuta che ti hanno trattenuto ${way} ${certificate}` }, reading)}`,
       askTheProfessional,
     ];
   }
@@ -208,10 +231,18 @@ export const withholding: Rule = (reading, context) => {
   const told = toldCase(withheldFromOthers, reading);
   if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
   const usual = `${withholdingTerm}, codice tributo 1040. Al professionista paghi la fattura meno la ritenuta, di regola il 20% del compenso; chi e in regime forfettario non la subisce.`;
+  const { time } = reading;
+  const paidOn = time && time.period.from === time.period.to ? time.period.from : undefined;
+  const [year, month] = (paidOn ?? "").split("-").map(Number);
+  const due = paidOn && formatIsoDate(taxDueDate(dateIso(year!, month! + 1, 16)));
   return [
+    ...(due && context.accountingRegime !== "forfettario"
+      ? [`Risposta: la ritenuta su un compenso pagato il ${formatIsoDate(paidOn)} si versa entro il ${due}.`]
+      : []),
     context.accountingRegime === "forfettario"
       ? "Risposta: in regime forfettario non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti."
-      : `Risposta: ${usual}`,
+      : `${due ? "Regola" : "Risposta"}: ${usual}`,
+    "Esempio: per una parcella di 1.000 euro piu IVA al professionista paghi 1.020 euro, e con l'F24 ne versi 200.",
     "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
     "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
   ];
@@ -316,6 +347,8 @@ export const vatOfDecember: Rule = (reading) => {
     "l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre.";
   const ofOthers =
     "si puo detrarre nel mese dell'operazione, se la fattura arriva ed e registrata entro il 15 del mese dopo; altrimenti nel mese in cui la registri. Solo tra dicembre e gennaio non si puo anticipare.";
+  const ofLastYear =
+    "se l'hai ricevuta entro dicembre l'IVA si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata; se e arrivata a gennaio, si detrae a gennaio.";
   const ofOld = "l'IVA si detrae al piu tardi con la dichiarazione annuale dell'anno in cui hai ricevuto la fattura.";
   const told = toldCase(
     [
@@ -323,7 +356,11 @@ export const vatOfDecember: Rule = (reading) => {
         told: /\b(?:termin\w+|vecchi\w*|anno scorso|anno prima|dimenticat\w+|entro quando|al piu tardi)\b/,
         said: ofOld,
       },
-      { told: /\bgennaio\b|\bfine anno\b|\bcavallo\b/, said: ofDecember },
+      {
+        told: /\b(?:dicembre|30\/12|31\/12)\b.*\bgennaio\b|\bgennaio\b.*\bdicembre\b|\bfine anno\b|\bcavallo\b/,
+        said: ofDecember,
+      },
+      { told: /\bgennaio\b/, said: ofLastYear },
       { told: /\barrivat\w+|\bricevut\w+/, said: ofOthers },
     ],
     reading,

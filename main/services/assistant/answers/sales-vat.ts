@@ -21,7 +21,7 @@ const consumer = "(?:privat\\w+|consumator\\w+|signor\\w*)";
 /** To whoever lives or works abroad. */
 const sentAbroad: Case[] = [
   {
-    told: /\b(?:in|nel|al) (?:mio )?negozio\b|\bturist\w+/,
+    told: /\b(?:in|nel|al) (?:mio )?negozio\b|\bturist\w+|\btax free\b/,
     said: "in negozio metti l'IVA italiana anche a uno straniero. Un turista che abita fuori dall'UE puo averla indietro (tax free) su acquisti oltre 70 euro, con una fattura fatta tramite il sistema OTELLO delle Dogane.",
   },
   {
@@ -79,6 +79,11 @@ const domestic: Sale[] = [
     said: "4% per costruire la prima casa, 10% per una casa che non e la prima e per ristrutturare.",
   },
   {
+    told: both("sub ?ap+alt\\w*", "(?:impiant\\w*|idraulic\\w+|elettric\\w+|pulizi\\w+|demoli\\w+)"),
+    nature: "N6.7",
+    said: "l'IVA non si mette: per gli impianti negli edifici, anche in subappalto, la versa l'impresa che ti da il lavoro (reverse charge).",
+  },
+  {
     told: /\bsub ?ap+alt\w*/,
     nature: "N6.3 (N6.7 per impianti, pulizie, demolizioni e completamento di edifici)",
     said: "l'IVA non si mette: nel subappalto edile la versa l'impresa che ti da il lavoro (reverse charge).",
@@ -91,7 +96,7 @@ const domestic: Sale[] = [
     said: "l'IVA non si mette: per impianti, pulizie, demolizioni e completamento di edifici la versa il cliente, se ha la partita IVA (reverse charge).",
   },
   {
-    told: /\b(?:rimbors\w+|spese anticipat\w+|anticipazion\w+)\b/,
+    told: /\b(?:rimbors\w+|spese anticipat\w+|anticipazion\w+|spese di trasferta|chiamata|trasporto)\b/,
     said: "le spese che riaddebiti al cliente hanno la stessa IVA del lavoro. Senza IVA (natura N1) vanno solo quelle pagate in nome e per conto del cliente, con il documento intestato a lui.",
   },
   {
@@ -105,7 +110,7 @@ const domestic: Sale[] = [
   {
     told: both(
       work,
-      "(?:negoz\\w+|uffici\\w*|capannon\\w+|magazzin\\w+|laborator\\w+|scuol\\w+|palestr\\w+|fabbric\\w+|officin\\w+|bar|ristorant\\w+|alberg\\w+|hotel)",
+      "(?:negoz\\w+|uffici\\w*|capannon\\w+|magazzin\\w+|laborator\\w+|scuol\\w+|palestr\\w+|fabbric\\w+|officin\\w+|bar|ristorant\\w+|alberg\\w+|hotel|parrocchi\\w+|chies\\w+|asil\\w+|ospedal\\w+|comune|caserm\\w+|farmaci\\w+|banca)",
     ),
     said: "22%: il 10% vale per le abitazioni. Se pero il cliente ha la partita IVA e lavori sugli impianti dell'edificio, l'IVA non si mette (reverse charge, natura N6.7).",
   },
@@ -143,6 +148,10 @@ const domestic: Sale[] = [
     told: /\b(?:cassa (?:previdenz\w+|professional\w+|nazional\w+|4)|contributo integrativo|rivalsa)\b/,
     said: "il contributo della cassa previdenziale ha la stessa IVA del compenso, di regola il 22%.",
   },
+  {
+    told: /\bal 4\b|\b4 per cento\b/,
+    said: "il 4% vale solo per costruire la prima casa, per gli ausili a persone disabili e per alimenti di base e libri. Manutenzioni e ristrutturazioni di abitazioni sono al 10%.",
+  },
   { told: /\bagevolat\w+|\b(?:al|il) 10\b/, said: atHome },
 ];
 
@@ -160,14 +169,18 @@ const allNatures =
 
 /** What goes on the invoice: a rate, or no VAT and why. */
 export function vatOnSale(reading: Reading, { accountingRegime }: AiContext): string[] {
-  const asked = natureLines(reading);
-  if (asked.length > 0) return [...asked, confirmNature];
   const isFlat = accountingRegime === "forfettario";
   if (tells(abroad, reading)) return abroadLines(reading, isFlat);
   if (isFlat) {
     const said = "in regime forfettario non si mette l'IVA: riga con IVA 0% e natura N2.2.";
+    const isDone = tells(/\b(?:sbagli\w+|mess[ao]|per errore)\b/, reading);
     return [
-      `Risposta: ${verdictOn({ is: "no", said }, reading)}`,
+      ...(isDone
+        ? [
+            "Risposta: se l'hai gia messa storna la fattura con una nota di credito e rifalla senza, altrimenti quell'IVA va versata.",
+          ]
+        : []),
+      `${isDone ? "Regola" : "Risposta"}: ${verdictOn({ is: "no", said }, reading)}`,
       `Dicitura: ${wording}`,
       "Bollo: 2,00 euro sulle fatture sopra 77,47 euro.",
     ];
@@ -177,11 +190,19 @@ export function vatOnSale(reading: Reading, { accountingRegime }: AiContext): st
     const { nature, said } = told;
     // "La faccio senza IVA, giusto?" is so for the same reason for which "devo mettere l'IVA?" isn't.
     const is = /\b(?:senza|reverse)\b/i.test(reading.text) ? "si" : "no";
-    return /\b(?:natur\w+|codice)\b/i.test(reading.text)
+    return /\b(?:natur\w+|codice|n6)\b/i.test(reading.text)
       ? [`Risposta: natura ${nature}. In fattura ${said}`, confirmNature]
       : [`Risposta: ${verdictOn({ is, said }, reading)}`, `Natura: ${nature}.`, confirmNature];
   }
-  if (told) return [`Risposta: ${told.said}`, confirmRate];
+  const codes = natureLines(reading);
+  if (codes.length > 0) return [...codes, confirmNature];
+  if (told) {
+    const isWithout = /\bsenza (?:l')?iva\b/i.test(reading.text);
+    return [
+      `Risposta: ${isWithout ? verdictOn({ is: "no", said: "l'IVA ci va: " }, reading) : ""}${told.said}`,
+      confirmRate,
+    ];
+  }
   if (/\bnatur\w+|\bsenza (?:l )?iva\b/.test(reading.plain) || reading.vat === "without") {
     return [`Risposta: una fattura senza IVA porta la natura che dice perche: ${allNatures}`, confirmNature];
   }

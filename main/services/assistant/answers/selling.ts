@@ -51,6 +51,10 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "anche le fatture a clienti esteri si trasmettono allo SDI, con sette volte la lettera X al posto del codice destinatario. Al cliente mandi una copia, per esempio in PDF.",
       },
       {
+        told: /\bscontrin\w+ o (?:la )?fattur|\bfattur\w+ o (?:lo )?scontrin/,
+        said: "a un'impresa o a un professionista la fattura. A un privato, in negozio o a casa sua, basta lo scontrino se non chiede la fattura.",
+      },
+      {
         told: /\belettronic\w+\b/,
         is: "si",
         said: "la fattura elettronica e obbligatoria per chi ha una partita IVA in Italia, dal 2024 anche in regime forfettario, verso imprese, privati e pubblica amministrazione.",
@@ -99,7 +103,7 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
         said: `uno scontrino non fatto costa ${noReceipt} Quattro in cinque anni portano alla chiusura temporanea.`,
       },
       {
-        told: /\bsbagli\w+|\bannull\w+/,
+        told: /\bsbagli\w+|\bannull\w+|\binvece\b|\bper errore\b/,
         said: "uno scontrino sbagliato si annulla dal registratore con un documento commerciale per annullo che lo richiama, poi se ne fa uno giusto.",
       },
       {
@@ -157,7 +161,7 @@ export function sendingTerm(reading: Reading): string[] {
   const lines = answered(
     [
       {
-        told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+)\b/,
+        told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+|non (?:la |le )?facc\w+)\b/,
         said: "mandala subito. La sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Il ravvedimento la riduce: fai calcolare l'importo al commercialista.",
       },
       {
@@ -165,8 +169,11 @@ export function sendingTerm(reading: Reading): string[] {
         said: "una fattura differita (TD24) si emette e si trasmette entro il 15 del mese dopo le consegne, con documento di trasporto, o le prestazioni documentate.",
       },
       {
+        told: /\bconsegn\w+|\bmerc[ei]\b/,
+        said: "per la merce conta la consegna, non il pagamento: la fattura si trasmette entro 12 giorni, o entro il 15 del mese dopo con il documento di trasporto (fattura differita, TD24).",
+      },
+      {
         told: /\b(?:data|datar\w+)\b/,
-        is: "si",
         said: "la data della fattura e quella dell'operazione (consegna dei beni o, per i servizi, incasso), e hai 12 giorni da allora per inviarla. Una data piu vecchia di cosi vuol dire fattura in ritardo.",
       },
       {
@@ -180,7 +187,10 @@ export function sendingTerm(reading: Reading): string[] {
     },
     "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
   );
-  return [lines[0]!, ...ofDay, ...lines.slice(1)];
+  const asksForDay = /\b(?:giorni|entro|quando|tempo)\b/.test(reading.plain);
+  return asksForDay && ofDay.length > 0
+    ? [ofDay[0]!.replace("Qui: ", "Risposta: "), lines[0]!.replace("Risposta: ", "Regola: "), ...lines.slice(1)]
+    : [lines[0]!, ...ofDay, ...lines.slice(1)];
 }
 
 // Cash
@@ -188,10 +198,15 @@ export function sendingTerm(reading: Reading): string[] {
 const cashLimitAmount = 5_000;
 
 export function cashLimit(reading: Reading): string[] {
-  if (tells(/\b(?:stipend\w+|opera[io]|dipendent\w+|bust[ae] paga|collaborator\w+)\b/, reading)) {
+  if (tells(/\b(?:stipend\w+|moglie|marito|opera[io]|dipendent\w+|bust[ae] paga|collaborator\w+)\b/, reading)) {
     const said =
       "gli stipendi non si pagano in contanti, di nessun importo: servono bonifico, assegno o un altro mezzo tracciabile (Legge 205/2017).";
     return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
+  }
+  if (tells(/\b(?:assegn\w+|bonific\w+)\b/, reading) && !tells(/\b(?:contant\w+|cash)\b/, reading)) {
+    const said =
+      "con bonifico, carta o assegno non trasferibile non c'e un limite: riguarda solo i contanti, da 5.000 euro in su.";
+    return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`];
   }
   if (tells(/\b(?:tenere|in cassa)\b/, reading)) {
     return [
@@ -224,6 +239,11 @@ export function cashLimit(reading: Reading): string[] {
             },
             reading,
           );
+  if (isSplit) {
+    const said =
+      "dividere un unico pagamento in piu parti in contanti per restare sotto 5.000 euro non e ammesso; valgono solo le rate previste dal contratto.";
+    return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
+  }
   return [
     `Risposta: ${verdict}`,
     isSplit || asked === undefined || asked >= cashLimitAmount
@@ -309,6 +329,11 @@ export function variationNotes(reading: Reading): string[] {
       {
         told: /\b(?:scont\w+|abbuon\w+|ribass\w+)\b/,
         said: `${lower}, per l'importo dello sconto e la sua IVA, se lo concedi dopo aver emesso la fattura.`,
+      },
+      {
+        told: /\b(?:cancell\w+|elimin\w+|modific\w+)\b/,
+        is: "no",
+        said: "una fattura gia inviata non si cancella e non si modifica: fai una nota di credito (TD04) per tutto l'importo, poi rifalla giusta.",
       },
       {
         told: /\b(?:annull\w+|disdett\w+|non si fa|salta\w+|rinunci\w+|non vuole piu|doppi\w+|due volte|sbagliato client|client\w+ sbagliat\w+)\b/,

@@ -4,10 +4,11 @@ import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOfMonths, monthsOf, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { stampDutyDate, stampDutyOf } from "./due";
 import { inTime, invoiceLines, readLine } from "./invoices";
-import { tells, verdictOn } from "./told";
+import { both, type Case, tells, toldCase, verdictOn } from "./told";
 
 // The stamp duty on electronic invoices.
 
@@ -34,23 +35,34 @@ const payment =
 const rule =
   "serve, da 2,00 euro, sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro.";
 
+const cases: Case[] = [
+  {
+    told: /\b(?:cartace\w+|tabacc\w+|adesiv\w+|contrassegno)\b/,
+    is: "no",
+    said: "sulle fatture elettroniche la marca di carta non si usa: il bollo e virtuale e si versa ogni trimestre all'Agenzia delle Entrate.",
+  },
+  {
+    told: /\b(?:dimentic\w+|sanzion\w+|mult[ae]|tardi|ritardo|risch\w+)\b/,
+    said: "se il bollo manca in fattura lo aggiunge l'Agenzia nel conteggio del trimestre, e lo versi con gli altri. Se lo versi in ritardo la sanzione e il 25% del bollo, ridotta dal ravvedimento (violazioni dal 1 settembre 2024), piu gli interessi.",
+  },
+  {
+    told: /\briga\b|\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/,
+    is: "si",
+    said: "puoi addebitare al cliente i 2 euro, aggiungendoli in fattura. All'Agenzia li versi comunque tu, ogni trimestre.",
+  },
+  {
+    told: both("(?:chi|client\\w|carico|pago io)", "(?:pag\\w+|vers\\w+|addebit\\w+|carico)"),
+    said: "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.",
+  },
+];
+const asksForTerm = /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
+
 function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
-  const { plain, amount, text } = reading;
-  if (/\b(?:dimentic\w+|sanzion\w+|mult[ae]|tardi|ritardo|risch\w+)\b/i.test(text)) {
-    return "se il bollo manca in fattura lo aggiunge l'Agenzia nel conteggio del trimestre, e lo versi con gli altri. Se lo versi in ritardo la sanzione e il 25% del bollo, ridotta dal ravvedimento (violazioni dal 1 settembre 2024), piu gli interessi.";
-  }
-  if (/\briga\b|\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/i.test(text)) {
-    return "si, puoi addebitare al cliente i 2 euro, aggiungendoli in fattura. All'Agenzia li versi comunque tu, ogni trimestre.";
-  }
-  if (/\b(?:chi|client\w|addebit\w+|carico|pago io)\b/i.test(text) && /\b(?:pag|vers|addebit|caric)/i.test(text)) {
-    return "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.";
-  }
-  if (
-    /\b(?:quando|entro|scad\w+)\b.*\b(?:pag|vers|scad|bollo)|\bbollo\b.*\bquando\b|\bscad/.test(plain) &&
-    !/\bquando (?:serve|va(?! vers| pag)|ci va|si mette|devo mett)/.test(plain)
-  ) {
-    return termLine(reading);
-  }
+  const { amount, text } = reading;
+  const told = toldCase(cases, reading);
+  if (told) return verdictOn(told, reading);
+  if (asksForTerm.test(plainText(text)))
+    return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
   const isFlat = accountingRegime === "forfettario";
   if (
     amount &&

@@ -39,9 +39,10 @@ const questionWord = "(?:chi|qual\\w*|quando|come|dove|cosa|cos|perche|che|entro
 const asksWhat = new RegExp(
   [
     `^(?:e |ed |ma |poi |quindi )*${questionWord}\\b`,
-    "\\b(?:conviene|codic[ei])\\b|\\bquant\\w+|\\b(?:perche|come mai)$",
+    "\\b(?:conviene|codic[ei]|limit[ei]|soglia|termin[ei])\\b|\\bquant\\w+|\\b(?:perche|come mai)$",
     `(?<!\\b(?:a|con|di|per) )\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+)\\b`,
     "\\bche (?:iva|aliquota|codice|document\\w+|natura|ritenuta|scritta|dicitura|frase|tipo|td\\d*|data)\\b",
+    "\\bcome (?:si|lo|la|li|le|mi|ci)\\b",
     // "10 o 22?", "iva o reverse charge?"
     "(?<!\\bsi)(?<!\\bposso)(?<!\\bdevo) o (?!no\\b|meno\\b)",
   ].join("|"),

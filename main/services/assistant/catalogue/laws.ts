@@ -94,6 +94,9 @@ export const laws: Topic[] = [
       reverse charge pulizie che natura / natura per le pulizie in reverse charge / l'iva la devo aggiungere al prezzo / al prezzo aggiungo l'iva
       iva sulle camicie / iva sulle scarpe / iva sulla pasta / in subappalto la faccio senza iva giusto / la fattura la faccio senza iva
       che iva ha la cassa previdenza / condizioni per l'iva agevolata / quando ci va l'iva al 10
+      un cliente di londra mi chiede una fattura / una turista compra un vestito tax free / tax free come funziona
+      il cliente mi chiede l'iva al 4 posso / fattura a un'azienda americana
+      iva sul trasporto e la chiamata / iva sulle spese di trasferta / quando metto il 10 e quando il 22
     `,
     { subject: "fattura", sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
@@ -170,6 +173,8 @@ export const laws: Topic[] = [
       sono forfettario ho comprato da un fornitore estero devo fare qualcosa
       entro che giorno mando il td18 / entro quando si trasmette il td17 / td18 scadenza
       devo pagare l'iva su Enel / devo pagare l'iva sugli acquisti di google / quanta iva pago su adobe
+      fattura senza iva di un fornitore forfettario è normale / autofattura per omaggi che td
+      quando va emesso il td26 / quando si fa il td20
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
@@ -209,6 +214,8 @@ export const laws: Topic[] = [
       sulle mie fatture ci va la ritenuta / un cliente vuole trattenermi il 20% è giusto
       Rossi mi ha tolto dei soldi dal bonifico è normale / il condominio mi ha fatto un bonifico più basso / fattura da registrare con ritenuta quanto pago
       il condominio mi deve fare la cu / posso compensare la ritenuta subita / ritenuta su un agente di commercio
+      perché il cliente non mi deve trattenere niente / la ritenuta del condominio la perdo / fattura con ritenuta quanto gli pago
+      l'avvocato mi ha mandato la parcella devo trattenergli qualcosa / devo trattenere qualcosa al consulente
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -265,6 +272,7 @@ export const laws: Topic[] = [
       fino a quanto posso incassare senza cambiare regime / quanto posso incassare senza uscire dal regime
       che aliquota pago i primi anni / pago il 5 o il 15 per cento / se supero gli 85000 cosa cambia
       posso passare al forfettario / mi conviene il forfettario / quando posso entrare nel forfettario
+      quanto devo accantonare ogni 1000 euro incassati / quanto metto da parte per le tasse su 1000 euro
     `,
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
@@ -291,6 +299,7 @@ export const laws: Topic[] = [
       mi ha chiesto la fattura ma ho già battuto lo scontrino / fattura elettronica a un cliente estero è obbligatoria
       devo dare la fattura anche in pdf / devo dare una copia della fattura al cliente
       devo fatturare anche la chiamata / devo mandare allo sdi anche la fattura di un privato / se il cliente è un privato la mando allo sdi
+      devo fare scontrino o fattura / scontrino o fattura a casa del cliente / a un'azienda faccio scontrino o fattura
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -312,6 +321,7 @@ export const laws: Topic[] = [
       posso far pagare la commissione della carta al cliente
       posso far pagare di più a chi usa la carta / 2 euro in più a chi paga col bancomat / supplemento per chi paga con carta
       devo accettare banconote da 500 / posso rifiutare i contanti
+      il pos lo devo avere per forza / sono obbligato al pos
     `,
   ),
   law(
@@ -327,6 +337,7 @@ export const laws: Topic[] = [
       scontrino sbagliato come rimedio / lo scontrino di ieri è sbagliato / buoni regalo quando faccio lo scontrino / vendo un buono regalo
       quanto costa non fare uno scontrino / che multa prendo se non faccio lo scontrino
       posso tenere i corrispettivi a mano / devo avere il registratore di cassa / regalo una cosa devo fare lo scontrino
+      un cliente rende un maglione con lo scontrino / ho battuto 100 invece di 10 sullo scontrino
     `,
   ),
   law(
@@ -418,6 +429,8 @@ export const laws: Topic[] = [
       ho dimenticato di fare una fattura / la faccio adesso o quando mi paga
       fattura prima o dopo che mi pagano / mi ha pagato a dicembre e fatturo a gennaio va bene / posso fatturare il mese dopo l'incasso
       ravvedimento per una fattura in ritardo / fattura tardiva ravvedimento
+      e se non la faccio / se non faccio la fattura cosa succede / consegno la merce oggi e mi pagano dopo quando fatturo
+      un cliente vuole la fattura con la data di dicembre ma ho lavorato a gennaio / posso cambiare la data della fattura
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),
@@ -467,6 +480,8 @@ export const laws: Topic[] = [
       iva indetraibile sul telefono / iva indetraibile auto / limite spese di rappresentanza / la posso mettere nelle spese / lo metto nei costi
       omaggio al cliente ci va lo scontrino / regalo merce del negozio cosa devo fare
       rimborso chilometrico deducibile / compro un'auto a mio nome la scarico con la ditta / ho perso lo scontrino posso scaricare lo stesso
+      ho buttato della merce rovinata e l'iva / merce rotta da buttare / la merce scaduta la scarico
+      lo scontrino del gasolio basta / basta lo scontrino per il carburante
     `,
     { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
   ),
@@ -482,6 +497,7 @@ export const laws: Topic[] = [
       iva su una fattura di dicembre arrivata a gennaio / fattura datata dicembre arrivata il 3 gennaio quando detraggo
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
       fattura di novembre arrivata a dicembre iva in quale mese / in che mese detraggo l'iva di una fattura arrivata dopo
+      posso registrare a gennaio una fattura di ottobre / ho registrato tardi una fattura posso detrarre l'iva
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -497,6 +513,7 @@ export const laws: Topic[] = [
       un cliente paga in contanti va bene / posso prendere i soldi in contanti / quanti contanti posso prendere
       il cliente ha pagato 1200 euro cash ci sono problemi / mi ha pagato in contanti è un problema
       posso pagare gli stipendi in contanti / posso dare i soldi in mano a un operaio
+      un cliente mi paga con un assegno da 7000 euro va bene / c'è un limite per i bonifici / posso pagare mia moglie in contanti
     `,
   ),
   law(
@@ -528,6 +545,7 @@ export const laws: Topic[] = [
       per quanti anni devo tenere le fatture / quanto tempo conservare i documenti
       per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture
       quanti anni tengo gli scontrini / per quanto tempo tengo le ricevute / quanti anni tenere i documenti
+      quando posso buttare i documenti del 2015 / posso buttare le fatture vecchie
     `,
     { sources: ["AGID-DOC-CONS-001"] },
   ),

@@ -48,6 +48,7 @@ export const records: Topic[] = [
       Rossi ha restituito un pezzo difettoso già fatturato / cliente ha reso un articolo che avevo fatturato
       posso fare uno sconto dopo aver mandato la fattura / posso fare una nota di credito se il cliente è fallito
       ho restituito della merce a Enel che documento mi deve fare / ho reso della merce al fornitore
+      ho messo l'iva ma era reverse charge che faccio / ho sbagliato aliquota in fattura
       reso di merce fatturata / mi riportano roba che avevo fatturato cosa faccio / merce difettosa già fatturata
       ho fatto uno sconto dopo la fattura come lo sistemo / ho concesso uno sconto a fattura già inviata
       ho fatturato ma il lavoro non si fa più / ho fatturato un lavoro che poi è saltato cosa faccio

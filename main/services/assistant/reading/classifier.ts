@@ -27,6 +27,10 @@ const step = 5;
 /** How many examples are learnt from in one go: some milliseconds. */
 const atOnce = 100;
 
+/** Whether something may be, or what holds if it is so: "posso", "va bene", "se un cliente". */
+const asksForRule =
+  /^(?:e |ma )?se (?!\w+ in regola)|\b(?:posso|possiamo|si puo|si possono|va bene|tutto ok|ok$|normale|obbligat\w+|obbligo|ci va|ci vuole|per forza|legale|problem[ai]|lo stesso|anche se)\b/;
+
 /**
  * What is looked at: meanings, each two of them together, the words themselves and their order, and who pays whom. Which
  * client of a firm is meant says nothing of what is asked.
@@ -34,6 +38,7 @@ const atOnce = 100;
 function featuresOf(text: string): Features {
   const words = text.split(" ").filter((word) => word !== clientMark);
   const found: Features = new Map([[`who:${dealingOf(text)}`, 1.5]]);
+  if (asksForRule.test(text)) found.set("rule", 1);
   const meanings = [...new Set(words.flatMap((word) => meaningOf(word) ?? []))].sort();
   for (const [place, one] of meanings.entries()) {
     found.set(one, 1);

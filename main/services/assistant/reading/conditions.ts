@@ -159,6 +159,7 @@ const betweenAmounts = new RegExp(
 const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
+  `()${sum}( ?mila)?(?= (?:in |di )?(?:contant|cash))`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
 ].map((form) => new RegExp(`\\b${form}`));
