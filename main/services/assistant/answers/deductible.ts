@@ -11,6 +11,14 @@ const guest = "(?:client\\w*|fornitor\\w*|xcliente|xfornitore|offr\\w+|offert\\w
 /** Of some things only a part counts. */
 type Thing = Case & { isPartly?: true };
 
+/** What costs no more is deducted at once (art. 102 of the TUIR). */
+export const smallAsset = 516.46;
+const tools: Thing = {
+  told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
+  is: "si",
+  said: "attrezzi, computer e mobili che servono all'attivita si scaricano, con tutta l'IVA: il costo subito se non supera 516,46 euro, altrimenti in piu anni con l'ammortamento.",
+};
+
 /** In euro, for each. */
 const smallPresent = 50;
 const presents: Thing = {
@@ -106,11 +114,7 @@ const things: Thing[] = [
     is: "no",
     said: "gli abiti che si possono usare anche fuori dal lavoro non si scaricano; divise e scarpe antinfortunistiche si.",
   },
-  {
-    told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
-    is: "si",
-    said: "attrezzi, computer e mobili che servono all'attivita si scaricano, con tutta l'IVA: il costo subito se non supera 516,46 euro, altrimenti in piu anni con l'ammortamento.",
-  },
+  tools,
   {
     told: /\b(?:affitt\w+|luce|gas|bollett\w+|condominial\w+|riscaldamento|acqua)\b/,
     is: "si",
@@ -148,6 +152,15 @@ const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae] fiscal\w+|senza fattura|non
 function lines(reading: Reading): string[] {
   const thing = toldCase(things, reading);
   const { amount } = reading;
+  if (thing === tools && amount && amount.from === amount.to) {
+    const isSmall = amount.to <= smallAsset;
+    const said = isSmall
+      ? "un bene fino a 516,46 euro si scarica subito per intero, IVA compresa."
+      : "il costo si deduce in piu anni con l'ammortamento, perche supera 516,46 euro; l'IVA si detrae subito per intero.";
+    return [
+      `Risposta: ${verdictOn({ is: isSmall || !/\bsubito\b/i.test(reading.text) ? "si" : "no", said }, reading)}`,
+    ];
+  }
   if (thing === presents && amount && amount.from > smallPresent) {
     const said = `in parte: sopra ${smallPresent} euro l'uno gli omaggi sono spese di rappresentanza, deducibili entro l'1,5% dei ricavi, e l'IVA non si detrae.`;
     return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`];
@@ -161,7 +174,7 @@ function lines(reading: Reading): string[] {
     ];
   }
   if (thing) {
-    const isWhole = /\b(?:tutt[oa]|(?:per )?intero|completamente)\b/i.test(reading.text);
+    const isWhole = /\b(?:tutt[oa]|(?:per )?intero|completamente|100)\b/i.test(reading.text);
     const { is, isPartly, said } = thing;
     const verdict = isPartly
       ? verdictOn({ is: isWhole ? "no" : is, said: `${isWhole ? "solo " : ""}in parte: ${said}` }, reading)

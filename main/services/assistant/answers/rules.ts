@@ -7,6 +7,7 @@ import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
+import { smallAsset } from "./deductible";
 import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
@@ -33,7 +34,7 @@ export const vatReturn: Rule = (reading, { accountingRegime }) => {
 };
 
 const services =
-  /\b(serviz|pubblicit|abbonament|software|licenz|consulenz|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb|font\b|programm|plugin|cors[oi]\b|ebook)/;
+  /\b(serviz|pubblicit|abbonament|software|licenz|consulen|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb|font\b|programm|plugin|cors[oi]\b|ebook)/;
 const goods =
   /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|raccord|tub[io]\b|tessut|stoff|bors[ae]|vestit|camici|legno|component|comprat[oa] (?!un (?:software|servizio)))/;
 
@@ -231,7 +232,8 @@ export const withholding: Rule = (reading, context) => {
   const told = toldCase(withheldFromOthers, reading);
   if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
   const usual = `${withholdingTerm}, codice tributo 1040. Al professionista paghi la fattura meno la ritenuta, di regola il 20% del compenso; chi e in regime forfettario non la subisce.`;
-  const { time } = reading;
+  const { time, amount } = reading;
+  const fee = amount && amount.from === amount.to ? amount.to : undefined;
   const paidOn = time && time.period.from === time.period.to ? time.period.from : undefined;
   const [year, month] = (paidOn ?? "").split("-").map(Number);
   const due = paidOn && formatIsoDate(taxDueDate(dateIso(year!, month! + 1, 16)));
@@ -239,16 +241,17 @@ export const withholding: Rule = (reading, context) => {
     ...(due && context.accountingRegime !== "forfettario"
       ? [`Risposta: la ritenuta su un compenso pagato il ${formatIsoDate(paidOn)} si versa entro il ${due}.`]
       : []),
+    ...(fee && context.accountingRegime !== "forfettario"
+      ? [`Risposta: su un compenso di ${formatEuro(fee)} la ritenuta e ${formatEuro(roundMoney(fee * 0.2))}, il 20%.`]
+      : []),
     context.accountingRegime === "forfettario"
       ? "Risposta: in regime forfettario non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti."
-      : `${due ? "Regola" : "Risposta"}: ${usual}`,
+      : `${due || fee ? "Regola" : "Risposta"}: ${usual}`,
     "Esempio: per una parcella di 1.000 euro piu IVA al professionista paghi 1.020 euro, e con l'F24 ne versi 200.",
     "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
     "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
   ];
 };
-
-const smallAsset = 516.46;
 
 export const accruals: Rule = ({ plain, amount }) => [
   ...(amount && amount.from === amount.to && amount.to <= smallAsset

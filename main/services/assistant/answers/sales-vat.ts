@@ -62,7 +62,7 @@ const significant =
 const building =
   "(?:impiant\\w*|cantier\\w*|edil\\w*|costru\\w+|tubatur\\w+|idraulic\\w+|elettric\\w+|caldai\\w+|pulizi\\w+|demoli\\w+|bagn[oi])";
 const work =
-  "(?:lavor\\w+|ripar\\w+|manutenzion\\w+|sostitu\\w+|cambi\\w+|install\\w+|mont\\w+|mett\\w+|rif\\w+|aggiust\\w+|tub\\w+|impiant\\w+|caldai\\w+|revision\\w+)";
+  "(?:lavor\\w+|ripar\\w+|manutenzion\\w+|sostitu\\w+|cambi\\w+|install\\w+|mont\\w+|mett\\w+|rif\\w+|aggiust\\w+|sistem\\w+|bagn[oi]|tub\\w+|impiant\\w+|caldai\\w+|revision\\w+)";
 const business = "(?:impres\\w+|ditt[ae]|aziend\\w+|societa|costruttor\\w+|costruzioni|srl|spa|snc)";
 
 const atHome =
@@ -204,7 +204,8 @@ export function vatOnSale(reading: Reading, { accountingRegime }: AiContext): st
     ];
   }
   if (/\bnatur\w+|\bsenza (?:l )?iva\b/.test(reading.plain) || reading.vat === "without") {
-    return [`Risposta: una fattura senza IVA porta la natura che dice perche: ${allNatures}`, confirmNature];
+    const said = `di regola l'IVA ci va. Senza IVA, con la natura che dice perche, sono solo: ${allNatures}`;
+    return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`, confirmNature];
   }
   return [
     "Risposta: l'aliquota ordinaria e il 22%, e vale se non ce n'e una ridotta per quel bene o servizio (Tabella A allegata al D.P.R. 633/1972).",

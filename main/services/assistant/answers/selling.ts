@@ -51,7 +51,7 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "anche le fatture a clienti esteri si trasmettono allo SDI, con sette volte la lettera X al posto del codice destinatario. Al cliente mandi una copia, per esempio in PDF.",
       },
       {
-        told: /\bscontrin\w+ o (?:la )?fattur|\bfattur\w+ o (?:lo )?scontrin/,
+        told: /\bscontrin\w+\b.*\bo\b.*\bfattur|\bfattur\w+\b.*\bo\b.*\bscontrin/,
         said: "a un'impresa o a un professionista la fattura. A un privato, in negozio o a casa sua, basta lo scontrino se non chiede la fattura.",
       },
       {
@@ -162,7 +162,7 @@ export function sendingTerm(reading: Reading): string[] {
     [
       {
         told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+|non (?:la |le )?facc\w+)\b/,
-        said: "mandala subito. La sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Il ravvedimento la riduce: fai calcolare l'importo al commercialista.",
+        said: "per una fattura in ritardo la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.",
       },
       {
         told: /\b(?:differit\w+|td24|riepilogativ\w+)\b/,
@@ -175,6 +175,10 @@ export function sendingTerm(reading: Reading): string[] {
       {
         told: /\b(?:data|datar\w+)\b/,
         said: "la data della fattura e quella dell'operazione (consegna dei beni o, per i servizi, incasso), e hai 12 giorni da allora per inviarla. Una data piu vecchia di cosi vuol dire fattura in ritardo.",
+      },
+      {
+        told: /\bgia pagat\w+/,
+        said: "se il cliente ha gia pagato hai 12 giorni dall'incasso per trasmettere la fattura, con la data dell'incasso.",
       },
       {
         told: /\b(?:prima|subito|aspett\w+)\b.*\b(?:pag|incass|sald)/,
@@ -219,7 +223,10 @@ export function cashLimit(reading: Reading): string[] {
   const asked = amount && amount.from === amount.to ? amount.to : undefined;
   const isShared =
     /\b(?:meta|parte|resto|un po)\b/.test(plain) && /\b(?:bonific\w+|cart\w+|assegn\w+|bancomat)\b/.test(plain);
-  const isSplit = !isShared && /\b(?:rat[ae]|volte|divis\w+|divid\w+|tranche|meta|spezz\w+)\b/.test(plain);
+  const isSplit =
+    !isShared &&
+    (/\d{3,}\D+\d{3,}/.test(reading.text) ||
+      /\b(?:rat[ae]|volte|divis\w+|divid\w+|tranche|meta|spezz\w+)\b/.test(plain));
   const verdict = isShared
     ? verdictOn(
         {

@@ -48,15 +48,16 @@ const asksWhat = new RegExp(
   ].join("|"),
 );
 const asksIf =
-  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+)\b/;
+  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|subi\w+|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+)\b/;
+const isSoAtEnd = /\b(?:vero|giusto|corretto|normale|possibile|o no|posso|si puo|va bene)$/;
 /** "Posso non farla?", "ho sbagliato?" */
 const asksForOpposite =
-  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\b(?:evitar|rifiutar)e\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
+  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\bsenza ritenuta\b|\b(?:evitar|rifiutar)\w+\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
 
 /** Whether one may or must, and whether something is so. */
 export function asksWhether({ text }: Reading): boolean {
   const asked = plainText(text);
-  return asksIf.test(asked) && !asksWhat.test(asked);
+  return isSoAtEnd.test(asked) || (asksIf.test(asked) && !asksWhat.test(asked));
 }
 
 /** "Si, ..." or "no, ..." for whoever asks whether. */

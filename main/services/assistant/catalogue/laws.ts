@@ -273,6 +273,7 @@ export const laws: Topic[] = [
       che aliquota pago i primi anni / pago il 5 o il 15 per cento / se supero gli 85000 cosa cambia
       posso passare al forfettario / mi conviene il forfettario / quando posso entrare nel forfettario
       quanto devo accantonare ogni 1000 euro incassati / quanto metto da parte per le tasse su 1000 euro
+      cosa devo scrivere in fattura per il forfettario / cosa scrivo in fattura
     `,
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
@@ -300,6 +301,7 @@ export const laws: Topic[] = [
       devo dare la fattura anche in pdf / devo dare una copia della fattura al cliente
       devo fatturare anche la chiamata / devo mandare allo sdi anche la fattura di un privato / se il cliente è un privato la mando allo sdi
       devo fare scontrino o fattura / scontrino o fattura a casa del cliente / a un'azienda faccio scontrino o fattura
+      devo fare la fattura elettronica anche a una signora senza partita iva / anche ai privati serve la fattura elettronica
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -337,7 +339,7 @@ export const laws: Topic[] = [
       scontrino sbagliato come rimedio / lo scontrino di ieri è sbagliato / buoni regalo quando faccio lo scontrino / vendo un buono regalo
       quanto costa non fare uno scontrino / che multa prendo se non faccio lo scontrino
       posso tenere i corrispettivi a mano / devo avere il registratore di cassa / regalo una cosa devo fare lo scontrino
-      un cliente rende un maglione con lo scontrino / ho battuto 100 invece di 10 sullo scontrino
+      un cliente vuole fare il reso e ho fatto lo scontrino / un cliente rende un maglione con lo scontrino / ho battuto 100 invece di 10 sullo scontrino
     `,
   ),
   law(
@@ -546,6 +548,7 @@ export const laws: Topic[] = [
       per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture
       quanti anni tengo gli scontrini / per quanto tempo tengo le ricevute / quanti anni tenere i documenti
       quando posso buttare i documenti del 2015 / posso buttare le fatture vecchie
+      per quanti anni vanno conservate le fatture elettroniche / conservazione fatture quanti anni
     `,
     { sources: ["AGID-DOC-CONS-001"] },
   ),
