@@ -55,7 +55,8 @@ const cases: Case[] = [
     said: "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.",
   },
 ];
-const asksForTerm = /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
+const asksForTerm =
+  /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
 
 function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
   const { amount, text } = reading;
