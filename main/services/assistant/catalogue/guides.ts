@@ -587,7 +587,7 @@ export const guides: Topic[] = [
     "Aggiornare Telvara",
     `
       come aggiorno il programma / come installo l'aggiornamento / c'è una nuova versione / aggiornare telvara
-      ho l'ultima versione / dove vedo se ci sono aggiornamenti / dove vedo gli aggiornamenti di telvara
+      ho l'ultima versione / dove vedo se ci sono aggiornamenti / dove trovo gli aggiornamenti / ci sono aggiornamenti
     `,
   ),
   guide(
