@@ -23,7 +23,8 @@ export function clientsOf({ companies, clients }: Reading, { tellsClients }: Top
 }
 
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
-const wantsLeast = /\b(?:meno|minor\w*)\b/;
+const wantsLeast = /\b(?:meno|minor\w*|piccol\w|bass\w|peggi\w+)\b/;
+const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
  * One line for each client, whoever counts most first; where it is asked of whom something is true, only those. What is
@@ -42,18 +43,22 @@ export function clientByClient(
   if (isAlike || (isOfAll && !answers.some(({ isOwn }) => isOwn))) return undefined;
 
   const whole = isOfAll ? answering({ ...reading, clients: undefined }, context) : undefined;
-  const isCompared = isCounted && compares.test(reading.plain);
+  // "Piu vecchi di 60 giorni", "piu di 1.000 euro" is a condition.
+  const isBound = reading.amount !== undefined || (reading.overdue?.days ?? 0) > 1;
+  const isCompared = isCounted && !isBound && compares.test(reading.plain);
   // Of several times it is the difference that matters: each line tells it.
   const isOfTimes = (reading.time?.period.parts?.length ?? 0) > 1;
   const isAsked = reading.clients === "which" && isCounted && !isCompared && !isOfTimes;
   const sorted = answers.toSorted(descending(({ amount = 0 }) => amount));
   const inOrder = isCompared && wantsLeast.test(reading.plain) ? sorted.toReversed() : sorted;
-  const those = isAsked ? inOrder.filter(({ amount }) => amount) : inOrder;
+  const isTrue = ({ amount = 0 }: OwnAnswer) => (ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
+  const those = isAsked ? inOrder.filter(isTrue) : inOrder;
 
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
   const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);
   const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
-  const names = isAsked ? those.map(({ name }) => name).join(", ") || "nessun cliente" : isCompared && those[0]!.name;
+  const withFigure = ({ name, text }: OwnAnswer) => [name, figure.exec(own(text))?.[1]].filter(Boolean).join(" ");
+  const names = isAsked ? those.map(withFigure).join(", ") || "nessun cliente" : isCompared && withFigure(those[0]!);
   // Beside the firm's clients, all customers of each only confuse.
   const label = shared.replace(/[:,] $/, "").replace(/, tutti i (?:clienti|fornitori)\b/, "");
   const verdict = /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
@@ -66,6 +71,9 @@ export function clientByClient(
     ].join("\n"),
   };
 }
+
+/** An amount, or how many there are, where an answer begins with it. */
+const figure = /^(?:[a-z]+ )?(-?[\d.]+,\d\d\s€|\d+(?=[.:;](?:\s|$)|$))/;
 
 function ownAnswer(company: Company, answering: Answering, reading: Reading, context: AiContext): OwnAnswer {
   const parties = reading.parties.filter(({ companyId }) => companyId === company.id);

@@ -169,7 +169,7 @@ export const company: Topic[] = [
       costi di manutenzione / quanto spendo per le assicurazioni / quali sono i costi più alti
       in cosa se ne vanno i soldi / principali voci di costo / costi energia / spese bancarie di quest'anno
       quanto ci costa il telefono / affitto di ottobre quanto era / spese di viaggio / quanto va in affitto
-      quanto ho speso di luce e gas / la luce di Beta / quanto spende Beta di luce / composizione dei costi / conto 610.024 / saldo del conto 610.024
+      quanto ho speso di luce e gas / la luce di Beta / quanto spende Beta di luce / chi ha perso soldi / Beta ha perso soldi quest'anno / Beta è in perdita / composizione dei costi / conto 610.024 / saldo del conto 610.024
       mastrino energia / quanto spendo di commercialista / quanto ho speso in tutto / come si calcola il margine
       cos'è il margine / quale margine ha lasciato ogni commessa nell'ultimo trimestre / margine per commessa
       cos'è l'ebitda / dove vedo i margini / come aggiorno il forecast dei ricavi dopo la chiusura del mese

@@ -80,7 +80,7 @@ export const work: Topic[] = [
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
       come richiedo un documento / chi mi deve ancora l'estratto conto
       chi deve ancora mandare l'estratto conto / sollecita i documenti a Beta
-      Beta mi ha mandato l'estratto conto / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
+      Beta mi ha mandato l'estratto conto / Beta mi ha mandato la ricevuta inps / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
       a chi devo sollecitare i documenti / chi è in ritardo coi documenti / Beta ha consegnato tutto
       chi mi ha già mandato i documenti
     `,
@@ -125,7 +125,7 @@ export const work: Topic[] = [
       lavoro arretrato dello studio / quale cliente è più indietro / documenti da revisionare
       cosa vogliono i clienti oggi / chi è messo peggio / chi devo seguire per primo
       documenti in attesa di revisione / revisioni in sospeso / quale cliente ha più lavoro arretrato
-      chi ha più cose da sistemare / quale cliente mi dà più da fare
+      chi ha più cose da sistemare / quale cliente mi dà più da fare / quale cliente seguo per primo
     `,
     answer: studioQueueAnswer,
     tellsClients: ["all", "each", "which"],

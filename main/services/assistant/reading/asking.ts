@@ -25,7 +25,7 @@ const ways = [
   "^(?:e |ma )?(?:si puo|si possono|non mi fa|puoi )",
   "\\bnon riesco a\\b",
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
-  "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b",
+  "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b(?! (?:oggi|domani|stamattina|per prim))",
   "^sbagliat",
   "^(?:ho|abbiamo) (?:segnat|dimenticat|perso|fatto (?:una|due) fattur)",
   "\\b(?:ho|abbiamo) sbagliat|\\bper (?:sbaglio|errore)\\b",

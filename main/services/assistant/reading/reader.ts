@@ -152,7 +152,7 @@ function withoutGreeting(asked: string): string {
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b(per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
 const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))";
@@ -213,7 +213,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
   const ofMoney = isSold && later === "result" ? "sales" : isCost && !isSold ? (ofCosts[later ?? ""] ?? later) : later;
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
-  const topic = taxTopicOf(marked, isOfFirm || isOfSeveral ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney, asks);
+  const topic = taxTopicOf(
+    marked,
+    names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney,
+    asks,
+  );
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "");
     return usual ? usual.has(word) || usual.has(meaningOf(word) ?? "") : vocabulary.has(word);
@@ -241,7 +245,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     pick: pickOf(marked),
     time:
       time ??
-      (isOfSeveral && later === "ranking" ? { period: usualYear(), preposition: "", isUntil: false } : undefined),
+      (isOfSeveral && (later === "ranking" || later === "result")
+        ? { period: usualYear(), preposition: "", isUntil: false }
+        : undefined),
     dueTime,
     by: topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked),
   };
