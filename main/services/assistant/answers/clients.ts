@@ -60,7 +60,10 @@ export function clientByClient(
   const withFigure = ({ name, text }: OwnAnswer) => [name, figure.exec(own(text))?.[1]].filter(Boolean).join(" ");
   const names = isAsked ? those.map(withFigure).join(", ") || "nessun cliente" : isCompared && withFigure(those[0]!);
   // Beside the firm's clients, all customers of each only confuse.
-  const label = shared.replace(/[:,] $/, "").replace(/, tutti i (?:clienti|fornitori)\b/, "");
+  const label = shared
+    .replace(/[:,]? $/, "")
+    .replace(": ", ", ")
+    .replace(/, tutti i (?:clienti|fornitori)\b/, "");
   const verdict = /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
   return {
     text: [
@@ -75,9 +78,14 @@ export function clientByClient(
 /** An amount, or how many there are, where an answer begins with it. */
 const figure = /^(?:[a-z]+ )?(-?[\d.]+,\d\d\s€|\d+(?=[.:;](?:\s|$)|$))/;
 
+/** Which of them has most is no question to one of them. */
+const ofComparison =
+  /\b(?:(?:il|la|di) )?(?:piu|meno|maggior\w*|minor\w*|miglior\w*|peggior\w*)(?: (?:alt|bass|grand|piccol)\w*)?\b/g;
+
 function ownAnswer(company: Company, answering: Answering, reading: Reading, context: AiContext): OwnAnswer {
   const parties = reading.parties.filter(({ companyId }) => companyId === company.id);
-  const own: Reading = { ...reading, companies: [company], parties, clients: undefined };
+  const plain = reading.plain.replace(ofComparison, " ").replace(/ +/g, " ").trim();
+  const own: Reading = { ...reading, plain, companies: [company], parties, clients: undefined };
   const { said, text = "", parts, amount } = answering(own, context.ofClient(company.id));
   const told = said ?? parts?.situation ?? text.split("\n")[0]!.replace(/^Risposta: /, "");
   return {
@@ -100,6 +108,5 @@ function sharedBeginning([first = "", ...others]: readonly string[]): string {
   let end = 0;
   while (end < first.length && others.every((text) => text[end] === first[end])) end++;
   const whole = first.slice(0, end);
-  const last = Math.max(whole.lastIndexOf(": "), whole.lastIndexOf(", "));
-  return others.length > 0 && last > 0 ? whole.slice(0, last + 2) : "";
+  return others.length > 0 ? whole.slice(0, whole.lastIndexOf(" ") + 1) : "";
 }

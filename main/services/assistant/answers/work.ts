@@ -205,7 +205,9 @@ function hasArrived({ status }: StudioDocumentRequest): boolean {
 /** "L'estratto conto di ottobre": by the words of its title, and by its month where several bear it. */
 function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocumentRequest[] {
   const words = plain.split(" ").filter((word) => word.length > 3 && !/^(?:document|mese|ricevut)/.test(word));
-  const named = openRequests(context).filter(({ title }) => words.some((word) => speaksOf([word], title)));
+  const said = ({ title }: StudioDocumentRequest) => words.filter((word) => speaksOf([word], title)).length;
+  const most = Math.max(1, ...openRequests(context).map(said));
+  const named = openRequests(context).filter((request) => said(request) === most);
   const month = time?.period.from.slice(0, 7);
   const ofMonth = named.filter(({ title }) => month && title.includes(month));
   return ofMonth.length > 0 ? ofMonth : named;
