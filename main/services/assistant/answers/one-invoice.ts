@@ -78,11 +78,17 @@ function nothingFound({ documents, parties }: Reading, context: AiContext): Answ
   };
 }
 
+/** "Ho gia fatto la fattura di gennaio ai Verdi?" */
+function asksForExistence(plain: string): boolean {
+  return asksWhether(plain) && /\b(?:ho|abbiamo) (?:gia )?(?:fatt|emess)[oa]\b/.test(plain);
+}
+
 /** Somebody's invoice of a month in which there is none: the last one may be meant. */
-function noneThen({ others = [] }: AskedInvoices, { parties, time }: Reading, context: AiContext): Answer {
+function noneThen({ others = [] }: AskedInvoices, { parties, time, plain }: Reading, context: AiContext): Answer {
   const [latest] = others.toSorted(orders.latest);
   const last = latest ? ` L'ultima e la ${lowered(nameOf(latest, context))}.` : "";
   return {
+    verdict: asksForExistence(plain) ? "No" : undefined,
     said: `Nessuna fattura di ${time?.period.label} con ${closeSentence(parties[0]!.denominazione)}${last}`,
     parts: {
       situation: latest ? detailsOf(latest, context) : "nessun documento con questo nome nei dati visibili.",
@@ -107,15 +113,25 @@ type Telling = (invoice: Invoice, context: AiContext, asked: string) => Told;
 function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Reading, context: AiContext) {
   const asked = (reading.itself ?? reading).plain;
   const tell = (invoice: Invoice) => {
-    const told = askedOf(invoice, matters).map((matter) => tellings[matter](invoice, context, asked));
+    const about = askedOf(invoice, matters);
+    const told = about.map((matter) => tellings[matter](invoice, context, asked));
+    // "Se e scartata la deve pagare?" asks whether he has to pay.
+    const main = about.findIndex((matter) => matter !== "refusal");
     return {
-      isSo: asksWhether(asked) ? told[0]!.isSo : undefined,
+      isSo: asksWhether(asked) ? told[Math.max(main, 0)]!.isSo : undefined,
       text: [...new Set(told.map(({ text }) => text))].join("; "),
     };
   };
   const all = invoices.map(tell);
   const [{ isSo, text } = { text: "" }] = all;
-  const verdict = isSo === undefined || all.some((one) => one.isSo !== isSo) ? undefined : isSo ? "Si" : "No";
+  const isThere = matters.length === 0 && asksForExistence(asked) && "Si";
+  const verdict = isThere
+    ? isThere
+    : isSo === undefined || all.some((one) => one.isSo !== isSo)
+      ? undefined
+      : isSo
+        ? "Si"
+        : "No";
   const names = invoices.map((invoice) => nameOf(invoice, context));
   if (invoices.length > 1) {
     const lines = names.map((name, place) => `${name}: ${all[place]!.text}.`);
@@ -237,7 +253,8 @@ const tellings: Record<InvoiceMatter, Telling> = {
       if (/\b(?:ri|re)(?:mand|invi|sped|trasm)/.test(asked)) return tellings.sent(invoice, context, "");
       return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
     }
-    const isDone = /\b(?:e|stata|gia|ho|abbiamo) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
+    const isDone =
+      /\b(?:e|stata|gia|ho|abbiamo|ha|hanno) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
     return {
       // "Cambia il numero?"
       isSo: !isDone && !/\bcambia\b/.test(asked),
