@@ -80,7 +80,7 @@ function nothingFound({ documents, parties }: Reading, context: AiContext): Answ
 
 /** "Ho gia fatto la fattura di gennaio ai Verdi?" */
 function asksForExistence(plain: string): boolean {
-  return asksWhether(plain) && /\b(?:ho|abbiamo) (?:gia )?(?:fatt|emess)[oa]\b/.test(plain);
+  return asksWhether(plain) && /\b(?:ho|abbiamo) (?:gia )?(?:fatt|emess)[oa] (?:la |una )?fattura\b/.test(plain);
 }
 
 /** Somebody's invoice of a month in which there is none: the last one may be meant. */
@@ -136,7 +136,7 @@ function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Read
   if (invoices.length > 1) {
     const lines = names.map((name, place) => `${name}: ${all[place]!.text}.`);
     const sum = (amountOf: (invoice: Invoice) => number) => formatEuro(sumMoney(invoices, amountOf));
-    const isOfMoney = matters.some((matter) => matter === "paid" || matter === "due" || matter === "amount");
+    const isOfMoney = matters.some((matter) => matter === "paid" || matter === "amount");
     const header = [
       reading.documents.length === 1 && `${lines.length} fatture con questo numero.`,
       reading.documents.length !== 1 &&
@@ -202,7 +202,7 @@ const tellings: Record<InvoiceMatter, Telling> = {
     const asksForPaid = /\bquanto\b.*\b(?:incassat|pagat|saldat|dat[oi]\b)/.test(asked);
     const part = exceeds(paid, 0) && !asksForPaid ? `, gia ${paidText}` : "";
     return {
-      isSo: isAskedAsOpen,
+      isSo: isAskedAsOpen || (/\b(?:a meta|in parte|acconto)\b/.test(asked) && exceeds(paid, 0)),
       text: `${asksForPaid ? `${paidText}, ` : ""}restano ${formatEuro(open)} ${toDo}${part}${creditText(credited)}, ${termOf(invoice, ["scaduti il", "entro il"])}`,
     };
   },

@@ -67,7 +67,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const { matters, rest } = mattersOf(own.plain);
   // An average is of many.
   if (own.each) return undefined;
-  if (own.asks === "order" || (own.asks !== "data" && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
+  const isWay = own.asks === "how" ? !/^(?:posso|possiamo|si puo)\b/.test(own.plain) : own.asks !== "data";
+  if (own.asks === "order" || (isWay && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;

@@ -132,7 +132,7 @@ const picks: [Pick, RegExp][] = [
 ];
 
 const notANumber = `(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|per cento|mila|fattur|client|fornitor|${monthNames.join("|")}))`;
-const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24)((?:[a-z]{0,4}[/-]?)\\d[a-z\\d/-]*)\\b${notANumber}`;
+const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24|[a-z]\\d[a-z]*\\b)((?:[a-z]{0,4}[/-]?)\\d[a-z\\d/-]*)\\b${notANumber}`;
 
 /** "Fattura 3", "la n 3/2026", "e la 5", "E145". */
 const documentForms = [

@@ -233,7 +233,10 @@ function isSum(amount: Reading["amount"]): boolean {
 const asksWhat =
   /\b(?:chi|quant\w*|quale?|quali|quando|come|dove|cosa|perche|non|importo|data|residuo|(?:^|di |a |che )numero|serve)\b|(?:^| )(?:a |di |in |su |da |entro )?che (?!(?:ho|hai|ha|avev\w+|abbiamo|mi|ti|ci|gli|le|li|e|era|tu)\b)/;
 
+/** "La fattura piu alta da incassare" and "la fattura scaduta di Rossi" are no questions on whether. */
+const namesOne = /\bpiu \w+ (?:da|non) \w+$|\bfattura (?:scadut|pagat|incassat)a (?:di|del|da)\b/;
+
 /** Whether a plain question on an invoice asks no more than "Si" or "No". */
 export function asksWhether(plain: string): boolean {
-  return !asksWhat.test(plain);
+  return !asksWhat.test(plain) && !namesOne.test(plain);
 }
