@@ -255,6 +255,7 @@ describe("the firm", () => {
     ["quali clienti non hanno pagato", "Zanetti Legno S.r.l., 9.487,94 €", "Rossi Costruzioni S.r.l., 3.660,00 €"],
     ["chi ha perso soldi quest'anno", ": nessun cliente."],
     ["quale cliente ha il margine piu alto nel 2026", "2026, margine: Moretti Arredi S.n.c. 7.777,00 €."],
+    ["lupo piu o meno di moretti come fatturato 2026?", "2026, fatture emesse: Moretti Arredi S.n.c. 7.777,00 €."],
     // Documents asked for
     ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - Documenti chiesti dallo studio: 1"],
     ["lupo ha mandato i corrispettivi?", "Si. Officina Lupo S.r.l. - "],

@@ -23,7 +23,7 @@ export function clientsOf({ companies, clients }: Reading, { tellsClients }: Top
 }
 
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
-const wantsLeast = /\b(?:meno|minor\w*|piccol\w|bass\w|peggi\w+)\b/;
+const wantsLeast = /\b(?:(?<!piu o )meno|minor\w*|piccol\w|bass\w|peggi\w+)\b/;
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
