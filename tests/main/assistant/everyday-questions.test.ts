@@ -56,6 +56,11 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto spendo di luce al mese", "Da gennaio ad aprile 2026", "in media 125,00 € al mese"],
   ["aprile meglio o peggio di marzo?", "marzo 2026", "differenza"],
   ["fatturato aprile su aprile", "aprile 2026 500,00 €", "(aprile 2025) non ci sono documenti"],
+  ["ho fatturato di più a marzo o ad aprile?", "Marzo 2026. Fatture emesse", "differenza -2.500,00 € (-83,3%)"],
+  ["ad aprile ho fatturato meno che a marzo?", "Si. Fatture emesse"],
+  ["in che mese ho fatturato di più?", "Marzo 2026, fatture emesse", "il mese piu alto del 2026"],
+  ["ho lavorato di più con rossi o con bianchi?", "Rossi Costruzioni S.r.l."],
+  ["a marzo ho fatturato più di 5000 euro?", "No. Marzo 2026"],
   ["siamo in pari con enel?", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
   ["rossi ha pagato tutto?", "di cui 3.660,00 € gia scaduti, il resto entro il 04/06/2026"],
   [

@@ -21,6 +21,14 @@ test.each([
   ["gennaio, marzo e aprile", "gennaio 2026, marzo 2026 e aprile 2026"],
   ["novembre dell'anno scorso", "novembre 2025"],
   ["fatt ott", "ottobre 2026"],
+  ["da gennaio a marzo", "1° trimestre 2026"],
+  ["fatture 1/10 - 31/10", "ottobre 2026"],
+  ["costi gen-mar", "1° trimestre 2026"],
+  ["nella seconda metà di ottobre", "dal 16/10/2026 al 31/10/2026"],
+  ["la prima settimana di ottobre", "dal 01/10/2026 al 07/10/2026"],
+  ["quest'estate", "estate 2026"],
+  ["quanto spendo all'anno", "gli ultimi 12 mesi"],
+  ["a fine ottobre da inizio anno", "da gennaio a ottobre 2026"],
   ["quanta iva a oggi?", undefined],
   ["il 22 per cento", undefined],
 ])("what has been: %j is %s", (question, label) => {
@@ -33,8 +41,28 @@ test.each([
   ["f24 del 16 dicembre", "16/12/2026", false],
   ["entro il 16", "16/12/2026", true],
   ["la prossima settimana", "la prossima settimana", false],
+  // It is Friday.
+  ["entro venerdì prossimo", "27/11/2026", true],
+  ["da qui a Natale", "dal 20/11/2026 al 25/12/2026", false],
+  ["entro metà dicembre", "dal 01/12/2026 al 15/12/2026", true],
 ])("what falls due: %j is %s", (question, label, isUntil) => {
   expect(readTime(plainText(question), "next").time).toMatchObject({ period: { label }, isUntil });
+});
+
+test.each([
+  ["stiamo fatturando più o meno di ottobre?", "novembre 2026", "ottobre 2026"],
+  ["settembre è andato meglio di agosto?", "settembre 2026", "agosto 2026"],
+  ["vendite di agosto contro settembre", "settembre 2026", "agosto 2026"],
+  ["ottobre rispetto all'anno prima", "ottobre 2026", "ottobre 2025"],
+  ["fatturato rispetto all'anno scorso", "2026", "2025 fino al 20/11"],
+  ["il trimestre rispetto a quello prima", "4° trimestre 2026", "3° trimestre 2026"],
+  ["le spese sono aumentate?", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
+  // The largest of October is held against nothing.
+  ["la fattura più alta di ottobre", undefined, undefined],
+])("%j holds %s against %s", (question, own, other) => {
+  const { time } = readTime(plainText(question), "last");
+  expect(time?.comparedWith?.label).toBe(other);
+  expect(time?.period.parts?.find((part) => part !== time.comparedWith)?.label).toBe(own);
 });
 
 test("in January a quarter without its year is the one that is over", () => {

@@ -37,7 +37,8 @@ export function figureText(figure: Figure, reading: Reading, among = 1): string 
   return `${mean} documenti`;
 }
 
-const more = /\b(?:piu|meglio|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?)\b/;
+const more =
+  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?)\b/;
 const sides = [
   ["Di piu", "Di meno"],
   ["Meglio", "Peggio"],

@@ -251,7 +251,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     // Who looks for a sum that has come or gone looks for the invoice that it belongs to.
     if (reading.amount && reading.amount.from === reading.amount.to) return documentsAnswer(cycle)(reading, context);
     const ofParty = parties.length > 0 && !time;
-    const period = time?.period ?? (ofParty || reading.pick ? undefined : reading.each ? yearOf(reading) : thisYear());
+    const period = time?.period ?? (reading.each ? yearOf(reading) : ofParty || reading.pick ? undefined : thisYear());
     const ofCycle = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
       (invoice) => invoice.cycle === cycle,
     );

@@ -26,7 +26,7 @@ export function asksWho({ text, clients }: Reading): boolean {
 
 /** "Piu o meno di ottobre?" */
 export const eitherWay =
-  /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
+  /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|peggior\w*|inferior\w*|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
 const less = /\b(?:meno|peggio|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|ridott\w+|bass\w+|minor\w*)\b/;
 
 /** Whether less was asked for: "chi ha comprato meno?" */

@@ -211,7 +211,15 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isSold = isCost && ofSales.test(marked);
   const accounts = isSold ? [] : things;
   const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
-  const ofMoney = isSold && later === "result" ? "sales" : isCost && !isSold ? (ofCosts[later ?? ""] ?? later) : later;
+  // "Mi costa di piu la luce o la merce?"
+  const isOfKinds = isCost && things.length > 1 && later === "ranking";
+  const ofMoney = isOfKinds
+    ? "result"
+    : isSold && later === "result"
+      ? "sales"
+      : isCost && !isSold
+        ? (ofCosts[later ?? ""] ?? later)
+        : later;
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
   const topic = taxTopicOf(
     marked,

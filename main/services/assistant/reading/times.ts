@@ -386,7 +386,7 @@ const grows =
   /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b)/;
 
 const holds =
-  /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno)\b/;
+  /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
 
 /** The running time that is as long as another one, as far as it has come. */
 function runningLike(other: AskedPeriod, moment: Moment): AskedPeriod | undefined {
