@@ -170,7 +170,7 @@ const [spent, earned] = [/\b(?:spes|spend|cost|uscit)\w*/, /\b(?:incass|entrat|r
 function bothSides(reading: Reading, { costs, revenues }: Result): { verdict?: string } | undefined {
   const said = plainText(reading.text);
   const [out, income] = [said.search(spent), said.search(earned)];
-  if (out < 0 || income < 0 || !/\b(?:piu|meno) di\b|\bsuper/.test(said)) return undefined;
+  if (out < 0 || income < 0 || !/\b(?:piu|meno)\b|\bsuper/.test(said)) return undefined;
   const figures = [
     { label: "costi", net: costs, total: costs },
     { label: "ricavi", net: revenues, total: revenues },

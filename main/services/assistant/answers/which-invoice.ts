@@ -63,7 +63,7 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 /** The one invoice that a question is on, or those that it names by their numbers; nothing where it is on more. */
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
   const own = reading.itself ?? reading;
-  if (own.time?.comparedWith) return undefined;
+  if (own.time?.comparedWith || own.each) return undefined;
   const { matters, rest } = mattersOf(own.plain);
   // An average is of many.
   if (own.each) return undefined;

@@ -108,7 +108,7 @@ const withVat =
   /\b(?:(?<!\b(?:ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
-  /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) medi[oa]\b(?! mensil| al mese))/;
+  /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
 const whichMonth =
   "(?:(?:in )?(?:quale|che) (?:mese|periodo(?: dell anno)?)|qual e (?:stato )?il mese|il mese(?= (?:miglior|peggior|piu|con|in cui|che|dove))|^quando)";
 const months: [NonNullable<Conditions["each"]>, RegExp][] = [

@@ -216,7 +216,7 @@ const forms: [string, Resolve][] = [
   ],
   [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name!, undefined, moment)],
   [
-    "trimestre per trimestre|(?:per|ogni|a) trimestre",
+    "trimestre per trimestre|(?:per|ogni|a|quale|che) trimestre|trimestre(?= (?:miglior|peggior)e)",
     (_, { before, year, month }) => {
       const asked =
         before && monthsOf(before).length === 12 ? Number(before.from.slice(0, 4)) : month > 3 ? year : year - 1;
@@ -450,11 +450,12 @@ const place = "(?:primo|secondo|terzo|quarto)";
 
 /** "Il quarto trimestre meglio del terzo?", "lunedi 23". */
 function inFull(asked: string, before: AskedPeriod | undefined): string {
-  const isOfQuarter = before && isOfMonths(before) && monthsOf(before).length === 3;
+  const length = before && !before.parts && isOfMonths(before) ? monthsOf(before).length : 0;
+  const unit = length === 3 ? " trimestre" : length === 6 ? " semestre" : "";
   return asked
     .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
     .replace(/\bquestanno\b/g, "quest anno")
-    .replace(new RegExp(`\\b(${place})$`), isOfQuarter ? "$1 trimestre" : "$1")
+    .replace(new RegExp(`\\b(${place})(?= finora$|$)`), `$1${unit}`)
     .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
     .replace(
       new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
