@@ -42,6 +42,7 @@ export async function askAi(
       chosen,
       accounts: data.accounts,
       shown: earlier.at(-1)?.actions?.[0]?.invoiceId,
+      told: earlier.at(-1)?.content.split("\n")[0],
       partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     },
   );

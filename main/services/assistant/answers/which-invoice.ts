@@ -94,8 +94,11 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   }
   // "Che numero ci metto?" on the refused one that is sent again.
   const isNumbered = own.topic === "next-number" && invoice && isToReplace(invoice) && !/\bprossim/.test(own.plain);
+  const isOnNumber = reading.documents.length > 0 && ofInvoices.has(reading.topic ?? "due");
   const isStillOnIt =
-    (ofAnyInvoice.has(own.topic) || isNumbered) && (things.length < 2 || matters.some((matter) => ofDoing.has(matter)));
+    isOnNumber ||
+    ((ofAnyInvoice.has(own.topic) || isNumbered) &&
+      (things.length < 2 || matters.some((matter) => ofDoing.has(matter))));
   if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
   if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
@@ -124,7 +127,11 @@ function spokenOfBefore({ before }: Reading, context: AiContext): AskedInvoices 
   const shown = context.invoices.find(({ id }) => id === before.shown);
   return (
     askedInvoices(before, context) ??
-    (shown ? { invoices: [shown], matters: [] } : before.topic ? undefined : spokenOfBefore(before, context))
+    (shown
+      ? { invoices: [shown], matters: [] }
+      : before.topic && before.documents.length === 0
+        ? undefined
+        : spokenOfBefore(before, context))
   );
 }
 

@@ -125,7 +125,7 @@ export const company: Topic[] = [
     id: "late-tax",
     subject: "f24 in ritardo",
     examples: `
-      quanto costa se pago l'iva oggi / posso pagare l'iva in ritardo / quanto viene l'iva con le sanzioni / quanto costa se pagano oggi l'iva / se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
+      quanto costa se pago l'iva oggi / posso pagare l'iva in ritardo / posso pagare l'f24 dopo la scadenza / posso pagare l'f24 dopo / quanto viene l'iva con le sanzioni / quanto costa se pagano oggi l'iva / se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
       f24 pagato con 10 giorni di ritardo che sanzione c'è / ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
       ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
       ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento

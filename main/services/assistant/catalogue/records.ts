@@ -327,6 +327,7 @@ export const records: Topic[] = [
   },
   {
     id: "parties",
+    subject: "clienti",
     examples: `
       quanti clienti ho / quanti fornitori ho / elenco clienti / elenco dei fornitori / chi sono i miei clienti
       lista clienti / quali clienti ho in anagrafica / quanti clienti abbiamo / quali fornitori ho

@@ -28,6 +28,8 @@ interface KnownNames {
   accounts: readonly LedgerAccount[];
   /** The invoice that the last answer leads to, by its id. */
   shown?: string;
+  /** What it said first. */
+  told?: string;
 }
 
 const nameOfCompany = ({ ragioneSociale }: Company) => ragioneSociale;
@@ -130,7 +132,7 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   const isTalk = (text: string) => smallTalkOf(withoutGreeting(text)) !== undefined;
   let before: Reading | undefined;
   for (const question of earlier) if (!isTalk(question)) before = read(question, names, before);
-  if (before) before.shown = names.shown;
+  if (before) Object.assign(before, { shown: names.shown, told: toldIn(names) });
   const readings = partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
     before = reading;
@@ -139,6 +141,14 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   // "Quanto ho incassato e quanto ho speso a ottobre?"
   const { time, dueTime } = readings.at(-1)!;
   return readings.map((reading) => (reading.time ? reading : { ...reading, time, dueTime }));
+}
+
+/** The only one whom the last answer named in full. */
+function toldIn({ told = "", companies, chosen, partiesOf }: KnownNames): Reading["told"] {
+  const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
+  const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
+  const names = new Set(parties.map(({ denominazione }) => denominazione));
+  return { parties: names.size === 1 ? parties : [], companies: clients.length === 1 ? clients : [] };
 }
 
 /** "Buongiorno Kelvo, quanto mi deve Rossi?" */
@@ -221,11 +231,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         ? (ofCosts[later ?? ""] ?? later)
         : later;
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
-  const topic = taxTopicOf(
-    marked,
-    names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney,
-    asks,
-  );
+  // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
+  const isSum = later === "result" || isDealing(later ?? "");
+  const isWithout = isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0;
+  const ofThem = names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney;
+  const topic = isWithout ? undefined : taxTopicOf(marked, ofThem, asks);
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "");
     return usual ? usual.has(word) || usual.has(meaningOf(word) ?? "") : vocabulary.has(word);
@@ -270,6 +280,8 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
   const [best] = found.clients ? classify(marked) : [];
   return best?.topic === "parties" && best.confidence >= certain ? { rest: marked } : found;
 }
+
+const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
 
 /** What is paid and collected in time to come is still open. */
 const toCome: Record<string, string> = { paid: "due", collected: "to-collect" };

@@ -14,6 +14,8 @@ export interface Reading extends Conditions {
   before?: Reading;
   /** The invoice that it was answered with, by its id. */
   shown?: string;
+  /** Who was the answer. */
+  told?: { companies: Company[]; parties: Counterparty[] };
   /** What it says by itself, where the question before has added to it. */
   itself?: Reading;
   /** In small letters, with marks for names, times and numbers. */

@@ -50,6 +50,8 @@ const ofDelay = /\b(?:cost\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:p
 /** "L'ha versata?", "quella di ottobre l'abbiamo pagata?", "a che data?" */
 const ofPayment =
   /\b(?:quando|data|che giorno|anno di riferimento)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
+/** "Chi e a credito?" after VAT */
+const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+)\b/;
 const onlyTax =
   /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|f24)(?: quant\w)?$/;
 const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
@@ -59,6 +61,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   if (!ofTaxes.has(before.topic ?? "") || own.parties.length + own.documents.length > 0) return undefined;
   const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!);
   const isElse = ofElse.test(own.plain);
+  const isOfIt = ofPayment.test(own.plain) || (before.topic === "vat" && ofBalance.test(own.plain));
   const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
   // "E di ritenute?" is how much of them is due, not what they are.
   const isOther = before.topic !== "tax-code" && before.topic !== "late-tax" && onlyTax.test(own.plain);
@@ -70,7 +73,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
         : "late-tax"
       : isOpen && !isElse && ofDelay.test(said)
         ? "late-tax"
-        : isOpen && !isElse && own.asks === "data" && ofPayment.test(own.plain)
+        : isOpen && !isElse && own.asks === "data" && isOfIt
           ? before.topic
           : undefined;
   if (!topic) return undefined;

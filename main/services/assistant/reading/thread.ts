@@ -27,7 +27,7 @@ const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
 const ofAnyone = /\b(?:chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
 const ofOthers =
-  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\b(?:il|la) prossim[oa]$/;
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
 const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
 const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
@@ -43,13 +43,15 @@ function wordsLike(words: string): RegExp {
 const withoutTopic = wordsLike(`
    entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
-   oltre non dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   oltre non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    riguard… registro registriamo metto mettiamo segno segniamo
    arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
 const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
+/** "Di che fatture si tratta?" */
+const whichInvoices = /^(?:e |ma )?(?:di )?(?:quali|che) (?:fattur|bollett|document)\w+ (?:sono|si tratta|erano)\b/;
 /** "Quale dei due è andato meglio?" */
 const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b/;
 const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
@@ -95,11 +97,13 @@ function isKnown(word: string): boolean {
 }
 
 /** A question that goes on, with what the one before it tells. */
-export function continued(own: Reading, previous: Reading, readAlone: (text: string) => Reading): Reading {
+export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
   const said = plainText(own.text);
-  const isElliptic = !hasOwnTopic(own);
+  const isOfHim = (ofHim.test(said) || ofReminder.test(said)) && !ofAnyone.test(said);
+  const previous = isOfHim ? withWhomItTold(last) : last;
+  const isElliptic = !hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said));
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
-  const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said)) || ofOtherPeople.test(said);
+  const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
   const before = ofOthers.test(said) ? widened(previous) : ofBoth.test(said) ? withOneBefore(previous) : previous;
   const ofTax = ofSameTax(own, before, said);
@@ -128,13 +132,12 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
       ? ([whole.topic, own.topic].find((one) => one?.endsWith("reminder")) ?? surer(own, whole))
       : isReferring || whole.topic !== before.topic || own.topic === "beyond"
         ? surer(own, whole)
-        : (own.topic ?? whole.topic);
+        : (own.topic ?? (bothDealings(whole.topic, before.topic) ? before.topic : whole.topic));
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
   const isAhead = own.dueTime !== undefined && own.dueTime.period.from > todayUtc();
-  const keepsNames =
-    !namesSomething(own) && !ofAll.test(said) && !ofAnyone.test(said) && (goesOn || isElliptic || isReferring);
+  const keepsNames = !namesSomething(own) && !ofAll.test(said) && !isOfAnyone && (goesOn || isElliptic || isReferring);
   return {
     ...own,
     goesOnFrom: textUpTo(before),
@@ -155,7 +158,9 @@ export function continued(own: Reading, previous: Reading, readAlone: (text: str
     // What is still to come can't be late.
     overdue: own.overdue ?? (goesOn && !isAhead && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
-    each: own.each ?? (goesOn && !own.time ? (otherEnd(before.each, said) ?? before.each) : undefined),
+    each:
+      own.each ??
+      (goesOn && !own.time && !ofBoth.test(said) ? (otherEnd(before.each, said) ?? before.each) : undefined),
     ...timeAfter(own, before, topic),
     ...(isShifted ? ofDocuments(own, before, said) : {}),
   };
@@ -171,14 +176,22 @@ function textUpTo({ goesOnFrom, text }: Reading): string {
   return [goesOnFrom, text].filter(Boolean).join(" ");
 }
 
+function matterOf(plain: string): string {
+  return plain
+    .split(" ")
+    .filter((word) => marks.test(word) || isTopical(word))
+    .join(" ");
+}
+
 /** The question anew, about the same: whatever it asks itself takes the place of what was asked before. */
 function joinedText(before: string, own: string): string {
-  const about = saysDealing(own)
-    ? before.split(" ").filter((word) => marks.test(word) || isTopical(word))
-    : interrogative.test(own)
-      ? [before.replace(new RegExp(interrogative, "g"), " ")]
-      : [before];
-  return `${about.join(" ")} ${own}`.replace(/ +/g, " ").trim();
+  const about =
+    saysDealing(own) || /\bsolito\b/.test(own)
+      ? matterOf(before)
+      : interrogative.test(own)
+        ? before.replace(new RegExp(interrogative, "g"), " ")
+        : before;
+  return `${about} ${own}`.replace(/ +/g, " ").trim();
 }
 
 /** "E di tasse?" after "quanto ho guadagnato?" asks how much, too. */
@@ -213,11 +226,16 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
 
 /** Of a question that says none itself. */
 function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
-  const { topic, pick } = isAside(previous, own) ? previous.before! : previous;
+  const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
+  // Who buys and sells most is told by the same invoices.
+  const topic = spokenOf === "ranking" && saysDealing(own.plain) ? dealingOf(plain) : spokenOf;
   const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
   const isOther =
-    whole.topic !== undefined && !isDealing(whole.topic) && (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
+    whole.topic !== undefined &&
+    whole.topic !== "beyond" &&
+    !isDealing(whole.topic) &&
+    (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
   // "La paghiamo oggi, come la segno?"
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
@@ -230,12 +248,23 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
 function surer(one: Reading, other: Reading): string | undefined {
   const [first = 0, second = 0] = [one, other].map(({ guesses }) => guesses[0]?.confidence);
   if (one.topic === "beyond") return other.topic ?? one.topic;
+  if (other.topic === "beyond") return one.topic ?? other.topic;
   if (pronoun.test(plainText(one.text)) && other.topic && !isDealing(other.topic)) return other.topic;
   return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
 }
 
 function namesSomething({ parties, companies, documents, accounts, unknown }: Reading): boolean {
   return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
+}
+
+/** "Quanto mi deve?", of whoever was the answer to "chi e il mio miglior cliente?" */
+function withWhomItTold(last: Reading): Reading {
+  const { parties, companies, told } = last;
+  return {
+    ...last,
+    parties: parties.length > 0 ? parties : (told?.parties ?? []),
+    companies: companies.length > 0 ? companies : (told?.companies ?? []),
+  };
 }
 
 /** "Quale dei due?" Both that were asked for, one after the other. */
@@ -258,6 +287,7 @@ function widened(before: Reading): Reading {
   }
   return {
     ...before,
+    plain: matterOf(before.plain),
     overdue: undefined,
     pick: undefined,
     documents: [],
