@@ -137,6 +137,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto pesa rossi sul mio fatturato", /^Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, il \d+%/],
   ["a giugno quanto incasso", "In scadenza: giugno 2026, da incassare"],
   ["rossi mi ha pagato marzo?", "No. Marzo 2026, incassi sulle fatture di quel periodo"],
+  ["quali clienti sono in regola", /^In regola: Bianchi Maria; in ritardo: /],
+  ["chi mi ha comprato qualcosa a marzo", /^Rossi Costruzioni S.r.l. 3.000,00 €/],
   // What has no account of its own
   ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
   ["quali fatture scadute non me le hanno ancora pagate", "Fatture scadute, da incassare"],

@@ -1,3 +1,4 @@
+import { isEconomicallyRelevantInvoice } from "../../../../shared/amounts";
 import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -7,10 +8,11 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
+import { isOverdue } from "../open-work";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
-import { readLine, splitOf } from "./invoices";
+import { openOf, readLine, splitOf } from "./invoices";
 import { asksLess } from "./verdict";
 
 // Who, since when, by when, how many: where no amount was asked for, that stands before the figures.
@@ -77,6 +79,7 @@ export function openLead(
   context: AiContext,
 ): string | undefined {
   const asked = askedFor(reading);
+  if (asked === "who" && isInOrder.test(reading.plain)) return inOrderText(cycle, context);
   if (asked === "who") return namesText(shares, cycle, reading, context);
   if (asked === "count") return countText(shares, reading);
   // Many of them are listed below.
@@ -94,6 +97,19 @@ export function openLead(
   if (asked === "which" && isFirst) return readLine(texts[0]);
   if (asked !== "since") return readLine(text);
   return late.length > 0 ? `Da ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;
+}
+
+const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
+
+/** "Quali clienti sono in regola?": those with whom nothing is late. */
+function inOrderText(cycle: InvoiceCycle, context: AiContext): string {
+  const own = context.invoices.filter((invoice) => invoice.cycle === cycle && isEconomicallyRelevantInvoice(invoice));
+  const nameOf = (invoice: Invoice) => invoiceCounterpartyName(context, invoice);
+  const late = own.filter((invoice) => isOverdue(invoice) && exceeds(openOf(invoice, context), 0));
+  const lateNames = new Set(late.map(nameOf));
+  const names = [...new Set(own.map(nameOf))].filter((name) => !lateNames.has(name));
+  const those = names.length > 0 ? enumerated(names, mostNames) : "Nessuno";
+  return lateNames.size > 0 ? `In regola: ${those}; in ritardo: ${enumerated([...lateNames], mostNames)}` : "Tutti";
 }
 
 function daysText(since: string): string {

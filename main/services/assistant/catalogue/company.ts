@@ -98,7 +98,7 @@ export const company: Topic[] = [
   {
     id: "deadlines",
     examples: `
-      quali sono le prossime scadenze / prossime scadenze / scadenze fiscali / scadenze fiscali urgenti
+      quali sono le prossime scadenze / prossime scadenze / scadenze di Beta da qui a fine mese / scadenze fiscali / scadenze fiscali urgenti
       scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
       quando scade la lipe / quando scade la certificazione unica / adempimenti fiscali / scadenze iva
       scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi
@@ -154,7 +154,7 @@ export const company: Topic[] = [
       quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre
       quanto ho speso questo mese / spese del mese / costi di novembre / costi del mese scorso
       quanto abbiamo speso quest'anno / uscite di ottobre / spese totali / quanto spendo al mese / costi diretti
-      costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / quanto mi è rimasto a ottobre / spese fisse al mese / vado in pari / l'anno sta andando bene
+      costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / quanto mi è rimasto a ottobre / spese fisse al mese / quanto costa tenere aperto al mese / vado in pari / l'anno sta andando bene
       margine in percentuale / quanto mi rimane su 100 euro che fatturo / guadagno netto
       confronta i costi di ottobre e novembre / costi rispetto all'anno scorso / margine per mese
       utile mese per mese / entrate e uscite di ottobre / ho guadagnato più dell'anno scorso

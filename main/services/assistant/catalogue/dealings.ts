@@ -32,7 +32,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       ho fatturato di più a ottobre o a novembre / quanto ho fatturato al netto dell'iva
       quanto ho fatturato iva compresa / fattura da 610 euro / a chi ho fatto la fattura da 976 euro
       cerca la fattura di Rossi / trova fattura Rossi marzo / corrispettivi e vendite del mese
-      fatture elettroniche inviate questo mese / qual è la fattura più grossa / importo medio delle fatture / quanto faccio in media a fattura / dimmi le fatture di ieri / fammi vedere le fatture di Rossi
+      fatture elettroniche inviate questo mese / qual è la fattura più grossa / quanto vale Rossi come cliente / chi mi ha comprato qualcosa a ottobre / importo medio delle fatture / quanto faccio in media a fattura / dimmi le fatture di ieri / fammi vedere le fatture di Rossi
       quante fatture ho / documenti emessi a marzo / in quale mese ho fatturato di più
       che mese ho venduto di più / quanto prendo da Rossi all'anno / quanto lavoro con Rossi
       il mese migliore di fatturato / media fatturato mensile / media del fatturato / quanto fattura Rossi

@@ -123,10 +123,14 @@ const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b
 
 /** "Quanto gli devo" is "quanto devo", "me le ha pagate" "mi ha pagate". */
 function withoutPronouns(text: string): string {
-  return text
-    .replace(/\b(?:gli|le|vi|ne) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "")
-    .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
-    .replace(/\bce (?:l[aoei]?|ne) (?=ha|hann|dev|dann|pag)/g, "ci ");
+  return (
+    text
+      .replace(/\b(?:gli|le|vi|ne) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "")
+      // Who buys from the user is sold to.
+      .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
+      .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
+      .replace(/\bce (?:l[aoei]?|ne) (?=ha|hann|dev|dann|pag)/g, "ci ")
+  );
 }
 
 /** What of all that a plain text asks for. */
