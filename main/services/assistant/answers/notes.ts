@@ -10,7 +10,8 @@ import { variationNotes } from "./selling";
 const asksForList = /\b(quant[ei]|elenco|note|ultima|emess|ricevut|fatt[eo]|ho|abbiamo|mostra\w*|storni)\b/;
 /** Whoever tells what has happened asks what to do. */
 const speaksOfNotes = /\b(?:not[ae]|storn[oi])\b/;
-const asksForRule = /\b(debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|quanto tempo|giorni|posso)\b/;
+const asksForRule =
+  /\b(fallit\w+|falliment\w+|debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|quanto tempo|giorni|posso)\b/;
 
 /** The credit notes of some time; whoever asks what one is hears that. */
 export const notesAnswer: Answering = (reading, context) => {

@@ -71,6 +71,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   if (own.asks === "order" || (isWay && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
+  // So is what is left when a customer fails.
+  if (/\b(?:fallit|falliment|concordat)/.test(own.plain)) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
   const asked = matters.length === 0 && reading.itself && spokenOf ? spokenOf.matters : matters;

@@ -57,6 +57,7 @@ export const laws: Topic[] = [
     `
       che iva metto / aliquota iva per un idraulico / che iva metto per una riparazione in casa / iva agevolata
       iva al 10 quando / quale aliquota iva uso / iva per manutenzione caldaia / iva per ristrutturazione
+      devo applicare il reverse charge a Rossi / applico il reverse charge al cliente
       che iva ci va sui lavori in casa / iva lavori edili / aliquota iva ridotta / quando si applica l'iva al 10
       iva per un condominio / che iva applico a un privato per un bagno nuovo / iva al 4 prima casa
       iva alimentari / iva ristorante / aliquote iva / quanto è l'iva / iva 10 o 22
