@@ -77,7 +77,7 @@ async function answerTo(
   if (refusal) return { content: createScopeGuardAnswer(refusal), evidence: refusalEvidence(refusal) };
 
   const topic = reading.topic ? topicOf(reading.topic) : undefined;
-  const invoice = oneInvoiceAnswer(reading, context);
+  const invoice = topic && isOnAnyInvoice(topic, reading) ? undefined : oneInvoiceAnswer(reading, context);
   const isGuided = !invoice && topic && (!topic.answer || wantsGuide(topic, reading));
   const likely = invoice || topic ? undefined : likelyWay(reading);
   const guide = isGuided ? guideOf(topic, context) : likely && guideOf(likely, context);
@@ -132,6 +132,12 @@ async function answerTo(
 /** What something means is told by the law where the topic is one, else by the guide. */
 function wantsGuide({ intent }: Topic, { asks }: Reading): boolean {
   return asks === "how" || asks === "order" || (asks === "meaning" && intent !== undefined);
+}
+
+/** "Come registro la nota di credito di un fornitore" is on none that the data hold; a refused one is known by itself. */
+function isOnAnyInvoice({ id, guide }: Topic, { asks, before, documents, parties, time, amount }: Reading): boolean {
+  const isTold = before ?? time ?? amount ?? (documents.length > 0 || parties.length > 0);
+  return guide !== undefined && id !== "rejected" && asks === "how" && !isTold;
 }
 
 /**

@@ -85,7 +85,7 @@ export const company: Topic[] = [
     id: "f24-receipts",
     examples: `
       ho pagato l'f24 ma manca la quietanza / f24 senza quietanza / f24 senza ricevuta
-      dove metto la quietanza / dove carico la quietanza dell'f24 / manca la ricevuta dell'f24 / quietanze mancanti / ho pagato l'f24 ma manca la ricevuta
+      ho perso la ricevuta dell'f24 come la recupero / dove metto la quietanza / dove carico la quietanza dell'f24 / manca la ricevuta dell'f24 / quietanze mancanti / ho pagato l'f24 ma manca la ricevuta
       quali f24 non hanno la quietanza / ricevute di pagamento mancanti / quietanza f24 / quietanze da caricare
       f24 pagati senza quietanza / dove trovo la quietanza / come scarico la quietanza
       quale quietanza prova il pagamento di un f24 / dove allego la quietanza / cos'è la quietanza

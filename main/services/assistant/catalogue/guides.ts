@@ -18,6 +18,7 @@ export const guides: Topic[] = [
       quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
       come faccio una fattura a un privato / devo fare una fattura a un cliente nuovo da dove parto
       posso creare io una fattura / ho finito un lavoro come gli faccio la fattura / posso fare io la fattura per conto di Beta
+      posso mettere più righe con prezzi diversi / posso fare una ricevuta invece della fattura
       come aggiungo una nota in fondo alla fattura / dove scrivo una frase per il cliente in fattura
       come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
     `,
@@ -139,7 +140,7 @@ export const guides: Topic[] = [
     "fatture",
     "Dati della tua azienda",
     `
-      dove cambio i dati della mia azienda / dove metto il mio iban / come cambio il logo / mettere il logo in fattura
+      dove cambio i dati della mia azienda / come cambio il nome della ditta / dove metto il mio iban / come cambio il logo / mettere il logo in fattura
       dove imposto che sono forfettario / abbiamo cambiato sede dove lo scrivo / cambiare l'indirizzo della ditta
       dove inserisco il mio codice sdi / come cambio la periodicità iva / dove imposto il regime fiscale
       l'iban non esce in fattura / modificare i dati aziendali / dove scrivo la mia pec
@@ -237,6 +238,14 @@ export const guides: Topic[] = [
   ),
   guide(
     "f24",
+    "Correggere un F24 inserito",
+    `
+      come correggo un f24 inserito sbagliato / ho sbagliato un f24 come lo cambio / come cancello un f24 / elimina l'f24
+      ho inserito due volte lo stesso f24 / modificare un f24
+    `,
+  ),
+  guide(
+    "f24",
     "Compensazioni e saldo zero",
     `
       posso compensare il credito iva / un f24 a saldo zero con compensazione si può pagare in banca
@@ -250,6 +259,7 @@ export const guides: Topic[] = [
     "Caricare estratti conto e ricevute",
     `
       come registro uno scontrino / come carico l'estratto conto / dove carico le ricevute / dove metto le spese
+      dove si mette l'affitto / dove metto le spese del negozio
       dove metto gli scontrini / carica l'estratto conto / come inserisco una spesa
       registrare una spesa senza fattura / come allego un documento / dove carico la ricevuta del pranzo
       registra lo scontrino / inserire uno scontrino del bar
@@ -261,6 +271,14 @@ export const guides: Topic[] = [
     `
       come pago un fornitore da qui / posso fare un bonifico da telvara / fai il bonifico a Enel
       posso pagare le bollette dal programma / la posso pagare da qui / come faccio un bonifico al fornitore / paga la fattura di Enel
+    `,
+  ),
+  guide(
+    "banca",
+    "Registrare un rimborso",
+    `
+      come registro un rimborso a un cliente / un fornitore mi ha rimborsato dei soldi come lo registro
+      devo ridare i soldi a un cliente come lo segno / il cliente vuole indietro i soldi / il fornitore mi ha restituito i soldi
     `,
   ),
   guide(
@@ -277,7 +295,7 @@ export const guides: Topic[] = [
     `
       come scrivo una registrazione / nuova registrazione / come faccio una scrittura in prima nota
       inserire un movimento contabile / come registro un movimento / come registro gli stipendi
-      come registro un giroconto / registra un movimento / come registro la rata del mutuo / come registro un prestito
+      dove metto le buste paga / come registro il leasing / come registro un giroconto / registra un movimento / come registro la rata del mutuo / come registro un prestito
     `,
   ),
   guide(
@@ -391,7 +409,7 @@ export const guides: Topic[] = [
     "pec",
     "Inviare un sollecito di pagamento",
     `
-      come mando un sollecito / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
+      come mando un sollecito / vorrei mandare un promemoria di pagamento a Rossi / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
       il cliente non mi paga cosa faccio / come sollecito un cliente / invia un sollecito di pagamento
       un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento
       non mi pagano cosa posso fare / scrivi a Rossi di pagare / di' a Rossi di pagare
@@ -403,7 +421,7 @@ export const guides: Topic[] = [
     `
       dove cambio cliente / come passo a un altro cliente / come cambio azienda / dove scelgo il cliente su cui lavorare
       vedere un cliente alla volta / come torno a tutti i clienti / selezionare un'altra azienda
-      come vedo solo i dati di Beta / lavorare solo su Beta
+      come vedo solo i dati di Beta / lavorare solo su Beta / dove apro la situazione di un solo cliente
     `,
   ),
   guide(
@@ -499,7 +517,7 @@ export const guides: Topic[] = [
     "Esportare i dati in chiaro",
     `
       come esporto i dati / esporta i dati / posso avere una copia dei miei dati / esportare tutto
-      esporta in json
+      esporta in json / mi serve una copia di tutti i miei dati
     `,
   ),
   guide(
@@ -526,7 +544,7 @@ export const guides: Topic[] = [
     "sicurezza",
     "Dare accesso a un collega",
     `
-      come do accesso a un collega / come aggiungo un utente / nuovo utente / disattiva un utente
+      come do accesso a un collega / come aggiungo una collega / come aggiungo un utente / nuovo utente / disattiva un utente
       aggiungere un collaboratore / come do l'accesso al mio commercialista / creare un account per un dipendente
       come faccio entrare anche mia moglie nel programma / togliere l'accesso a chi non lavora più qui
       un'altra persona deve usare il programma / vorrei dare la password a mia figlia / mio figlio vorrebbe entrare nel programma
@@ -578,7 +596,7 @@ export const guides: Topic[] = [
     "core",
     "Usare Telvara da un altro computer o dal telefono",
     `
-      si può usare dal telefono / c'è un'app per il cellulare / posso entrare da un altro computer / come lo uso da casa
+      si può usare dal telefono / posso fare le fatture dal telefonino / c'è un'app per il cellulare / posso entrare da un altro computer / come lo uso da casa
       si può installare sul tablet / posso usare telvara su due computer
     `,
   ),
@@ -595,7 +613,7 @@ export const guides: Topic[] = [
     "Chiedere assistenza",
     `
       come contatto l'assistenza / non funziona / il programma si blocca / ho bisogno di aiuto da un operatore
-      apri un ticket / voglio parlare con un operatore / assistenza / numero di assistenza / quanti ticket aperti
+      chi mi aiuta se non capisco una cosa / apri un ticket / voglio parlare con un operatore / assistenza / numero di assistenza / quanti ticket aperti
       il programma dà errore / è lento / ho un problema con il programma con chi parlo
     `,
   ),

@@ -75,6 +75,7 @@ export const work: Topic[] = [
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
+      i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
       sara ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti

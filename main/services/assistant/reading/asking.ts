@@ -15,7 +15,7 @@ export const seeing =
 const ways = [
   // "Come lo registro", "nn so come mandare la fattura"
   "^(?:e |ma )?come (?!va\\b|vanno|sta\\b|sto\\b|stanno|siamo|stiamo|mai\\b|sono (?:mess|andat))",
-  `\\b(?:come|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|scrivo|parto|comincio|chiedo|rimedio|sistemo|risolvo|(?:${acts})(?:o|[aei]re))\\b`,
+  `\\b(?:come|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|scrivo|parto|comincio|chiedo|rimedio|sistemo|risolvo|procedo|mi|(?:${acts})(?:o|[aei]re))\\b`,
   // "Da dove mando", "dove clicco", but not "dove spendo di piu"
   "\\bdove (?!spend|vanno|guadagn|perd)\\w",
   "^per [a-z]+[aei]re\\b",
@@ -24,6 +24,7 @@ const ways = [
   "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
   "^(?:e |ma )?(?:si puo|si possono|non mi fa|puoi )",
   "\\bnon riesco a\\b",
+  "(?<!quanto |quando |cosa |chi )\\bposso (?:fare|mettere|scrivere|usare|inserire|aggiungere)\\b",
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
   "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b(?! (?:oggi|domani|stamattina|per prim))",
   "^sbagliat",
