@@ -141,7 +141,7 @@ export const flatRate: Rule = (reading, context) => {
       plain,
     )
   ) {
-    const asksForEnd = /\b(?:cambia|succede|capita|che regime|super(?:at)?o)\b/.test(plain);
+    const asksForEnd = /\b(?:cambia|succede|capita|che regime|supero|(?<!\b(?:ho|ha) )superato)\b/.test(plain);
     const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");
     return [
       ...(named === undefined ? [] : [`Risposta: ${withTurnoverOf(named)}`]),

@@ -75,7 +75,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   if (/\b(?:fallit|falliment|concordat)/.test(own.plain)) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
-  const asked = matters.length === 0 && reading.itself && spokenOf ? spokenOf.matters : matters;
+  const isBare = matters.length === 0 || /^(?:e |ma )?quando$/.test(own.plain);
+  const asked = isBare && reading.itself && spokenOf?.matters.length ? spokenOf.matters : matters;
   if (own.documents.length > 0) {
     const isKnown =
       !own.topic || ofInvoices.has(own.topic) || asked.some((matter) => own.asks === "data" || matter === "remedy");
@@ -84,7 +85,11 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
   // "La piu vecchia di quando e?", of those that were spoken of.
   if (own.pick && reading.itself && things.length === 0) {
-    const picked = describedInvoice({ ...reading, plain: `la fattura ${own.plain}` }, [], ["standing"], context);
+    // After a single one "l'ultima" is the last of all.
+    const time = own.time ?? (spokenOf ? undefined : reading.time);
+    const topic = reading.topic === "result" ? "purchases" : reading.topic;
+    const asksForIt = { ...reading, time, topic, plain: `la fattura ${own.plain}` };
+    const picked = describedInvoice(asksForIt, [], ["standing"], context);
     if (picked) return { ...picked, matters };
   }
   const named = ofInvoices.has(own.topic ?? "due") ? describedInvoice(own, things, matters, context) : undefined;
@@ -102,7 +107,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     ((ofAnyInvoice.has(own.topic) || isNumbered) &&
       (things.length < 2 || matters.some((matter) => ofDoing.has(matter))));
   if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
-  if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters } : undefined;
+  if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters: asked } : undefined;
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
   if (asked.length === 0) return undefined;
   const parties =

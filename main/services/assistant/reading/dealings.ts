@@ -79,7 +79,7 @@ const open = any(
   "(?:vuole|vogliono|avanza(?:no)?) ancora\\b",
   "(?:arrivarmi|arrivarci)\\b",
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
-  "ancora (?:pagare|fuori)",
+  "(?:ancora|sono) (?:pagare|fuori)",
   "(?:a posto|in regola)\\b",
   "in pari\\b",
   "dimenticato di pagare",

@@ -43,7 +43,7 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
 
 // What goes on from a question on a tax
 
-const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
+export const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
 /** Codes, penalties and interest are those of the tax that was spoken of. */
 const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
 const ofDelay = /\b(?:cost\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;

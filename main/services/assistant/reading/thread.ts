@@ -3,8 +3,8 @@ import { topicOf } from "../catalogue/catalogue";
 import { dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, joined } from "./periods";
 import type { Reading } from "./reading";
-import { ofSameTax } from "./taxes";
-import { marks, meaningOf, plainText } from "./words";
+import { ofSameTax, ofTaxes } from "./taxes";
+import { marks, meaningOf, plainText, withoutShortForms } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
 // whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
@@ -14,7 +14,7 @@ const refersBack =
   /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano)$/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi) )*(?:deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi|ci) )*(?:ha (?:fatto|dato|portato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
@@ -98,7 +98,7 @@ function isKnown(word: string): boolean {
 
 /** A question that goes on, with what the one before it tells. */
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
-  const said = plainText(own.text);
+  const said = withoutShortForms(plainText(own.text));
   const isOfHim = (ofHim.test(said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
   const isElliptic = !hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said));
@@ -126,22 +126,17 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...own, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
-  const topic = isElliptic
-    ? topicAfter(own, before, whole)
-    : ofReminder.test(said)
-      ? ([whole.topic, own.topic].find((one) => one?.endsWith("reminder")) ?? surer(own, whole))
-      : isReferring || whole.topic !== before.topic || own.topic === "beyond"
-        ? surer(own, whole)
-        : (own.topic ?? (bothDealings(whole.topic, before.topic) ? before.topic : whole.topic));
+  const topic = isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring);
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
   const isAhead = own.dueTime !== undefined && own.dueTime.period.from > todayUtc();
   const keepsNames = !namesSomething(own) && !ofAll.test(said) && !isOfAnyone && (goesOn || isElliptic || isReferring);
+  const parties = keepsNames ? before.parties : own.parties;
   return {
     ...own,
     goesOnFrom: textUpTo(before),
-    topic,
+    topic: topic === "due" || topic === "deadlines" ? dueWith(parties, topic) : topic,
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
     plain: isSame
       ? joinedText(before.plain, own.plain)
@@ -149,11 +144,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
     clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
-    parties: keepsNames ? before.parties : own.parties,
+    parties,
     documents: keepsNames ? before.documents : own.documents,
     accounts: keepsNames ? before.accounts : own.accounts,
     unknown: keepsNames ? before.unknown : own.unknown,
-    pick: own.pick ?? (goesOn && !interrogative.test(said) ? before.pick : undefined),
+    pick: own.pick ?? (goesOn && !interrogative.test(said) && !ofStanding.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
     // What is still to come can't be late.
     overdue: own.overdue ?? (goesOn && !isAhead && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
@@ -202,6 +197,8 @@ function asked(before: string, own: string): string {
 /** "Quante ne ho incassate?" are those of that time, "e incassato?" is what came in then. */
 function ofDocuments(own: Reading, before: Reading, said: string): Partial<Reading> {
   const wasIssued = before.topic === "sales" || before.topic === "purchases";
+  // After "quante ne hanno pagate?" it is still about those.
+  if (areOfThose(before)) return { plain: `${own.plain} fatture` };
   if (wasIssued && ofThose.test(said)) {
     const { time = before.time, dueTime = before.dueTime } = own;
     return { plain: `${own.plain} fatture`, by: "issue", time, dueTime };
@@ -224,6 +221,20 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
   return Boolean(before?.topic) && (isOfMonth || (topic?.endsWith("reminder") === true && saysDealing(plain)));
 }
 
+/** Of a question that says one itself. */
+function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: boolean): string | undefined {
+  const reminder = [whole.topic, own.topic].find((one) => one?.endsWith("reminder"));
+  if (reminder && ofReminder.test(own.plain)) return reminder;
+  if (isReferring || whole.topic !== before.topic || own.topic === "beyond") return surer(own, whole);
+  return own.topic ?? (bothDealings(whole.topic, before.topic) ? before.topic : whole.topic);
+}
+
+/** What falls due with somebody are his invoices. */
+function dueWith(parties: Reading["parties"], topic: string): string {
+  if (parties.length === 0) return topic;
+  return parties.every(({ kind }) => kind === "fornitore") ? "to-pay" : "to-collect";
+}
+
 /** Of a question that says none itself. */
 function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
@@ -231,6 +242,12 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   const topic = spokenOf === "ranking" && saysDealing(own.plain) ? dealingOf(plain) : spokenOf;
   const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
+  // "E con i fornitori?" after taxes, "quanto ho incassato?" after the limit of the flat rate
+  if (topic && !isDealing(topic)) {
+    if (ofTaxes.has(topic) && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
+    const isMoney = isDealing(own.topic ?? "") && saysDealing(own.plain) && /\b(?:ho|abbiamo)\b/.test(own.plain);
+    if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
+  }
   const isOther =
     whole.topic !== undefined &&
     whole.topic !== "beyond" &&
@@ -297,11 +314,19 @@ function widened(before: Reading): Reading {
   };
 }
 
+/** Whether what was paid is told of invoices of some time, not of money that came in then. */
+function areOfThose({ topic, by, plain }: Reading): boolean {
+  return (topic === "collected" || topic === "paid") && by === "issue" && /\b(?:fattur|bollett)/.test(plain);
+}
+
+/** How somebody stands is asked for today. */
+const ofStanding = /\b(?:a posto|in regola|in pari)\b/;
+
 function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading, "time" | "dueTime" | "by"> {
   if (!own.time) {
     const { time, dueTime, by } = before;
     // What is still open is so today.
-    if (isOpen(topic) && !isOpen(before.topic)) return { by };
+    if (ofStanding.test(own.plain) || (isOpen(topic) && !isOpen(before.topic) && !areOfThose(before))) return { by };
     const latest = topic === before.topic ? undefined : time?.comparedWith && time.period.parts?.at(-1);
     return latest ? { time: { ...time!, period: latest, comparedWith: undefined }, by } : { time, dueTime, by };
   }
