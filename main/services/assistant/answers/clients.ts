@@ -72,6 +72,7 @@ export function clientByClient(
       ...those.map(({ name, text }) => `- ${name}: ${own(text)}`),
       ...(shared && total.startsWith(shared) ? [`- In tutto: ${own(total)}`] : []),
     ].join("\n"),
+    actions: whole?.actions,
   };
 }
 

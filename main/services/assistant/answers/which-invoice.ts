@@ -53,7 +53,7 @@ export interface AskedInvoices {
 
 /** Topics that say no more than how one invoice stands, where the question is on one. */
 const ofInvoices = new Set(
-  `sales purchases collected paid to-collect to-pay open-items due notes drafts unsent sdi-status rejected to-post
+  `vat sales purchases collected paid to-collect to-pay open-items due notes drafts unsent sdi-status rejected to-post
    missing-invoice deadlines today stamp-duty sending-term payment-days next-number party beyond`.split(/\s+/),
 );
 

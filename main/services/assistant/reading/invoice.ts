@@ -231,7 +231,7 @@ function isSum(amount: Reading["amount"]): boolean {
 }
 
 const asksWhat =
-  /\b(?:chi|quant\w*|quale?|quali|quando|come|dove|cosa|perche|non|importo|data|residuo|(?:^|di |a |che )numero|serve)\b|(?:^| )(?:a |di |in |su |da |entro )?che (?!(?:ho|hai|ha|avev\w+|abbiamo|mi|ti|ci|gli|le|li|e|era|tu)\b)/;
+  /\b(?:chi|quant\w*|quale?|quali|quando|come|dove|cosa|perche|non|importo|data|residuo|termine|(?:^|di |a |che )numero|serve)\b|(?:^| )(?:a |di |in |su |da |entro )?che (?!(?:ho|hai|ha|avev\w+|abbiamo|mi|ti|ci|gli|le|li|e|era|tu)\b)/;
 
 /** "La fattura piu alta da incassare" and "la fattura scaduta di Rossi" are no questions on whether. */
 const namesOne = /\bpiu \w+ (?:da|non) \w+$|\bfattura (?:scadut|pagat|incassat)a (?:di|del|da)\b/;
