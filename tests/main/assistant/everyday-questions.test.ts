@@ -101,6 +101,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     '"Scrivi la sostituta"',
   ],
   [["la fattura 3 è pagata?", "quanto ho fatturato ad aprile"], "Aprile 2026, fatture emesse, tutti i clienti"],
+  [["la 3 è pagata?", "e quella di febbraio?"], "Nessuna fattura di febbraio 2026 con Rossi Costruzioni S.r.l."],
+  [["la 3 l'hanno pagata?", "chi non ha pagato?"], "Da incassare, tutti i clienti"],
   ["ho ricevuto un bonifico di 610 euro, di chi è?", "Bianchi Maria"],
   ["qualcuno mi deve piu di 2000 euro?", "tutti i clienti: 4.636,00 €", "Rossi"],
   ["quali fatture devo ancora mandare", "6/2026"],

@@ -38,7 +38,7 @@ export function oneInvoiceAnswer(reading: Reading, context: AiContext): Answer |
   const intent = matters.some((matter) => matter === "paid" || matter === "due") ? "partite_aperte" : "stato_sdi";
   const [invoice] = invoices;
   if (!invoice) {
-    const isNumbered = reading.documents.length > 0;
+    const isNumbered = (reading.itself ?? reading).documents.length > 0;
     return { intent, ...(isNumbered ? nothingFound(reading, context) : noneThen(asked, reading, context)) };
   }
   const isRefused = isToReplace(invoice);
@@ -86,10 +86,11 @@ function asksForExistence(plain: string): boolean {
 /** Somebody's invoice of a month in which there is none: the last one may be meant. */
 function noneThen({ others = [] }: AskedInvoices, { parties, time, plain }: Reading, context: AiContext): Answer {
   const [latest] = others.toSorted(orders.latest);
+  const party = latest ? invoiceCounterpartyName(context, latest) : (parties[0]?.denominazione ?? "questo nome");
   const last = latest ? ` L'ultima e la ${lowered(nameOf(latest, context))}.` : "";
   return {
     verdict: asksForExistence(plain) ? "No" : undefined,
-    said: `Nessuna fattura di ${time?.period.label} con ${closeSentence(parties[0]!.denominazione)}${last}`,
+    said: `Nessuna fattura di ${time?.period.label} con ${closeSentence(party)}${last}`,
     parts: {
       situation: latest ? detailsOf(latest, context) : "nessun documento con questo nome nei dati visibili.",
       missing: "Il documento potrebbe non essere ancora stato creato, ricevuto o importato.",

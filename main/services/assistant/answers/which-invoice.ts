@@ -106,7 +106,12 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     isOnNumber ||
     ((ofAnyInvoice.has(own.topic) || isNumbered) &&
       (things.length < 2 || matters.some((matter) => ofDoing.has(matter))));
-  if (!invoice || more.length > 0 || isOfMany.test(own.plain) || (things.length > 0 && !isStillOnIt)) return undefined;
+  const isOther =
+    isOfMany.test(own.plain) ||
+    ofAllAnew.test(own.plain) ||
+    (own.topic === "today" && own.time !== undefined) ||
+    (own.topic === "vat" && matters.some((matter) => matter !== "amount"));
+  if (!invoice || more.length > 0 || isOther || (things.length > 0 && !isStillOnIt)) return undefined;
   if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters: asked } : undefined;
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
   if (asked.length === 0) return undefined;
@@ -153,7 +158,11 @@ const ofDoing = new Set<InvoiceMatter>(["remedy", "change", "note", "origin", "r
 
 const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 
-const isOfMany = /\b(?:fatture|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
+/** "Chi non ha pagato?", "quanto ho incassato?" are on all of them, whatever was spoken of. */
+const ofAllAnew = /\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
+
+const isOfMany =
+  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
 const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change", "date"]);

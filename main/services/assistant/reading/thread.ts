@@ -253,6 +253,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     whole.topic !== "beyond" &&
     !isDealing(whole.topic) &&
     (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
+  // After "la 33 e pagata?" whoever asks "chi non ha pagato?" has a topic of his own.
+  if (topic === undefined && own.topic && own.topic !== "beyond") return own.topic;
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
   // "La paghiamo oggi, come la segno?"
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
