@@ -145,6 +145,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["rossi mi ha pagato marzo?", "No. Marzo 2026, incassi sulle fatture di quel periodo"],
   ["quali clienti sono in regola", /^In regola: Bianchi Maria; in ritardo: /],
   ["chi mi ha comprato qualcosa a marzo", /^Rossi Costruzioni S.r.l. 3.000,00 €/],
+  ["chi non ha pagato marzo", "Fatture di marzo 2026, da incassare"],
+  ["ultimo pagamento ricevuto", "Ultimi incassi, tutti i clienti: "],
+  [["chi ha ancora fatture aperte con me", "e la più vecchia?"], "Fattura 2/2026 del 10/02/2026", "restano 1.440,00 €"],
   // What has no account of its own
   ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
   ["quali fatture scadute non me le hanno ancora pagate", "Fatture scadute, da incassare"],

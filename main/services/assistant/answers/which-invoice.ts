@@ -249,7 +249,7 @@ function preferred(
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
   const isReceived = ofReceived.test(plain) || ["purchases", "paid", "to-pay"].includes(topic);
   const isOpen =
-    /^to-(?:collect|pay)$|^due$/.test(topic) ||
+    /^to-(?:collect|pay)$|^due$|^open-items$/.test(topic) ||
     /\b(?:scadut|ritard|apert|scade\b|non (?:\w+ )*(?:pagat|saldat|incassat))/.test(plain);
   const preferences: ((invoice: Invoice) => boolean)[] = [
     (invoice) => !matters.includes("remedy") || isToReplace(invoice),

@@ -24,11 +24,13 @@ const incoming = any(
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
   "chi devo (?:chiamare|sentire)",
-  "(?<!\\ba )chi (?:e in ritardo|non ha|ha pag|ha sald|deve)",
+  "(?<!\\ba )chi (?:e in ritardo|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
   "in giro\\b",
   "(?:ancora|soldi) fuori\\b",
+  "(?:soldi|euro|quanto) (?:mi )?aspett(?:o|iamo)\\b",
+  "(?:pagament[oi]|bonific[oi]|soldi) ricevut",
   "far(?:mi|ci) pagare",
   "(?:arrivarmi|arrivarci)\\b",
 );
@@ -64,7 +66,7 @@ const outgoing = any(
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
-  "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspetta)",
+  "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno)",
   "(?:in sospeso|saldo (?:client|fornitor))",
   "a chi dev\\w+",

@@ -379,7 +379,9 @@ function dateOf(preposition: string | undefined, marked: string): Reading["by"] 
   if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
   if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
     return "issue";
-  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition ?? "") ? "issue" : "due";
+  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse|(?:pagat|saldat|incassat)\w)$/.test(preposition ?? "")
+    ? "issue"
+    : "due";
 }
 
 // Two questions in one
