@@ -303,7 +303,7 @@ const tellings: Record<InvoiceMatter, Telling> = {
   stamp: (invoice, _context, asked) => {
     const { cycle, bolloVirtuale, bolloAmount } = invoice;
     const missing = missingStampDuty(invoice);
-    const isOfNeed = /\b(?:va|vuole|voleva|andava|serv\w+|devo|dovev\w+|mett\w+)\b/.test(asked);
+    const isOfNeed = /\b(?:va|vuole|voleva|andava|serv\w+|bisogno|devo|dovev\w+|mett\w+)\b/.test(asked);
     if (bolloVirtuale) return { isSo: true, text: `bollo di ${formatEuro(bolloAmount)}` };
     if (missing === 0 || cycle === "passiva") {
       return { isSo: false, text: "il bollo non serve: va solo sulle fatture senza IVA oltre 77,47 €" };

@@ -1,7 +1,7 @@
 import { isVatRelevantInvoice } from "../../../../shared/amounts";
 import type { Counterparty, Invoice } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
-import { isToReplace } from "../../../../shared/invoices";
+import { isRejected, isToReplace } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
@@ -254,7 +254,8 @@ function preferred(
   const preferences: ((invoice: Invoice) => boolean)[] = [
     (invoice) => !matters.includes("remedy") || isToReplace(invoice),
     ({ lines }) => codes.size === 0 || lines.some(({ accountCode }) => codes.has(accountCode)),
-    (invoice) => !matters.some((matter) => ofIssued.has(matter)) || isVatRelevantInvoice(invoice),
+    (invoice) => !matters.some((matter) => ofIssued.has(matter)) || (invoice.state !== "bozza" && !isRejected(invoice)),
+    (invoice) => !(matters.includes("paid") || matters.includes("due")) || isVatRelevantInvoice(invoice),
     ({ cycle }) => (cycle === "passiva") === isReceived,
     (invoice) => !isOpen || exceeds(openOf(invoice, context), 0),
   ];

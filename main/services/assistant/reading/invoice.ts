@@ -130,6 +130,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "quanto (?:mi |ci |gli |le )?(?:ha|hanno|ho|abbiamo) (?:gia )?dato",
       "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+)",
       "(?:manca qualcosa|mancano|rimast[ao]|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
+      "(?:quanto (?:mi |ci )?(?:ha|hanno) )?(?:ancora )?da (?:dare|darmi|darci)",
       "(?:soldi|bonifico|acconto)",
     ),
   ],
