@@ -58,9 +58,14 @@ export function partyDataAnswer({ parties, plain }: Reading, context: AiContext)
   );
   const isPhone = /\btelefon|\bnumero di tel|\biban\b/.test(plain);
   return {
+    said: texts.length > 0 ? texts.join("\n") : undefined,
     parts: {
-      situation: `${isPhone ? "telefono e IBAN non sono tra i dati dell'anagrafica. " : ""}${texts.join("\n") || "non so di chi parli: nomina il cliente o il fornitore."}`,
-      missing: "I dati sono quelli dell'anagrafica: verificali prima di usarli in un documento.",
+      situation: isPhone
+        ? "telefono e IBAN non sono tra i dati dell'anagrafica."
+        : texts.length > 0
+          ? "sono i dati dell'anagrafica."
+          : "non so di chi parli: nomina il cliente o il fornitore.",
+      missing: "Verificali prima di usarli in un documento.",
       action: 'Apri "Clienti e fornitori" per tutta la scheda.',
       professional: professionalLine(context, false),
     },

@@ -409,6 +409,7 @@ export const guides: Topic[] = [
     "pec",
     "Inviare un sollecito di pagamento",
     `
+      mandagli un promemoria per le fatture dei clienti / manda un promemoria di pagamento a Rossi
       come mando un sollecito / vorrei mandare un promemoria di pagamento a Rossi / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
       il cliente non mi paga cosa faccio / come sollecito un cliente / invia un sollecito di pagamento
       un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento

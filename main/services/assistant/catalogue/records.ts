@@ -276,6 +276,7 @@ export const records: Topic[] = [
   },
   {
     id: "profile",
+    subject: "della mia azienda",
     examples: `
       che regime ho / sono mensile o trimestrale / in che regime sono / qual è la mia partita iva / la mia partita iva
       qual è il mio codice sdi / la mia pec / i dati della mia azienda / sono in contabilità semplificata o ordinaria

@@ -59,10 +59,13 @@ const after = /^(deve|devono|ha|hanno|mi|ci|quanto|paga|pagano|e|non)$/;
 /** What may stand around a name where nothing else is said. */
 const joints = /^(?:[a-z]{1,3}|dal(?:la?|l)|del(?:la?|l)|all[ao]?|invece|quanto|anche|solo)$/;
 
+const between = /^(?:il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra|ancora|adesso|gia)$/;
+
 export function isNamePlace(words: readonly string[], place: number): boolean {
-  const previous = /^(il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra)$/.test(words[place - 1] ?? "")
-    ? words[place - 2]
-    : words[place - 1];
+  let last = place - 1;
+  // "Quanto mi deve ancora la scuola?"
+  while (between.test(words[last] ?? "")) last--;
+  const previous = words[last];
   return previous === undefined ? after.test(words[place + 1] ?? "") || words.length === 1 : before.test(previous);
 }
 

@@ -223,13 +223,17 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
   // "Mi costa di piu la luce o la merce?"
   const isOfKinds = isCost && things.length > 1 && later === "ranking";
-  const ofMoney = isOfKinds
-    ? "result"
-    : isSold && later === "result"
-      ? "sales"
-      : isCost && !isSold
-        ? (ofCosts[later ?? ""] ?? later)
-        : later;
+  // "Quanto devo di luce?"
+  const isOwed = isCost && later === "result" && /\bquanto (?:devo|dobbiamo) (?:ancora )?di\b/.test(marked);
+  const ofMoney = isOwed
+    ? "to-pay"
+    : isOfKinds
+      ? "result"
+      : isSold && later === "result"
+        ? "sales"
+        : isCost && !isSold
+          ? (ofCosts[later ?? ""] ?? later)
+          : later;
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
   // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
   const isSum = later === "result" || isDealing(later ?? "");

@@ -60,7 +60,7 @@ const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iv
 export function ofSameTax(own: Reading, before: Reading, said: string): Reading | undefined {
   if (!ofTaxes.has(before.topic ?? "") || own.parties.length + own.documents.length > 0) return undefined;
   const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!);
-  const isElse = ofElse.test(own.plain);
+  const isElse = ofElse.test(own.plain) || /\brate\b/.test(own.plain);
   const isOfIt = ofPayment.test(own.plain) || (before.topic === "vat" && ofBalance.test(own.plain));
   const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
   // "E di ritenute?" is how much of them is due, not what they are.

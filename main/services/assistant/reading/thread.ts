@@ -1,6 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
-import { dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
+import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, joined } from "./periods";
 import type { Reading } from "./reading";
 import { ofSameTax, ofTaxes } from "./taxes";
@@ -24,7 +24,7 @@ const object = /\b(?:(?:la|lo|li|le|gli) (?=\w+(?:o|mo)\b)|l (?=(?:ho|ha|hai|han
 const details = new Set(["payment-days", "party-data"]);
 /** "Ha superato il limite?", but not "chi ha superato il limite?" */
 const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
-const ofAnyone = /\b(?:chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
+const ofAnyone = /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
 const ofOthers =
   /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
@@ -43,7 +43,7 @@ function wordsLike(words: string): RegExp {
 const withoutTopic = wordsLike(`
    entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
-   oltre non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   oltre intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    riguard… registro registriamo metto mettiamo segno segniamo
@@ -51,7 +51,8 @@ const withoutTopic = wordsLike(`
 `);
 const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
-const whichInvoices = /^(?:e |ma )?(?:di )?(?:quali|che) (?:fattur|bollett|document)\w+ (?:sono|si tratta|erano)\b/;
+const whichInvoices =
+  /^(?:e |ma )?(?:di )?(?:quale|quali|che) (?:fattur|bollett|document)\w+ (?:e|era|sono|si tratta|erano)\b/;
 /** "Quale dei due è andato meglio?" */
 const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b/;
 const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
@@ -110,7 +111,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (ofTax) return { ...ofTax, plain: joinedText(before.plain, own.plain), goesOnFrom: textUpTo(previous) };
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (own.topic && isWhole && !isReferring && !connective.test(said) && !ofBoth.test(said)) {
-    return ofThird.test(said) ? { ...own, companies } : own;
+    return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies } : own;
   }
 
   // "Piu o meno di ottobre?"
@@ -131,16 +132,22 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
   const isAhead = own.dueTime !== undefined && own.dueTime.period.from > todayUtc();
-  const keepsNames = !namesSomething(own) && !ofAll.test(said) && !isOfAnyone && (goesOn || isElliptic || isReferring);
+  const keepsNames =
+    !namesSomething(own) &&
+    !ofAll.test(said) &&
+    !isOfAnyone &&
+    !/\b(?:da|a|di) chi\b/.test(said) &&
+    (goesOn || isElliptic || isReferring);
   const parties = keepsNames ? before.parties : own.parties;
   return {
     ...own,
     goesOnFrom: textUpTo(before),
     topic: topic === "due" || topic === "deadlines" ? dueWith(parties, topic) : topic,
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
-    plain: isSame
-      ? joinedText(before.plain, own.plain)
-      : asked(before.plain, (isShifted || whole.topic !== topic) && own.asks === "data" ? own.plain : whole.plain),
+    plain:
+      isSame || topic === "party-data"
+        ? joinedText(before.plain, own.plain)
+        : asked(before.plain, (isShifted || whole.topic !== topic) && own.asks === "data" ? own.plain : whole.plain),
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
     clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
@@ -181,7 +188,7 @@ function matterOf(plain: string): string {
 /** The question anew, about the same: whatever it asks itself takes the place of what was asked before. */
 function joinedText(before: string, own: string): string {
   const about =
-    saysDealing(own) || /\bsolito\b/.test(own)
+    saysDealing(own) || /\b(?:solito|pag\w+|vers\w+)\b/.test(own)
       ? matterOf(before)
       : interrogative.test(own)
         ? before.replace(new RegExp(interrogative, "g"), " ")
@@ -225,6 +232,11 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
 function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: boolean): string | undefined {
   const reminder = [whole.topic, own.topic].find((one) => one?.endsWith("reminder"));
   if (reminder && ofReminder.test(own.plain)) return reminder;
+  // "E il codice destinatario?" after the own VAT number
+  if (before.topic === "profile" && whole.topic === "profile") return "profile";
+  // "Gli devo ancora qualcosa?" may be anybody's money.
+  const isAnybodys = own.topic === "due" || own.topic === "open-items";
+  if (isAnybodys && bothDealings(own.topic, before.topic)) return dealingAfter(before.topic as Dealing, own.plain);
   if (isReferring || whole.topic !== before.topic || own.topic === "beyond") return surer(own, whole);
   return own.topic ?? (bothDealings(whole.topic, before.topic) ? before.topic : whole.topic);
 }
@@ -237,6 +249,7 @@ function dueWith(parties: Reading["parties"], topic: string): string {
 
 /** Of a question that says none itself. */
 function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
+  if (previous.topic === "profile" && own.parties.length > 0) return "party-data";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
   const topic = spokenOf === "ranking" && saysDealing(own.plain) ? dealingOf(plain) : spokenOf;

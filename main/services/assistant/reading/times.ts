@@ -277,7 +277,12 @@ const forms: [string, Resolve][] = [
     (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
   ],
   ["(?<=\\b(?:all|in un) )anno|annu[oi]|annualmente", () => lastTwelveMonths()],
-  ["(?:quest|questo|nell|dell|l) anno(?: in corso| corrente)?|anno in corso|(?:inizio|fine) anno|annuale", thisYear],
+  ["(?:quest|questo) anno(?: in corso| corrente)?|(?:l )?anno in corso|(?:inizio|fine) anno", thisYear],
+  // After a month "tutto l'anno" is that month's.
+  [
+    "(?:nell|dell|l) anno|annuale",
+    (_, { before }) => (before ? ofMonths(Number(before.from.slice(0, 4)), 1, 12) : thisYear()),
+  ],
   ["(?:questo )?trimestre(?: in corso| corrente)?", (_, moment) => fromNow("trimestre", 0, moment)],
   [
     "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di [a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",

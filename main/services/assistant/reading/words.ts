@@ -31,6 +31,7 @@ const shortForms: Record<string, string> = {
   tot: "totale",
   qnd: "quando",
   quand: "quando",
+  qlcs: "qualcosa",
   quant: "quanto",
   qndo: "quando",
   qnt: "quanto",
