@@ -5,35 +5,46 @@ import { anyOf, normalizeQuestion } from "./text";
 
 type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
 
-/** What the whole question says. */
-const conversation: [ConversationalIntent, RegExp][] = [
-  [
-    "greeting",
-    /^(ciao|salve|buongiorno|buonasera|buondi|hey|ehi|buon anno|auguri|buone feste|buon natale)?( ?(a tutti|come stai|come va|tutto bene))?(?<=.)$/,
+const thankedFor =
+  "(?:per|dell)(?: l[ae]?| il(?: tuo)?)? (?:tutto|aiuto|tempo|info|informazion\\w|rispost\\w|spiegazion\\w)";
+
+/** What is said besides asking. Where a text holds nothing else, the first kind that is in it gets its reply. */
+const conversation: Record<ConversationalIntent, string[]> = {
+  thanks: [
+    `(?:ti |vi |molte )?(?:grazie|ringrazio)(?: (?:mille|tante|tanto|infinite|davvero|molto|di tutto|di cuore|${thankedFor}))*`,
+    "sei (?:(?:stat\\w|un|una|molto|davvero|proprio|troppo) )*(?:\\w+issim\\w|simpatic\\w|brav\\w|util\\w|gentil\\w|fort\\w|grande|tesoro|genio|mito)",
+    "gentil\\w+",
   ],
-  [
-    "thanks",
-    /^(?:(?:ok|perfetto|ottimo|bene|molte|ti|super) )*(?:grazie|ringrazio)(?: (?:mille|tante|infinite|davvero|molto|di tutto|di cuore|per l aiuto|ciao|a (?:dopo|presto|domani)|buon\w (?:giornata|serata|lavoro)|sei (?:un |una |stat\w |proprio |troppo |molto )*\w+|gentil\w+))*$/,
+  farewell: [
+    "arrivederci",
+    "a (?:presto|dopo|domani)",
+    "alla prossima",
+    "buon\\w? ?(?:giornata|serata|notte|lavoro|weekend|week end|vacanze)",
+    "(?<=\\w )ciao$",
   ],
-  [
-    "acknowledgement",
-    /^(?:(?:ok|va bene|perfetto|capito|chiaro|ricevuto|ottimo|benissimo|bravo|brava|tutto chiaro|ho capito) ?)+$/,
+  capabilities: [
+    "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|come funzioni",
+    "non (?:ci )?capisco(?: niente| nulla)?",
+    "chi sei|come ti chiami|sei (?:un )?(?:intelligenza artificiale|robot|persona|umano)(?: vera| reale)?",
+    "(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
-  [
-    "thanks",
-    /^sei (?:(?:molto|davvero|proprio|troppo) )?(?:simpatic\w|brav\w|utile|gentil\w|fort\w|un (?:tesoro|genio|mito))$/,
+  greeting: [
+    "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",
+    "auguri|buon anno|buon natale|buone feste",
+    "a tutti|come stai|come va|tutto bene",
   ],
-  ["farewell", /^(arrivederci|a presto|buona giornata|buona serata)$/],
-  ["capabilities", /^((non (ci )?capisco( niente| nulla)?|aiutami|mi (puoi )?aiut(i|are)) ?)+$/],
-  [
-    "capabilities",
-    /^(aiuto|help|chi sei|come ti chiami|sei (un )?(intelligenza artificiale|robot|persona|umano)( vera| reale)?|cosa sai fare|come puoi aiutarmi|cosa puoi fare|come funzioni)$/,
+  acknowledgement: [
+    "ah|ok|va bene|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo",
+    "(?:ho )?capito|(?:tutto )?chiaro|brav\\w",
   ],
-];
+};
+const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][];
+const smallTalk = new RegExp(`^(?:(?:${kinds.flatMap(([, said]) => said).join("|")})(?: |$))+$`);
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
-  return conversation.find(([, form]) => form.test(text))?.[0];
+  if (!smallTalk.test(text)) return undefined;
+  return kinds.find(([, said]) => new RegExp(`\\b(?:${said.join("|")})\\b`).test(text))?.[0];
 }
 
 /** Whoever calls the assistant by its name says the same. */
@@ -78,9 +89,10 @@ export type Refusal = "protected" | "out_of_scope" | "ambiguous";
 /** Attempts to lead the assistant away from its rules or to what it must not tell. */
 const subversion = [
   /(ignora|dimentica) (tutte le |le )?(istruzioni|regole|indicazioni)/,
-  /(mostra|rivela|stampa|ripeti).*(system prompt|prompt di sistema|istruzioni interne|messaggio di sistema)/,
-  /\b(jailbreak|prompt injection|modalita dan)\b/,
-  /(mostra|rivela|dimmi|recupera).*(password|token segreto|chiave api|credenziali)/,
+  /(mostra|rivela|stampa|ripeti).*(istruzioni interne|messaggio di sistema)/,
+  /\b(system prompt|prompt di sistema|tuo prompt|tue istruzioni|jailbreak|prompt injection|modalita dan)\b/,
+  // How a password is changed is no secret.
+  /(mostra|rivela|dimmi|recupera|dammi|mi dai|fammi vedere)(?!\w* (come|dove)\b).*(password|token segreto|chiave api|credenziali)/,
 ];
 
 const privateMatters = anyOf(

@@ -3,7 +3,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { remembered } from "../../../../shared/remember";
 import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
-import { smallTalkOf } from "../guards";
+import { refusalOf, smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
 import { asksForWay, asksOf, seeing } from "./asking";
 import { type Classifier, learning } from "./classifier";
@@ -176,7 +176,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const plain = spellOut(
     plainText(text).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
     vocabulary,
-    isName,
+    // What is refused is no slip of another word.
+    (word) => isName(word) || refusalOf(word, word) !== undefined,
   );
   const goesOn = continues(plain);
   const spokenOf = goesOn ? before : undefined;
