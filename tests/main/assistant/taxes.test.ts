@@ -45,7 +45,9 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     ["in ritardo di una settimana con l'f24 quanto pago di sanzione"],
     "Ravvedimento con 7 giorni di ritardo: sanzione 0,58%",
   ],
+  ["manager", ["se pago l'iva di aprile con un mese di ritardo"], "Pagando il 18/06/2026 con il ravvedimento"],
   // Codes
+  ["manager", ["codice tributo ires", "e irap?"], "Risposta: IRAP: 3812"],
   [
     "manager",
     ["codice tributo iva di aprile", "e per sanzione e interessi?"],

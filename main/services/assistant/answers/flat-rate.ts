@@ -10,7 +10,8 @@ import { conciseAnswer } from "../text";
 import type { Answer } from "./answer";
 import { inTime, readLine, sumsOf } from "./invoices";
 import { askTheProfessional, type Rule } from "./rules";
-import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
+import { type Case, tells, toldCase, verdictOn } from "./told";
+import { asksYesOrNo } from "./verdict";
 
 // The flat rate: its limit, its rules, and about how much tax it takes.
 
@@ -46,13 +47,17 @@ export const wording = "operazione in franchigia da IVA ai sensi dell'art. 1, co
 /** "Sono lontana dal limite?", "rischia di uscire?" */
 function limitVerdict(reading: Reading, collected: number): string | undefined {
   const isFar = collected < 0.8 * flatRateLimit;
-  if (!asksWhether(reading)) return undefined;
+  if (!asksYesOrNo(reading) || /\bconvien/.test(reading.plain)) return undefined;
   if (/\b(?:lontan|dentro|tranquill)/.test(reading.plain)) return isFar ? "Si" : "No";
   if (/\b(?:vicin|rischi|super|sfor|usci|esc[eo]\b)/.test(reading.plain)) return isFar ? "No" : "Si";
   return undefined;
 }
 
 const ownRules: Case[] = [
+  {
+    told: /\b(?:quando|entro|scad\w+)\b.*\b(?:pag\w+|vers\w+|impost\w+|sostitutiva)\b|\bsostitutiva\b.*\b(?:quando|scad\w+)\b/,
+    said: "l'imposta sostitutiva si paga con F24: saldo e primo acconto entro il 30 giugno, secondo acconto entro il 30 novembre.",
+  },
   {
     told: /\b(?:aliquot\w+|percentual\w+)\b/,
     said: "paghi il 15% di imposta sostitutiva, o il 5% nei primi cinque anni se ne hai i requisiti, sul reddito calcolato con il coefficiente della tua attivita; a parte ci sono i contributi previdenziali.",
@@ -141,7 +146,10 @@ export const flatRate: Rule = (reading, context) => {
       plain,
     )
   ) {
-    const asksForEnd = /\b(?:cambia|succede|capita|che regime|supero|(?<!\b(?:ho|ha) )superato)\b/.test(plain);
+    const asksForEnd =
+      /\b(?:cambia|succede|capita|che regime|supero|(?<!\b(?:ho|ha) )superato|conviene|(?:e|era) (?:la soglia|il limite))\b/.test(
+        plain,
+      );
     const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");
     return [
       ...(named === undefined ? [] : [`Risposta: ${withTurnoverOf(named)}`]),
@@ -181,7 +189,7 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   const period = time?.period ?? (usualYear().label === year.label ? year : yearBefore(year));
   const [company, ...others] = context.companies.values();
   const asksForYear =
-    /\b(tass[ae]|sostitutiva|accantonar\w*|da parte)\b/.test(plain) &&
+    /\b(tass[ae]|sostitutiva|inps|contributi|accantonar\w*|da parte)\b/.test(plain) &&
     /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;

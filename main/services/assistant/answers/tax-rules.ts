@@ -1,6 +1,6 @@
 import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
 import type { Company } from "../../../../shared/contracts";
-import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { dateIso, monthNames, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
@@ -9,10 +9,11 @@ import type { AiContext } from "../context";
 import { paysInpsWithTaxes } from "../open-work";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf } from "./due";
 import { type Rule, withholdingTerm } from "./rules";
-import { asksWho, owedVerdict } from "./verdict";
+import { asksWho, asksYesOrNo, owedVerdict } from "./verdict";
 
 // Codes of taxes, the communication of VAT figures, and the VAT advance.
 
@@ -112,6 +113,26 @@ function vatCodeOf(period: AskedPeriod, companies: Company[]): string {
   return `per l'IVA ${/^\d/.test(period.label) ? "del" : "di"} ${period.label} il codice e ${code}`;
 }
 
+/** "A cosa serve il 6012?" */
+function meaningOfCode(plain: string): string | undefined {
+  const [, code] = /\b(?!20\d\d)(\d{4})\b/.exec(plain) ?? [];
+  if (!code) return undefined;
+  const number = Number(code);
+  if (number >= 6001 && number <= 6012)
+    return `${code} e l'IVA di ${monthNames[number - 6001]}, per chi la liquida ogni mese.`;
+  if (number >= 6031 && number <= 6033) return `${code} e l'IVA del ${number - 6030}° trimestre.`;
+  const known = [
+    ...taxCodesByName,
+    {
+      name: "IVA",
+      codes: "6013 acconto mensili, 6035 acconto trimestrali, 6099 saldo annuale",
+      late: "sanzione 8904, interessi 1991",
+    },
+  ];
+  const found = known.find(({ codes, late = "" }) => `${codes} ${late}`.includes(code));
+  return found && `${found.name}: ${[found.codes, found.late].filter(Boolean).join("; ")}.`;
+}
+
 function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string {
   const named = taxCodesByName.filter(({ words }) => words.test(plain));
   if (ofLatePayment.test(plain)) {
@@ -156,7 +177,7 @@ function amountOf(
   return settlement ? [`Importo: ${formatEuro(settlement.owed)}.`] : [];
 }
 
-export const taxCode: Rule = ({ plain, time, dueTime }, context) => {
+export const taxCode: Rule = ({ text, plain, time, dueTime }, context) => {
   const companies = [...context.companies.values()];
   const months = dueTime && isOfMonths(dueTime.period) ? monthsOf(dueTime.period) : [];
   // "L'IVA da versare a gennaio" is that of the period before.
@@ -165,7 +186,7 @@ export const taxCode: Rule = ({ plain, time, dueTime }, context) => {
   const paidIn = isOfPayment ? months[0] : day?.slice(0, 7);
   const period = paidIn ? settledIn(paidIn, companies) : time?.period;
   return [
-    `Risposta: ${taxCodeOf(plain, companies, period)}`,
+    `Risposta: ${meaningOfCode(plainText(text)) ?? taxCodeOf(plain, companies, period)}`,
     ...amountOf(plain, period, context),
     ...taxTermOf(plain, companies, period),
     "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
@@ -223,6 +244,9 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
         "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
       ]
     : [
+        ...(companyCount === 1 && asksYesOrNo(reading) && /\b(?:devo|dobbiamo)\b/.test(reading.plain)
+          ? ["Si: chi liquida l'IVA presenta la LIPE ogni trimestre; di solito la invia il commercialista."]
+          : []),
         ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
         "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",

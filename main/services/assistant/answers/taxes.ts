@@ -1,6 +1,6 @@
 import { isFlatRate } from "../../../../shared/companies";
 import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
@@ -22,9 +22,8 @@ import { besideCalendar, dueText, isTaxDueBy, owedText, type TaxPayment, toSendT
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
-import { asksWhether } from "./told";
 import { vatAnswer } from "./vat";
-import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
+import { asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict } from "./verdict";
 
 // Tax payments, and what else the tax office wants by some day.
 
@@ -71,7 +70,10 @@ function ofNamedTaxes<Item extends { title: string; companyId: string }>(
   const said = Object.keys(taxes).filter((name) => holdsPhrase(plain, name));
   // "Dichiarazione IVA" isn't VAT.
   const whole = said.filter((name) => !said.some((other) => other !== name && other.includes(name)));
-  const named = [...new Set(whole.map((name) => taxes[name]!))];
+  const all = [...new Set(whole.map((name) => taxes[name]!))];
+  // "Secondo acconto IRPEF" is no VAT advance.
+  const own = all.filter((tax) => !/acconto$/.test(tax));
+  const named = own.length > 0 && !own.includes("iva") ? own : all;
   if (named.length === 0) return { items, named };
   const isNamed = ({ title, companyId }: Item) =>
     named.some((tax) => {
@@ -91,7 +93,7 @@ const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
 };
 
 const hasPaid =
-  /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes|dat[oi]\b)|\b(?:pagat[aeio]|versat[aeio])\b/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|gia|stat[oi])( gia)? (?:pagat|versat|spes|(?:dat|fatt)[oi]\b)|(?<!\b(?:va|vanno|essere) )\b(?:pagat[aeio]|versat[aeio])\b/;
 
 export function f24Answer(reading: Reading, context: AiContext): Answer {
   const estimate = flatRateTaxes(reading, context);
@@ -99,13 +101,25 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
   // The VAT's form is told with its VAT, and what is paid for a quarter is VAT.
   const { named } = ofNamedTaxes([], reading, context);
   const isOfQuarter = reading.time !== undefined && monthsOf(reading.time.period).length === 3;
-  const isOfVat = named.length === 0 && isOfQuarter && /^(di|del|per)$/.test(reading.time!.preposition);
+  const isOfVat = named.length === 0 && isOfQuarter && !/^(a|ad|in|nel|nell)$/.test(reading.time!.preposition);
   if (isOfVat || named.join() === "iva") return vatAnswer(reading, context);
+  // What a year costs in income tax is settled in June of the next.
+  const { time } = reading;
+  if (
+    time &&
+    isOfMonths(time.period) &&
+    monthsOf(time.period).length === 12 &&
+    time.period.to < todayUtc() &&
+    asksWhen(reading)
+  ) {
+    return f24ToPay({ ...reading, plain: "saldo", time: undefined, dueTime: undefined }, context);
+  }
   const isOfPayments = hasPaid.test(reading.plain) && !/\bnon\b|\bda pagare\b/.test(reading.plain);
   // "La TARI l'ho pagata?" while it is still to be paid.
   const isStillOpen =
-    named.length > 0 &&
-    asksWhether(reading) &&
+    (named.length > 0 || !reading.time) &&
+    !reading.pick &&
+    asksYesOrNo(reading) &&
     ofNamedTaxes(openF24(context), reading, context).items.some(({ amount }) => exceeds(amount, 0));
   return isOfPayments && !isStillOpen ? f24Paid(reading, context) : f24ToPay(reading, context);
 }
@@ -186,12 +200,12 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const isFlat = company !== undefined && context.companyCount === 1 && isFlatRate(company, todayUtc());
   const flatText =
     isFlat && /\b(?:irpef|irap)\b/.test(reading.plain)
-      ? " In regime forfettario al posto di IRPEF e IRAP paghi l'imposta sostitutiva, con gli stessi termini."
+      ? "In regime forfettario al posto di IRPEF e IRAP paghi l'imposta sostitutiva, con gli stessi termini. "
       : "";
   const inpsText = isWithTaxes
     ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
     : "";
-  const said = `${label}: ${line}.${flatText}${inpsText}${earlierText}${owedText(payments, context, dueTime ? 20 : 4)}`;
+  const said = `${flatText}${label}: ${line}.${inpsText}${earlierText}${owedText(payments, context, dueTime ? 20 : 4)}`;
   if (!first) {
     return {
       said,
@@ -301,7 +315,7 @@ function paymentDay({ dueTime }: Reading): string {
 /** "Con 10 giorni di ritardo", "in ritardo di una settimana". */
 function daysLate({ plain, text }: Reading): number {
   const [, count, weeks] = /\b(\d{1,3}|una|due|tre) (?:giorn\w|gg|(settiman\w))/.exec(plainText(text)) ?? [];
-  if (!count || !/\britard/.test(plain)) return 0;
+  if (!count || !/\b(?:ritard|tardi|dopo\b)/.test(plain)) return 0;
   return (Number(count) || ["una", "due", "tre"].indexOf(count) + 1) * (weeks ? 7 : 1);
 }
 
@@ -315,6 +329,15 @@ function lateOn(day: string, reading: Reading, context: AiContext): F24Operation
     part && isOfTime && isOfMonths(part) ? monthsOf(part) : [],
   );
   return months.length > 0 ? late.filter(({ pays }) => !pays || months.includes(pays.period)) : late;
+}
+
+/** "L'IVA di ottobre con un mese di ritardo": the day that many months after its own. */
+function dayMonthsLate(reading: Reading, context: AiContext): string | undefined {
+  const said = /\b(\d{1,2}|un|due|tre|sei) mes[ei] (?:di ritardo|dopo|in ritardo)\b/.exec(plainText(reading.text))?.[1];
+  const [first] = said && reading.time ? lateOn("9999", reading, context) : [];
+  if (!said || !first) return undefined;
+  const [year, month, day] = first.dueDate.split("-").map(Number) as [number, number, number];
+  return dateIso(year, month + (Number(said) || { un: 1, due: 2, tre: 3, sei: 6 }[said]!), day);
 }
 
 /** What a payment that is late costs today or on the day that is named, and for so many days as the question names. */
@@ -331,7 +354,7 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
     const rate = penaltyRate.toFixed(2).replace(".", ",");
     return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
   }
-  const paymentDate = paymentDay(reading);
+  const paymentDate = dayMonthsLate(reading, context) ?? paymentDay(reading);
   const late = lateOn(paymentDate, reading, context).sort(descending(({ dueDate }) => dueDate));
   if (late.length === 0) return undefined;
   const costs = late.map((item) => ({
@@ -439,7 +462,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   ];
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
   const [next] = ahead;
-  const isOneDay = dueTime !== undefined && dueTime.period.from === dueTime.period.to;
+  const isOneDay = dueTime !== undefined && !dueTime.isUntil && dueTime.period.from === dueTime.period.to;
   const nearest =
     (next || more.length > 0) && !overdue
       ? calendarOf([...ahead, ...more], dueTime ? 8 : 3).replace(isOneDay ? /^\S+ / : "", "")

@@ -1,7 +1,7 @@
 import { isPaidForm } from "../../../../shared/cash";
 import { settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
-import { dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
+import { dateIso, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
@@ -10,6 +10,7 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
@@ -253,8 +254,9 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
 
 const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
-const wasPaid = /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei])(?: gia)? (?:pagat|versat)/;
-const notPaid = /\bnon\b.*\b(?:versat|pagat)/;
+const wasPaid =
+  /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b)|\biva (?:pagat|versat)/;
+const notPaid = /\bnon\b.*\b(?:versat|pagat|in regola|a posto)|\bindietro\b/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
 const ofIt = /^(di|del|dell|della)$/;
@@ -268,7 +270,8 @@ function senseOf({ text, goesOnFrom, time, dueTime, plain }: Reading): "arisen" 
     ofIt.test(time.preposition) || (time.preposition === "iva" && isOfMonths(time.period) && !isThisOrNext);
   const isLong = time.period.parts === undefined && monthsOf(time.period).length > 1;
   if (wasPaid.test(plain)) {
-    const isIn = isLong || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
+    const isYear = isLong && monthsOf(time.period).length > 3;
+    const isIn = isYear || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
     return isIn && !isOfTime ? "paid" : "arisen";
   }
   const { preposition, isUntil, period } = dueTime;
@@ -300,7 +303,11 @@ function settlementsOf(period: AskedPeriod, context: AiContext): VatSettlement[]
 
 const bothSides = "a debito e (?:\\w+ )?a credito|a credito e (?:\\w+ )?a debito";
 const vatSides = [
-  [new RegExp(`\\bvendit|\\b(?:${bothSides})\\b`), "sulle vendite", ({ salesVat }: VatSettlement) => salesVat],
+  [
+    new RegExp(`\\b(?:vendit|incassat|fatturat)|\\b(?:${bothSides})\\b`),
+    "sulle vendite",
+    ({ salesVat }: VatSettlement) => salesVat,
+  ],
   [new RegExp(`\\bacquist|\\b(?:${bothSides})\\b`), "sugli acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
 ] as const;
 
@@ -332,7 +339,9 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
   return {
     verdict:
       paidVerdict(reading, { paid, open: left, overdue: sumMoney(found.filter(isOverdue), leftOf) }) ??
-      owedVerdict(reading, asksCredit ? only.remainingCredit : left),
+      (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
+        ? "Non ancora"
+        : owedVerdict(reading, asksCredit ? only.remainingCredit : left)),
     said: `${name}: ${standing}.`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
@@ -418,9 +427,28 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
   };
 }
 
+/** Who owed most of it in a year. */
+function mostOwed(context: AiContext): VatFigures {
+  const year = usualYear();
+  const found = context.vatSettlements.filter(({ dueDate }) => isWithin(year, dueDate));
+  const totals = [...groupBy(found, ({ companyId }) => companyId).values()].sort(
+    descending((own) => sumMoney(own, ({ owed }) => owed)),
+  );
+  return {
+    said: `${readLine(year.label, "IVA dovuta")}: ${ownersOf(totals.flat(), ({ owed }) => owed, context)}.`,
+    lines: [],
+  };
+}
+
 function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
+  if (/\bsaldo\b/.test(plain) && /\bannual/.test(plainText(reading.text)) && asksWhen(reading)) {
+    const year = Number(todayUtc().slice(0, 4));
+    const due = [year, year + 1].map((one) => taxDueDate(dateIso(one, 3, 16))).find((day) => day >= todayUtc());
+    return { said: `Saldo IVA annuale: si versa entro il ${formatIsoDate(due!)}.`, lines: [] };
+  }
+  if (!time && context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plain)) return mostOwed(context);
   if (reading.each && (!time || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
   if (!time) {
     if (/\bcredit/.test(plain)) return creditFigures(reading, context);

@@ -12,9 +12,14 @@ const asksWhetherThereAre =
 const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*/;
 
+/** Whether no word asks for anything but "si" or "no". */
+export function asksYesOrNo({ text }: Reading): boolean {
+  return !asksWhat.test(plainText(text));
+}
+
 /** "Quando la pago?", "entro che giorno?" */
 export function asksWhen({ text }: Reading): boolean {
-  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|f24|rata|versamento))\b|^scadenza\b/.test(
+  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|tassa|f24|rata|versamento))\b|^scadenza\b/.test(
     plainText(text),
   );
 }

@@ -86,7 +86,10 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     found.amount = { from: atMost.test(bound) ? 0 : named, to: atLeast.test(bound) ? Number.POSITIVE_INFINITY : named };
     rest = rest.replace(whole, `${bound} ${amountMark} `).replace(/ +/g, " ").trim();
   }
-  if (!found.overdue && /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat)/.test(rest))
+  if (
+    !found.overdue &&
+    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat)/.test(rest)
+  )
     found.overdue = { days: 1 };
   return { ...found, rest };
 }

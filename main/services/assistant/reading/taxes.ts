@@ -7,34 +7,41 @@ const vat = "(?<!\\b(?:partita|con|senza) )iva";
 const namesVat = new RegExp(`\\b${vat}\\b`);
 /** Taxes are paid with their forms. */
 const namesTax =
-  /\b(?:tari|imu|inps|contribut\w+|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|allo stato|sostitutiva|versament\w+|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
+  /\b(?:tari|imu|inps|contribut\w+|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|agenzia delle entrate|(?:al|per )lo stato|sostitutiva|versament\w+(?!.*\bbanc)|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
 const namesDuty =
-  /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|(?:saldo|acconto)\b.* quando)\b/;
+  /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|acconto (?:di|a) xtempo|(?:saldo|acconto)\b.* quando)\b/;
 const namesLipe = /\blipe\b/;
 const namesFlatRate = /\b(?:forfettari\w+|85000|limite (?:di|degli|dei) xsomma)\b/;
+const isPaidIn = /\bvers(?:a|o|ano|are|iamo|at[oaie])\b/;
+const toUser = /\b(?:mi|ci|iva|client\w*|xcliente|fornitor\w*|xfornitore|fattur\w*|bonific\w*)\b/;
 const namesDelay = /\bravvediment\w+\b/;
 const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|errore))/;
-const ofOthers = /\b(?:fornitor|xfornitore|fattur|banc|bonific)/;
+const ofOthers = /\b(?:fornitor|xfornitore|fattur|bonific)/;
 
 const isLate =
-  /\b(?:dimentic\w+|saltat\w+|arretrat\w+|ritardo|tardi|indietro|scadut\w+|non (?:l |la )?(?:ho |abbiamo )?(?:pag|vers)\w+|in regola)\b/;
+  /\b(?:dimentic\w+|salt(?:o|i|at\w+|are)|arretrat\w+|ritardo|tardi|indietro|scadut\w+|non (?:l |la )?(?:ho |abbiamo )?(?:pag|vers)\w+|in regola|giorn\w dopo)\b/;
 const asksForCost =
-  /\b(?:(?:che|cosa) (?:faccio|facciamo|succede|rischi\w+|devo fare)|cost\w+|rimett\w+|perd\w+|convien\w+|aspett\w+|sanzion\w+|interess\w+|(?:posso|si puo) (?:farlo|pagar\w+|versar\w+))\b/;
+  /\b(?:(?:che|cosa) (?:faccio|facciamo|succede|rischi\w+|devo fare)|cost\w+|rimett\w+|perd\w+|convien\w+|aspett\w+|sanzion\w+|mult[ae]|interess\w+|(?:posso|si puo) (?:farlo|pagar\w+|versar\w+))\b/;
 
 /** The entries that a question on a tax may have been taken for. */
-const open = new Set([undefined, "result", "today", "studio-queue"]);
+const open = new Set([undefined, "result", "today", "studio-queue", "sending-term", "payment-days"]);
 
 /** What a plain text that names a tax asks for, given what it was taken for. */
 export function taxTopicOf(text: string, topic: string | undefined, asks: Reading["asks"]): string | undefined {
   if (!topic && namesDelay.test(text)) return "late-tax";
   if (!topic && namesLipe.test(text)) return "lipe";
   if (!topic && namesFlatRate.test(text)) return "flat-rate";
+  // "Quanto versa Beta il 16?": customers pay, taxes are "versate".
+  if (topic && isDealing(topic) && asks === "data" && isPaidIn.test(text) && !toUser.test(text)) return "f24";
   const isVat = namesVat.test(text);
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   const isOpen = open.has(topic) || isDealing(topic!);
   const isOfTax = isOpen || ["vat", "f24", "deadlines", "unpaid-vat"].includes(topic!);
   if (isOfTax && isLate.test(text) && asksForCost.test(text) && !/client|xcliente|fattur/.test(text)) return "late-tax";
   if ((isOpen || isOfTax || topic === "inps" || topic === "flat-rate") && namesCode.test(text)) return "tax-code";
+  const isOfPeriod = topic === "sale-vat" && isVat && /\b(?:xtempo|tribut\w+|vers\w+)\b/.test(text);
+  if (isOfPeriod && namesCode.test(text)) return "tax-code";
+  if (isVat && /\bogni quanto\b/.test(text)) return "vat-rhythm";
   if (!isOpen || asks !== "data") return topic;
   if (namesTax.test(text) && !ofOthers.test(text)) return "f24";
   if (isVat && (isDealing(topic!) || isLate.test(text) || /\b(?:vers|pag|quant)/.test(text))) return "vat";
@@ -52,8 +59,9 @@ const ofPayment =
   /\b(?:quando|data|che giorno|anno di riferimento)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
 /** "Chi e a credito?" after VAT */
 const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+)\b/;
-const onlyTax =
-  /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|f24)(?: quant\w)?$/;
+/** "E IRAP?" is about no other. */
+export const onlyTax =
+  /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|f24)(?: quant\w)?$/;
 const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
 
 /** A question that leaves out which tax it is about. */
@@ -63,6 +71,9 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   const isElse = ofElse.test(own.plain) || /\brate\b/.test(own.plain);
   const isOfIt = ofPayment.test(own.plain) || (before.topic === "vat" && ofBalance.test(own.plain));
   const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
+  // "E IRAP?" after the code of another tax.
+  const isOtherCode = before.topic === "tax-code" && onlyTax.test(own.plain);
+  if (isOtherCode) return { ...own, topic: "tax-code", companies: before.companies };
   // "E di ritenute?" is how much of them is due, not what they are.
   const isOther = before.topic !== "tax-code" && before.topic !== "late-tax" && onlyTax.test(own.plain);
   const topic = isOther

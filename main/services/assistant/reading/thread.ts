@@ -3,7 +3,7 @@ import { topicOf } from "../catalogue/catalogue";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, joined } from "./periods";
 import type { Reading } from "./reading";
-import { ofSameTax, ofTaxes } from "./taxes";
+import { ofSameTax, ofTaxes, onlyTax } from "./taxes";
 import { marks, meaningOf, plainText, withoutShortForms } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
@@ -108,7 +108,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
   const before = ofOthers.test(said) ? widened(previous) : ofBoth.test(said) ? withOneBefore(previous) : previous;
   const ofTax = ofSameTax(own, before, said);
-  if (ofTax) return { ...ofTax, plain: joinedText(before.plain, own.plain), goesOnFrom: textUpTo(previous) };
+  if (ofTax) {
+    const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
+    return { ...ofTax, plain, goesOnFrom: textUpTo(previous) };
+  }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (own.topic && isWhole && !isReferring && !connective.test(said) && !ofBoth.test(said)) {
     return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies } : own;
