@@ -37,7 +37,7 @@ import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import { conciseAnswer } from "./text";
 import { executeAiReadTools } from "./tools/run";
-import { unsureAnswer } from "./unsure";
+import { unsureAnswer, withDoubt } from "./unsure";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 
 type Installation = Pick<Desktop, "resourcesDir">;
@@ -98,7 +98,10 @@ async function answerTo(
     !intent && !guide && topic && shouldIncludeControlBlocks(text)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
-  const own = [contentOf(answer, context), ...controls].join("\n");
+  const told = contentOf(answer, context);
+  const own = [reading.isDoubtful && topic && !invoice && !guide ? withDoubt(told, reading) : told, ...controls].join(
+    "\n",
+  );
   const { text: wording, engineLabel } =
     decideKelvoHybridRoute(text, Boolean(intent)) === "immediate"
       ? { engineLabel: "Kelvo - risposta immediata sui dati verificati della sessione" }

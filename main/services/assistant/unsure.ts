@@ -21,11 +21,12 @@ const leastShare = 0.25;
 export function unsureAnswer(reading: Reading, context: AiContext): Answer {
   const { guesses, topic, text, plain } = reading;
   const likely = guesses.filter((guess) => guess.topic !== "beyond");
+  const isWay = asksForWay(plainText(text));
   const least = Math.max(leastConfidence, (likely[0]?.confidence ?? 0) * leastShare);
   const proposals = likely
     .filter(({ confidence }) => confidence >= least)
     .slice(0, 3)
-    .flatMap((guess) => proposalOf(topicOf(entryOf(guess.topic, plain)), reading) ?? []);
+    .flatMap((guess) => proposalOf(topicOf(entryOf(guess.topic, plain)), reading, isWay) ?? []);
   const offered = proposals.map((proposal) => `- ${proposal}?`).join("\n");
   if (topic === "beyond") {
     const known = "fatture, incassi, pagamenti, costi, IVA, F24, scadenze e come si usa Telvara.";
@@ -43,11 +44,32 @@ export function unsureAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
+/** What stands before and after an answer to what was only likely asked. */
+export function withDoubt(answer: string, reading: Reading): string {
+  const { topic, guesses, plain } = reading;
+  const read = topic && proposalOf(topicOf(topic), reading);
+  if (!read) return answer;
+  const other = guesses
+    .slice(0, 3)
+    .map((guess) => entryOf(guess.topic, plain))
+    .find((entry) => entry !== topic && entry !== "beyond");
+  const proposal = other && proposalOf(topicOf(other), reading);
+  return conciseAnswer([
+    `Non sono sicuro di aver capito la domanda. Ti rispondo a: "${read}?"`,
+    answer,
+    proposal && `Se volevi sapere altro, prova a chiedermi: "${proposal}?"`,
+  ]);
+}
+
 /** Those that the examples name. */
 const names = [/\b(?:Rossi|Bianchi)\b/, /\bEnel\b/, /\bBeta\b/] as const;
 
 /** A question for the topic as it was asked, about whom and when it was asked. */
-function proposalOf({ takes = [], ...topic }: Topic, { text, parties, companies, time }: Reading): string | undefined {
+function proposalOf(
+  { takes = [], ...topic }: Topic,
+  { parties, companies, time }: Reading,
+  isWay = false,
+): string | undefined {
   const party = parties[0];
   const typed = [
     party?.kind === "fornitore" ? undefined : party?.denominazione,
@@ -55,7 +77,6 @@ function proposalOf({ takes = [], ...topic }: Topic, { text, parties, companies,
     companies[0]?.ragioneSociale,
   ];
   const timeOf = (example: string) => readTime(plainText(example), "last").time;
-  const isWay = asksForWay(plainText(text));
   const fits = (example: string) =>
     names.filter((mark, place) => mark.test(example) === (typed[place] !== undefined)).length * 2 +
     (asksForWay(plainText(example)) === isWay ? 2 : 0) +

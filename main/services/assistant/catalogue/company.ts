@@ -35,7 +35,7 @@ export const company: Topic[] = [
       iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
       stiamo pagando più iva dell'anno scorso / paghiamo più iva di prima / l'iva è aumentata
       quali clienti sono a credito iva / chi è a credito di iva
-      Beta è in ritardo con l'iva
+      Beta è in ritardo con l'iva / quando ho pagato l'iva l'ultima volta / quanta iva pago al mese in media / in che mese ho versato più iva
     `,
     answer: vatAnswer,
     tellsClients: ["all", "which"],

@@ -24,7 +24,7 @@ export const laws: Topic[] = [
       che codice metto nell'f24 / per la sanzione iva da ravvedimento uso il codice 8904
       per il ravvedimento delle ritenute di lavoro autonomo uso il codice 8948 o il codice 8947
       codice tributo imposta sostitutiva / codice tributo forfettari / codice tributo imu / codice tributo tari
-      con che codice pago l'irap / codice tributo acconto irpef / che codice ha il bollo sulle fatture
+      con che codice pago l'irap / con che codice pago la tari / codice tributo acconto irpef / che codice ha il bollo sulle fatture
       codice tributo del ravvedimento / codice tributo per la ritenuta d'acconto
       codice tributo iva di novembre e quando si versa / che codice ha l'iva di maggio ed entro quando la pago
       che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno

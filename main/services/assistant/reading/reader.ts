@@ -122,8 +122,11 @@ export function learnAhead(): void {
   setTimeout(learnAhead).unref();
 }
 
-/** Below that Kelvo says that he isn't sure. */
+/** Below that Kelvo says that he isn't sure, and gives no answer. */
 const certain = 0.5;
+/** Below that he answers and says to what, unless nothing else comes near. */
+const sure = 0.7;
+const near = 0.12;
 
 // Reading
 
@@ -255,6 +258,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     plain: marked,
     guesses,
     topic,
+    isDoubtful: best !== undefined && best.confidence < sure && (guesses[1]?.confidence ?? 0) > near,
     asks,
     companies: named.companies,
     clients,

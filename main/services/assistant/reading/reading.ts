@@ -24,6 +24,8 @@ export interface Reading extends Conditions {
   topic?: string;
   /** What it may be about, the likeliest first. */
   guesses: Guess[];
+  /** Whether the entry is only likely: who hears the answer is told so. */
+  isDoubtful?: boolean;
   /** How something is done, or what it means; an order is something that the user has to do himself. */
   asks: "data" | "how" | "meaning" | "order";
   /** Clients of the firm, or the user's own company. */

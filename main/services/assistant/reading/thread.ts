@@ -110,7 +110,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const ofTax = ofSameTax(own, before, said);
   if (ofTax) {
     const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
-    return { ...ofTax, plain, goesOnFrom: textUpTo(previous) };
+    return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (own.topic && isWhole && !isReferring && !connective.test(said) && !ofBoth.test(said)) {
@@ -147,6 +147,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     goesOnFrom: textUpTo(before),
     topic: topic === "due" || topic === "deadlines" ? dueWith(parties, topic) : topic,
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
+    isDoubtful: (isSame ? before : whole.topic === topic ? whole : own).isDoubtful,
     plain:
       isSame || topic === "party-data"
         ? joinedText(before.plain, own.plain)
