@@ -77,10 +77,11 @@ async function answerTo(
   if (refusal) return { content: createScopeGuardAnswer(refusal), evidence: refusalEvidence(refusal) };
 
   const topic = reading.topic ? topicOf(reading.topic) : undefined;
-  const invoice = topic && isOnAnyInvoice(topic, reading) ? undefined : oneInvoiceAnswer(reading, context);
+  const way = topic ?? likelyWay(reading);
+  const invoice = way && isOnAnyInvoice(way, reading) ? undefined : oneInvoiceAnswer(reading, context);
   const isGuided = !invoice && topic && (!topic.answer || wantsGuide(topic, reading));
-  const likely = invoice || topic ? undefined : likelyWay(reading);
-  const guide = isGuided ? guideOf(topic, context) : likely && guideOf(likely, context);
+  const isLikely = !invoice && !topic && way;
+  const guide = isGuided || isLikely ? guideOf(way!, context) : undefined;
   const modules: KnowledgeModule[] = guide
     ? [guide[0], "limiti-responsabilita"]
     : selectKnowledgeModules(text, topic?.intent);

@@ -302,6 +302,7 @@ test.each<[userId: string, question: string, ...said: string[]]>([
   ["manager", "mi hanno pagato la fattura 1 come la chiudo", "Non serve registrare altro", "incassata il"],
   ["manager", "nn so come si inserisce un preventivo", "Telvara non fa preventivi"],
   ["partner", "come registro la nota di credito di un fornitore", "Registrare le fatture:"],
+  ["partner", "ho registrato due volte lo stesso pagamento, come rimedio", "Correggere una registrazione:"],
   ["manager", "come vedo quanto mi deve rossi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00"],
 ])("%s hears how his role does it: %s", async (userId, question, ...said) => {
   const { content } = await application(workshop()).command(userId, "ai.ask", { question });

@@ -191,7 +191,7 @@ export const guides: Topic[] = [
     "iva",
     "Registri IVA",
     `
-      come stampo i registri iva / dove trovo i registri iva / esportare il registro iva
+      come stampo i registri iva / dove esporto i registri iva di Beta / dove trovo i registri iva / esportare il registro iva
       stampa registro acquisti / registro vendite pdf / mi serve il registro iva vendite
       registro iva vendite da stampare / voglio il registro iva acquisti / dove trovo il registro iva di un cliente
       come stampo l'elenco delle fatture / esportare le fatture in excel / elenco fatture in excel
@@ -429,7 +429,7 @@ export const guides: Topic[] = [
     "studio",
     "Aggiungere un cliente allo studio",
     `
-      come aggiungo un cliente allo studio / ho un nuovo cliente da seguire come lo aggiungo
+      come aggiungo un cliente allo studio / come apro la pratica di un cliente nuovo / ho un nuovo cliente da seguire come lo aggiungo
       nuova azienda cliente dello studio / come metto in telvara un'altra ditta / caricare una nuova azienda
       lo studio ha preso un cliente nuovo / aggiungere un'azienda
     `,

@@ -165,7 +165,7 @@ export const records: Topic[] = [
       fatture non ancora in contabilità / le fatture sono tutte registrate / documenti da contabilizzare
       c'è qualcosa da registrare / fatture passive da registrare / registrazioni da fare
       manca qualcosa in contabilità / fatture senza registrazione / quali documenti mancano in prima nota
-      come registro la nota di credito di un fornitore / come registro una fattura passiva / come registro una fattura / registra la fattura
+      come si registra una fattura di un fornitore arrivata oggi / come registro la nota di credito di un fornitore / come registro una fattura passiva / come registro una fattura / registra la fattura
       posso registrare io la fattura del cliente / dove trovo le fatture da contabilizzare
       registra in contabilità la fattura / come contabilizzo una fattura / dove registro le fatture
       registrare fattura di acquisto / contabilizza la fattura di Enel
