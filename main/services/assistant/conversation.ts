@@ -32,17 +32,15 @@ export async function askAi(
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
   const chosen = companies.find(({ id }) => id === companyId);
   const inReach = contextCompanies(data, scope, { companyId });
-  const earlier = earlierMessages(data, scope, companyId);
-  const earlierQuestions = earlier.filter(({ role }) => role === "user").slice(-8);
+  const earlier = earlierExchanges(data, scope, companyId);
   const readings = readQuestions(
     asked,
-    earlierQuestions.map(({ content }) => content),
+    earlier.map(({ question }) => question),
     {
       companies,
       chosen,
       accounts: data.accounts,
-      shown: earlier.at(-1)?.actions?.[0]?.invoiceId,
-      told: earlier.at(-1)?.content.split("\n")[0],
+      answers: earlier,
       partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     },
   );
@@ -76,9 +74,16 @@ function wholeQuestion([first]: readonly Reading[]): string {
   return [first!.goesOnFrom, first!.text].filter(Boolean).join(" ");
 }
 
-/** What was said before, as far as the user can still see it. */
-function earlierMessages(data: Snapshot, scope: Scope, companyId: string | undefined): AiMessage[] {
-  return listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
+/** What was asked before and what the answer said first, as far as the user can still see it. */
+function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | undefined) {
+  const messages = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
+  const exchanges = messages.flatMap(({ role, content }, place) => {
+    if (role !== "user") return [];
+    const next = messages[place + 1];
+    const answer = next?.role === "assistant" ? next : undefined;
+    return [{ question: content, shown: answer?.actions?.[0]?.invoiceId, told: answer?.content.split("\n")[0] ?? "" }];
+  });
+  return exchanges.slice(-8);
 }
 
 /** The conversation is about one client: a question on another is asked in that one's own. */

@@ -118,6 +118,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA"],
   [["quanto mi deve bianchi", "entro quando?"], "Fattura 4/2026 del 20/04/2026"],
   [["ultima fattura fatta", "e quella prima?"], "5/2026"],
+  // Who was the answer is spoken of from then on, over several questions.
+  [["chi è il mio miglior cliente", "quanto mi deve", "quanto è già scaduto"], "Rossi Costruzioni S.r.l.: 3.660,00 €"],
+  [["quanto spendo di luce", "e se tolgo la luce quanto ho speso"], "Non sono sicuro"],
   [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
   // Whether something is so
   ["hotel paradiso ha pagato tutto?", "No, non tutto. Incassi, Hotel Paradiso S.p.A."],

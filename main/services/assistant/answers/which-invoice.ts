@@ -49,6 +49,8 @@ export interface AskedInvoices {
   matters: InvoiceMatter[];
   /** Those that may be meant as well: the last one was taken. */
   others?: Invoice[];
+  /** Whether the answer led to it, without a question on it alone. */
+  isShown?: boolean;
 }
 
 /** Topics that say no more than how one invoice stands, where the question is on one. */
@@ -112,9 +114,12 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     (own.topic === "today" && own.time !== undefined) ||
     (own.topic === "vat" && matters.some((matter) => matter !== "amount"));
   if (!invoice || more.length > 0 || isOther || (things.length > 0 && !isStillOnIt)) return undefined;
-  if (rest.length === things.length) return matters.length > 0 ? { invoices: [invoice], matters: asked } : undefined;
+  const { isShown } = spokenOf!;
+  if (rest.length === things.length) {
+    return matters.length > 0 ? { invoices: [invoice], matters: asked, isShown } : undefined;
+  }
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
-  if (asked.length === 0) return undefined;
+  if (asked.length === 0 || isShown) return undefined;
   const parties =
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
   const other = describedInvoice({ ...own, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
@@ -140,7 +145,7 @@ function spokenOfBefore({ before }: Reading, context: AiContext): AskedInvoices 
   return (
     askedInvoices(before, context) ??
     (shown
-      ? { invoices: [shown], matters: [] }
+      ? { invoices: [shown], matters: [], isShown: true }
       : before.topic && before.documents.length === 0
         ? undefined
         : spokenOfBefore(before, context))

@@ -73,7 +73,7 @@ const matters: [InvoiceMatter, RegExp][] = [
   [
     "compared",
     any(
-      "(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto) (?!xtempo).*",
+      "(?:piu|meno) (?:alt|bass|car|sald)\\w+ (?:di|della|del|dell|rispetto) (?!xtempo|chi\\b).*",
       "ultim\\w .*(?:e|era) (?:piu|meno) (?:alt|bass|car)\\w+",
       "ultim\\w .*(?:aument|cal|diminu|sal)(?:ta|at|it)\\w",
       "rispetto a quella.*",

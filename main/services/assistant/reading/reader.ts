@@ -26,10 +26,15 @@ interface KnownNames {
   /** The customers and suppliers of a company, or of all that the answer may speak of, list by list. */
   partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
   accounts: readonly LedgerAccount[];
-  /** The invoice that the last answer leads to, by its id. */
+  /** What the earlier questions were answered with, one by one. */
+  answers?: readonly Answered[];
+}
+
+interface Answered {
+  /** The invoice that it leads to, by its id. */
   shown?: string;
   /** What it said first. */
-  told?: string;
+  told: string;
 }
 
 const nameOfCompany = ({ ragioneSociale }: Company) => ragioneSociale;
@@ -134,8 +139,11 @@ const near = 0.12;
 export function readQuestions(asked: string, earlier: readonly string[], names: KnownNames): Reading[] {
   const isTalk = (text: string) => smallTalkOf(withoutGreeting(text)) !== undefined;
   let before: Reading | undefined;
-  for (const question of earlier) if (!isTalk(question)) before = read(question, names, before);
-  if (before) Object.assign(before, { shown: names.shown, told: toldIn(names) });
+  for (const [place, question] of earlier.entries()) {
+    if (isTalk(question)) continue;
+    const answer = names.answers?.[place];
+    before = { ...read(question, names, before), shown: answer?.shown, told: answer && toldIn(answer, names) };
+  }
   const readings = partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
     before = reading;
@@ -147,7 +155,7 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
 }
 
 /** The only one whom the last answer named in full. */
-function toldIn({ told = "", companies, chosen, partiesOf }: KnownNames): Reading["told"] {
+function toldIn({ told }: Answered, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
   const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
   const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
   const names = new Set(parties.map(({ denominazione }) => denominazione));

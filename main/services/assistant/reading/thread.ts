@@ -27,7 +27,7 @@ const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
 const ofAnyone = /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
 const ofOthers =
-  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
 const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
 const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
@@ -43,7 +43,7 @@ function wordsLike(words: string): RegExp {
 const withoutTopic = wordsLike(`
    entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
-   oltre intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   oltre solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    riguard… registro registriamo metto mettiamo segno segniamo
@@ -52,9 +52,12 @@ const withoutTopic = wordsLike(`
 const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
 const whichInvoices =
-  /^(?:e |ma )?(?:di )?(?:quale|quali|che) (?:fattur|bollett|document)\w+ (?:e|era|sono|si tratta|erano)\b/;
+  /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|si tratta|erano)\b|$)/;
+/** "Merce quanta?", "di IVA quanto?" */
+const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */
-const ofBoth = /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b/;
+const ofBoth =
+  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$/;
 const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
@@ -102,18 +105,26 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const said = withoutShortForms(plainText(own.text));
   const isOfHim = (ofHim.test(said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
+  // "E quelli oltre 90?" after those that are late by sixty days
+  if (last.overdue && own.amount && !/\beuro\b/.test(said)) {
+    return continued({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last, readAlone);
+  }
   const isElliptic = !hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said));
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
-  const before = ofOthers.test(said) ? widened(previous) : ofBoth.test(said) ? withOneBefore(previous) : previous;
+  const before = ofOthers.test(said)
+    ? widened(previous, /\bgenerale\b/.test(said))
+    : ofBoth.test(said)
+      ? withOneBefore(previous)
+      : previous;
   const ofTax = ofSameTax(own, before, said);
   if (ofTax) {
     const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
     return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
-  if (own.topic && isWhole && !isReferring && !connective.test(said) && !ofBoth.test(said)) {
+  if (own.topic && isWhole && !isReferring && !connective.test(said) && !howMuch.test(said) && !ofBoth.test(said)) {
     return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies } : own;
   }
 
@@ -316,14 +327,15 @@ function withOneBefore(last: Reading): Reading {
 }
 
 /** Without what narrowed it down. Beside those that are paid, the others are open. */
-function widened(before: Reading): Reading {
+function widened(before: Reading, isGeneral = false): Reading {
   const { topic, by, time } = before;
-  if (time && by === "issue" && (topic === "collected" || topic === "paid")) {
+  if (time && by === "issue" && !isGeneral && (topic === "collected" || topic === "paid")) {
     return { ...before, topic: topic === "paid" ? "to-pay" : "to-collect" };
   }
   return {
     ...before,
     plain: matterOf(before.plain),
+    unknown: [],
     overdue: undefined,
     pick: undefined,
     documents: [],
@@ -345,7 +357,11 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
   if (!own.time) {
     const { time, dueTime, by } = before;
     // What is still open is so today.
-    if (ofStanding.test(own.plain) || (isOpen(topic) && !isOpen(before.topic) && !areOfThose(before))) return { by };
+    if (
+      ofStanding.test(own.plain) ||
+      (isOpen(topic) && !isOpen(before.topic) && !(areOfThose(before) && !/\bdev\w+/.test(own.plain)))
+    )
+      return { by };
     const latest = topic === before.topic ? undefined : time?.comparedWith && time.period.parts?.at(-1);
     return latest ? { time: { ...time!, period: latest, comparedWith: undefined }, by } : { time, dueTime, by };
   }
