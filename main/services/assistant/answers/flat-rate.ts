@@ -147,7 +147,7 @@ export const flatRate: Rule = (reading, context) => {
     )
   ) {
     const asksForEnd =
-      /\b(?:cambia|succede|capita|che regime|supero|(?<!\b(?:ho|ha) )superato|conviene|(?:e|era) (?:la soglia|il limite))\b/.test(
+      /\b(?:cambia|succede|capita|che regime|supero|(?:se|quando|volta|dopo) .*superato|conviene|(?:e|era) (?:la soglia|il limite))\b/.test(
         plain,
       );
     const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");

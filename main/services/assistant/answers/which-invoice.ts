@@ -127,7 +127,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
 }
 
 /** "E quella prima?" */
-const ofOneBefore = /\b(?:quella|la) (?:di )?(?:prima|precedente)$/;
+const ofOneBefore = /\b(?:quella|la) (?:di )?(?:prima|precedente)(?: ancora)?$/;
 
 function oneBefore(last: Invoice, { parties }: Reading, { invoices }: AiContext): Invoice | undefined {
   const isOfSame = ({ cycle, type, customerId, issueDate }: Invoice) =>

@@ -14,7 +14,7 @@ const refersBack =
   /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano)$/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi|ci) )*(?:ha (?:fatto|dato|portato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi|ci) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
@@ -49,7 +49,7 @@ const withoutTopic = wordsLike(`
    riguard… registro registriamo metto mettiamo segno segniamo
    arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
-const ofThose = /\b(?:ne|quell[ei]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
+const ofThose = /\b(?:ne|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
 const whichInvoices =
   /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|si tratta|erano)\b|$)/;
@@ -109,7 +109,13 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (last.overdue && own.amount && !/\beuro\b/.test(said)) {
     return continued({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last, readAlone);
   }
-  const isElliptic = !hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said));
+  // "Paga in orario?" is no order.
+  if (own.asks === "order" && /^(?:e |ma )?paga\b/.test(said) && previous.parties.length > 0) {
+    const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
+    if (asks !== "order") return continued({ ...own, topic, guesses, asks }, last, readAlone);
+  }
+  const isElliptic =
+    !details.has(own.topic ?? "") && (!hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said)));
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
@@ -158,10 +164,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     goesOnFrom: textUpTo(before),
     topic: topic === "due" || topic === "deadlines" ? dueWith(parties, topic) : topic,
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
-    isDoubtful: (isSame ? before : whole.topic === topic ? whole : own).isDoubtful,
+    // Whoever goes on has found himself understood; and what is read alike alone and together is certain.
+    isDoubtful: !isSame && [own, whole].some((one) => one.topic === topic) && own.isDoubtful && whole.isDoubtful,
     plain:
       isSame || topic === "party-data"
-        ? joinedText(before.plain, own.plain)
+        ? joinedText(keepsNames ? before.plain : withoutThings(before), own.plain)
         : asked(before.plain, (isShifted || whole.topic !== topic) && own.asks === "data" ? own.plain : whole.plain),
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
@@ -193,6 +200,14 @@ function textUpTo({ goesOnFrom, text }: Reading): string {
   return [goesOnFrom, text].filter(Boolean).join(" ");
 }
 
+/** Without what it was about, where something else is named: "quanto ho speso in stoffe?", "e da Enel?" */
+function withoutThings({ plain, unknown }: Reading): string {
+  return plain
+    .split(" ")
+    .filter((word) => !unknown.includes(word))
+    .join(" ");
+}
+
 function matterOf(plain: string): string {
   return plain
     .split(" ")
@@ -216,13 +231,19 @@ function asked(before: string, own: string): string {
   return interrogative.test(own) ? own : `${interrogative.exec(before)?.[0] ?? ""} ${own}`.trim();
 }
 
+/** What follows on a comparison is about the later time. */
+function latestOf(time: Reading["time"]): Reading["time"] {
+  const period = time?.comparedWith && time.period.parts?.at(-1);
+  return period ? { ...time!, period, comparedWith: undefined } : time;
+}
+
 /** "Quante ne ho incassate?" are those of that time, "e incassato?" is what came in then. */
 function ofDocuments(own: Reading, before: Reading, said: string): Partial<Reading> {
   const wasIssued = before.topic === "sales" || before.topic === "purchases";
   // After "quante ne hanno pagate?" it is still about those.
   if (areOfThose(before)) return { plain: `${own.plain} fatture` };
   if (wasIssued && ofThose.test(said)) {
-    const { time = before.time, dueTime = before.dueTime } = own;
+    const { time = latestOf(before.time), dueTime = before.dueTime } = own;
     return { plain: `${own.plain} fatture`, by: "issue", time, dueTime };
   }
   return { by: own.time ? own.by : "due" };
@@ -316,12 +337,13 @@ function withWhomItTold(last: Reading): Reading {
 
 /** "Quale dei due?" Both that were asked for, one after the other. */
 function withOneBefore(last: Reading): Reading {
-  const { before, time, parties } = last;
+  const { before, time, parties, accounts } = last;
   if (!before) return last;
   const isOfTimes = time && before.time && time.period.from !== before.time.period.from;
   return {
     ...last,
     parties: [...new Set([...before.parties, ...parties])],
+    accounts: [...new Set([...before.accounts, ...accounts])],
     ...(isOfTimes && { time: { ...time, period: joined([before.time!.period, time.period]) }, dueTime: undefined }),
   };
 }
@@ -362,8 +384,7 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
       (isOpen(topic) && !isOpen(before.topic) && !(areOfThose(before) && !/\bdev\w+/.test(own.plain)))
     )
       return { by };
-    const latest = topic === before.topic ? undefined : time?.comparedWith && time.period.parts?.at(-1);
-    return latest ? { time: { ...time!, period: latest, comparedWith: undefined }, by } : { time, dueTime, by };
+    return topic === before.topic || !time?.comparedWith ? { time, dueTime, by } : { time: latestOf(time), by };
   }
   // "E a settembre?" after "IVA di ottobre" is that of September.
   const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
