@@ -45,7 +45,7 @@ const sides = [
 ];
 const asksWhich = /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b)\w+/;
 const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*)\b/;
-const asksWhom = /\b(?:quali?|chi|dove)\b/;
+const asksWhom = /\b(?:qual[ei]?|chi|dove)\b/;
 
 /** What the comparison comes to: "piu o meno?", "a settembre o a ottobre?", "sono aumentate?" */
 function verdictOf(own: Figure, other: Figure, change: number, { text }: Reading): string | undefined {

@@ -125,7 +125,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       clienti morosi / chi mi deve di più / quanto devo riscuotere / quanto devo ancora ricevere
       soldi che devo ancora prendere / quanto avanzo da Rossi / quanto mi deve ancora dare Rossi
       scaduto clienti / fatture scadute da incassare / clienti scaduti / fatture scadute clienti
-      chi mi deve più di 2000 euro / Rossi deve ancora pagare / Rossi è in ritardo / Rossi non ha pagato
+      clienti che devono più di 1000 euro / chi mi deve più di 2000 euro / Rossi deve ancora pagare / Rossi è in ritardo / Rossi non ha pagato
       quante sono da incassare / quante non sono state incassate / quanto resta da incassare
       quanto manca da incassare / incassi previsti a gennaio / quanto incasso a dicembre
       quanti soldi devono entrare / quanti soldi mi entrano il mese prossimo / entrate previste

@@ -415,6 +415,7 @@ export const guides: Topic[] = [
       un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento
       non mi pagano cosa posso fare / scrivi a Rossi di pagare / di' a Rossi di pagare
     `,
+    { subject: "il sollecito" },
   ),
   guide(
     "studio",

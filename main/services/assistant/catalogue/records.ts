@@ -235,7 +235,7 @@ export const records: Topic[] = [
       preparami una mail per sollecitare Rossi / scrivimi due righe per sollecitarlo / mi scrivi due righe per Rossi
       bozza di sollecito per Rossi / testo del sollecito / scrivimi una mail di sollecito gentile
       scrivigli un sollecito per le fatture dei clienti / preparagli due righe per le fatture non pagate
-      scrivigli una mail per le fatture dei clienti / fammi due righe per Rossi / fammi due righe per loro per le fatture dei clienti
+      scrivimelo tu il sollecito / scrivigli una mail per le fatture dei clienti / fammi due righe per Rossi / fammi due righe per loro per le fatture dei clienti
       scrivi due righe a Rossi per i soldi che mi deve / due righe per ricordare a Rossi di pagare
     `,
     answer: reminderAnswer,

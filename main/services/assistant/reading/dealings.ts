@@ -70,6 +70,7 @@ const open = any(
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno)",
   "(?:in sospeso|saldo (?:client|fornitor))",
   "a chi dev\\w+",
+  "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",

@@ -368,7 +368,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:abbastanza|troppo|molto|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(

@@ -33,7 +33,8 @@ const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
-const ofReminder = /\b(?:sollecit\w+|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
+const ofReminder =
+  /\b(?:sollecit\w+|scrivi(?:mi|me|ce|gli|le)\w*|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
 /** One of these words; "…" stands for any ending. */
 function wordsLike(words: string): RegExp {
   return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
@@ -43,13 +44,13 @@ function wordsLike(words: string): RegExp {
 const withoutTopic = wordsLike(`
    entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
-   oltre solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   oltre urgent… solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    riguard… registro registriamo metto mettiamo segno segniamo
    arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
-const ofThose = /\b(?:ne|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
+const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
 const whichInvoices =
   /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|si tratta|erano)\b|$)/;
@@ -142,7 +143,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Quanto pago di affitto? E quante mensilita devo?"
   const isOfCost = before.accounts.length > 0 && !namesSomething(own) && !ofSide.test(own.plain);
-  if (isOfCost && saysDealing(own.plain)) {
+  if (isOfCost && saysDealing(own.plain) && !ofRest.test(own.plain)) {
     const topic = dealingOf(`fornitori ${own.plain}`);
     return { ...own, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
@@ -175,7 +176,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
     parties,
     documents: keepsNames ? before.documents : own.documents,
-    accounts: keepsNames ? before.accounts : own.accounts,
+    accounts: keepsNames && !ofRest.test(own.plain) ? before.accounts : own.accounts,
     unknown: keepsNames ? before.unknown : own.unknown,
     pick: own.pick ?? (goesOn && !interrogative.test(said) && !ofStanding.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
@@ -218,7 +219,7 @@ function matterOf(plain: string): string {
 /** The question anew, about the same: whatever it asks itself takes the place of what was asked before. */
 function joinedText(before: string, own: string): string {
   const about =
-    saysDealing(own) || /\b(?:solito|pag\w+|vers\w+)\b/.test(own)
+    saysDealing(own) || /\b(?:solito|pag\w+|vers\w+|devo|dobbiamo|deve)\b/.test(own)
       ? matterOf(before)
       : interrogative.test(own)
         ? before.replace(new RegExp(interrogative, "g"), " ")
@@ -286,6 +287,7 @@ function dueWith(parties: Reading["parties"], topic: string): string {
 /** Of a question that says none itself. */
 function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
   if (previous.topic === "profile" && own.parties.length > 0) return "party-data";
+  if (ofRest.test(own.plain) && !isOpen(previous.topic)) return "result";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
   const topic = spokenOf === "ranking" && saysDealing(own.plain) ? dealingOf(plain) : spokenOf;
@@ -308,7 +310,6 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   // "La paghiamo oggi, come la segno?"
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
   if (isOther && whole.topic !== "ranking") return whole.topic;
-  if (ofRest.test(own.plain) && !isOpen(topic)) return "result";
   return pick ? topic : dealingAfter(topic, own.plain);
 }
 
@@ -344,7 +345,10 @@ function withOneBefore(last: Reading): Reading {
     ...last,
     parties: [...new Set([...before.parties, ...parties])],
     accounts: [...new Set([...before.accounts, ...accounts])],
-    ...(isOfTimes && { time: { ...time, period: joined([before.time!.period, time.period]) }, dueTime: undefined }),
+    ...(isOfTimes && {
+      time: { ...time, period: joined([before.time!.period, time.period]), comparedWith: before.time!.period },
+      dueTime: undefined,
+    }),
   };
 }
 
