@@ -393,6 +393,12 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
     );
     const isLate = found.some(isOverdue);
+    // What is late comes in then as well, if it comes.
+    const isAhead = period !== undefined && by === "due" && period.to >= todayUtc() && cycles[0] === "attiva" && !one;
+    const earlier = isAhead
+      ? all.filter((invoice) => invoice.cycle === "attiva" && isOverdue(invoice) && !found.includes(invoice))
+      : [];
+    const lateBefore = sumMoney(earlier, (invoice) => openOf(invoice, context));
     const [first, second] = cycles.map((cycle) =>
       sumMoney(
         found.filter((invoice) => invoice.cycle === cycle),
@@ -425,7 +431,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
           owedVerdict(reading, open) ??
           paidVerdict(reading, { paid: 1, open, overdue: late })),
-      said: said.join("\n"),
+      said: said.join("\n") + (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
       amount: open,
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",

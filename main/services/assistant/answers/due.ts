@@ -23,7 +23,7 @@ interface Due {
 
 /** Whatever is late is part of what is to be paid by some day, and of what is to be paid now. */
 export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
-  if (overdue) return isOverdue(item);
+  if (overdue && !isOverdue(item)) return false;
   if (!dueTime) return true;
   const { period, isUntil } = dueTime;
   const includesToday = period.from <= todayUtc() && period.to >= todayUtc();

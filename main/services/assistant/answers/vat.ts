@@ -162,6 +162,7 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
 /** What falls due in a time. What was due before it stands by itself, unless all is asked for up to some day. */
 function dueThen(reading: Reading, context: AiContext): VatFigures {
   const { isUntil, period } = reading.dueTime!;
+  if (period.to < todayUtc() && !isUntil) return wasDueThen(reading, context);
   const open = toPayIn(context, (settlement) => isTaxDueBy(settlement, reading));
   const isEarlier = ({ dueDate }: VatSettlement) => !isUntil && dueDate < period.from;
   const [earlier, due] = [open.filter(isEarlier), open.filter((one) => !isEarlier(one))];
@@ -190,6 +191,37 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
     verdict: owedVerdict(reading, sumMoney(due, leftOf)),
     said: `${readLine(`IVA da versare, ${isUntil ? "entro " : ""}${period.label}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
+  };
+}
+
+/** What fell due in a time that is over, and whether it was paid. */
+function wasDueThen(reading: Reading, context: AiContext): VatFigures {
+  const { period } = reading.dueTime!;
+  const found = context.vatSettlements.filter(
+    (one) => exceeds(one.owed, 0) && isTaxDueBy(one, { dueTime: reading.dueTime }),
+  );
+  const open = found.filter((one) => exceeds(one.toPay, 0));
+  const [only, ...others] = found;
+  const ofPeriod = only && others.length === 0 ? `IVA ${periodLabel(only, context)}, ` : "IVA ";
+  const day = only && others.length === 0 ? `il ${formatIsoDate(only.dueDate)}` : period.label;
+  const label = `${ofPeriod}con scadenza ${day}`;
+  const amounts = {
+    paid: sumMoney(found, ({ paid }) => paid),
+    open: sumMoney(open, leftOf),
+    overdue: sumMoney(open, leftOf),
+  };
+  const standing =
+    open.length > 0 && context.companyCount > 1
+      ? `non ancora versata da ${ownersOf(open, leftOf, context)}`
+      : only && others.length === 0
+        ? standingOf(only, reading, context)
+        : `dovuti ${totalOf(found, ({ owed }) => owed)}, restano da versare ${totalOf(open, leftOf)}`;
+  return {
+    verdict:
+      paidVerdict(reading, amounts) ??
+      (asksWho(reading) && notPaid.test(reading.plain) && !open[0] ? "Nessuno" : undefined),
+    said: `${label}: ${found.length === 0 ? "niente da versare" : standing}.`,
+    lines: found.map((settlement) => balanceText(settlement, context)),
   };
 }
 
@@ -262,7 +294,8 @@ const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
 const ofIt = /^(di|del|dell|della)$/;
 
 /** "L'IVA di ottobre" arose in it, "l'IVA a dicembre" falls due then, and "l'IVA pagata a marzo" was paid then. */
-function senseOf({ text, goesOnFrom, time, dueTime, plain }: Reading): "arisen" | "due" | "paid" {
+function senseOf(reading: Reading): "arisen" | "due" | "paid" {
+  const { text, goesOnFrom, before, time, dueTime, plain } = reading;
   if (!time || !dueTime) return "arisen";
   // "Quanto pago di IVA questo mese" has no word before the month that could tell, "IVA ottobre" has.
   const isThisOrNext = thisOrNextMonth.test(`${goesOnFrom} ${text}`);
@@ -275,7 +308,10 @@ function senseOf({ text, goesOnFrom, time, dueTime, plain }: Reading): "arisen" 
     return isIn && !isOfTime ? "paid" : "arisen";
   }
   const { preposition, isUntil, period } = dueTime;
-  if (isUntil) return "due";
+  // Taxes have their days, and what arises has its months.
+  if (isUntil || (period.from === period.to && period.from !== todayUtc())) return "due";
+  // "E il mese scorso?" after what is to be paid this month.
+  if (goesOnFrom && before?.topic === "vat" && !isOfTime && !isLong && senseOf(before) === "due") return "due";
   if (isOfTime || period.to < todayUtc() || isPast.test(plain)) return "arisen";
   if (!isOfMonths(period)) return isLong ? "arisen" : "due";
   if (isLong) return ofPayment.test(plain) && /^(in|nel|nell)$/.test(preposition) ? "due" : "arisen";
@@ -456,7 +492,9 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
     return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
   }
   if (time.comparedWith) return compared(reading, context);
-  const figures = { due: dueThen, paid: paidThen, arisen: undefined }[senseOf(reading)];
+  const sense = senseOf(reading);
+  if (sense === "due" && /\bcredit/.test(plain)) return creditFigures(reading, context, reading.dueTime!.period.to);
+  const figures = { due: dueThen, paid: paidThen, arisen: undefined }[sense];
   return figures?.(reading, context) ?? arisenIn(time.period, reading, context);
 }
 

@@ -23,7 +23,7 @@ const incoming = any(
   "(?:ricevere|prendere|pagarmi|pagarci)\\b",
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
-  "chi devo (?:chiamare|sentire)",
+  "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare)",
   "(?<!\\ba )chi (?:e in ritardo|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",

@@ -14,6 +14,7 @@ import { findNames, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
 import { taxTopicOf } from "./taxes";
+import { inPresent, tenseOf } from "./tense";
 import { continued, continues, hasOwnTopic } from "./thread";
 import { readTime, timeMark, timeWords } from "./times";
 import { marks, meaningOf, plainText, spellOut } from "./words";
@@ -56,7 +57,7 @@ function withoutNames(text: string): string {
 }
 
 function asExample(text: string): string {
-  const { rest } = readConditions(plainText(withoutNames(text)));
+  const { rest } = readConditions(inPresent(plainText(withoutNames(text))));
   return readTime(rest, "last").rest;
 }
 
@@ -184,8 +185,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const text = withoutGreeting(asked);
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
+  const typed = plainText(text);
+  const tense = tenseOf(typed);
   const plain = spellOut(
-    plainText(text).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
+    inPresent(typed).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
     vocabulary,
     // What is refused is no slip of another word.
     (word) => isName(word) || refusalOf(word, word) !== undefined,
@@ -196,7 +199,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const whole = spokenOf?.amount ? plain.replace(/(?<=^|[a-z] )\d[\d.,]*$/, "$& euro") : plain;
   const { rest: unconditioned, ...conditions } = readConditions(whole);
   const { time, rest } = readTime(unconditioned, "last", spokenOf?.time?.period);
-  const dueTime = readTime(unconditioned, "next", spokenOf?.dueTime?.period).time;
+  const due = tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next";
+  const dueTime = readTime(unconditioned, due, spokenOf?.dueTime?.period).time;
 
   const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const named = nameThem(rest.split(" "), names, {
@@ -223,8 +227,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
+  // What arises in a time has begun, also where its tax is still to be paid.
+  const ofMoneyAhead = tense === "ahead" && isDealing(entry ?? "") ? dueTime : undefined;
+  const meant = ofMoneyAhead ?? time;
   const later =
-    time && (time.period.from > todayUtc() || (time.period.from === todayUtc() && time.period.to > todayUtc()))
+    meant && (meant.period.from > todayUtc() || (meant.period.from === todayUtc() && meant.period.to > todayUtc()))
       ? (toCome[entry ?? ""] ?? entry)
       : entry;
   const things = findAccounts(words, names.accounts);
@@ -259,14 +266,19 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // Whoever hasn't paid a tax is late with it.
   const isUnpaid =
     clients === "which" && /\bnon (?:l )?(?:ha|hanno|e|sono)(?: ancora)? (?:stat\w )?(?:versat|pagat)/.test(marked);
+  // Whoever is to be called about his money is late, and "oggi" is when he is called.
+  const isReminding = topic === "to-collect" && reminds.test(marked);
+  const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked);
+  const isOfCall = isReminding && by === "due";
   const own: Reading = {
     ...conditions,
-    overdue: conditions.overdue ?? (isUnpaid ? { days: 1 } : undefined),
+    overdue: conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined),
     text: asked,
     plain: marked,
     guesses,
     topic,
-    isDoubtful: best !== undefined && best.confidence < sure && (guesses[1]?.confidence ?? 0) > near,
+    isDoubtful:
+      topic === ofThem && best !== undefined && best.confidence < sure && (guesses[1]?.confidence ?? 0) > near,
     asks,
     companies: named.companies,
     clients,
@@ -279,12 +291,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         : unknownIn(words, isUsual, capitals),
     pick: pickOf(marked),
     time:
-      time ??
+      (isOfCall ? undefined : meant) ??
       (isOfSeveral && (later === "ranking" || later === "result")
         ? { period: usualYear(), preposition: "", isUntil: false }
         : undefined),
-    dueTime,
-    by: topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked),
+    dueTime: isOfCall ? undefined : dueTime,
+    by,
   };
   if (!before) return own;
   if (!goesOn) return { ...own, before };
@@ -299,6 +311,8 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
 }
 
 const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
+
+const reminds = /\b(?:sollecit(?:are|o|iamo)|(?:chiam|contatt|telefon)are|sentire|rincorrere)\b/;
 
 /** What is paid and collected in time to come is still open. */
 const toCome: Record<string, string> = { paid: "due", collected: "to-collect" };
@@ -421,7 +435,10 @@ function partsOf(asked: string, names: KnownNames): string[] {
       one.asks === "data" &&
       (hasOwnTopic(one) || saysDealing(one.plain) || one.parties.length > 0),
   );
-  return isWhole && new Set(readings.map(({ topic, parties }) => `${topic} ${parties.length}`)).size > 1
-    ? parts
-    : [asked];
+  if (!isWhole) return [asked];
+  // "Quanto mi deve Rossi e quando deve pagare?" is about the same money.
+  const [first, ...others] = parts as [string, ...string[]];
+  const inTurn = [read(first, names)];
+  for (const part of others) inTurn.push(read(part, names, inTurn.at(-1)));
+  return new Set(inTurn.map(({ topic, parties }) => `${topic} ${parties.length}`)).size > 1 ? parts : [asked];
 }

@@ -35,6 +35,8 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   if (topic && isDealing(topic) && asks === "data" && isPaidIn.test(text) && !toUser.test(text)) return "f24";
   const isVat = namesVat.test(text);
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
+  // "F24 IVA pagati da gennaio"
+  if (isVat && topic === "f24" && /\bpagat\w\b|\bversat\w\b/.test(text)) return "vat";
   const isOpen = open.has(topic) || isDealing(topic!);
   const isOfTax = isOpen || ["vat", "f24", "deadlines", "unpaid-vat"].includes(topic!);
   if (isOfTax && isLate.test(text) && asksForCost.test(text) && !/client|xcliente|fattur/.test(text)) return "late-tax";

@@ -27,13 +27,15 @@ export interface AskedTime {
   comparedWith?: AskedPeriod;
 }
 
-/** A month or a day without its year is the last one that has begun, or for what falls due the next. */
-export type Direction = "last" | "next";
+/** A month or a day without its year is the last one that has begun, for what falls due the nearest, or one to come. */
+export type Direction = "last" | "next" | "ahead";
 
 interface Moment {
   direction: Direction;
   /** What was spoken of before: "e il mese prima?" */
   before?: AskedPeriod;
+  /** Whether times are held against each other: only whole months can be. */
+  isCompared: boolean;
   today: string;
   year: number;
   month: number;
@@ -49,8 +51,14 @@ function numberOfMonth(name: string): number {
 function yearFor(month: number, said: string | undefined, { direction, year, month: current }: Moment): number {
   if (said) return said.length === 2 ? 2000 + Number(said) : Number(said);
   if (direction === "last") return month > current ? year - 1 : year;
+  if (direction === "ahead") return month < current ? year + 1 : year;
   const ahead = month - current;
   return year + (ahead < -6 ? 1 : ahead > 6 ? -1 : 0);
+}
+
+/** The end of a year is spoken of while it is near, before and after. */
+function ending(moment: Moment): Moment {
+  return moment.direction === "last" ? { ...moment, direction: "next" } : { ...moment, direction: "ahead" };
 }
 
 function monthCalled(name: string, year: string | undefined, moment: Moment): AskedPeriod {
@@ -234,9 +242,22 @@ const forms: [string, Resolve][] = [
     },
   ],
   [
+    `ultimi ${anyCount} mesi (?:dell anno(?: ${gone})?|del (20\\d\\d))`,
+    ([said, year, whole], moment) => {
+      const asked = year
+        ? Number(year)
+        : whole!.endsWith("anno")
+          ? yearFor(12, undefined, ending(moment))
+          : moment.year - 1;
+      return ofMonths(asked, 13 - countOf(said!), 12);
+    },
+  ],
+  [
     `(ultim[ie]|scors[ie]|passat[ie]|prossim[ie]) (?:${anyCount} )?(giorni|settimane|mesi|anni)`,
-    ([side, said, unit], { today }) => {
+    ([side, said, unit], { today, isCompared, year, month }) => {
       const count = said ? countOf(said) : some[unit!]!;
+      if (isCompared && unit === "mesi" && !side!.startsWith("prossim"))
+        return ofMonths(year, month - count, month - 1);
       const label = `${unit === "settimane" ? "le" : side!.startsWith("prossim") ? "i" : "gli"} ${side} ${said ?? count} ${unit}`;
       return side!.startsWith("prossim")
         ? ofDays(today, away(today, count, unit!), label)
@@ -273,11 +294,15 @@ const forms: [string, Resolve][] = [
     (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
   ],
   [
-    `quell[oa] (?:(?:di )?${earlier}|${gone})`,
+    `quell[oa] (?:(?:di )?${earlier}|${gone})|(?<=\\b(?:d|a)(?:e|a)?l(?:la)? )precedente`,
     (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
   ],
   ["(?<=\\b(?:all|in un) )anno|annu[oi]|annualmente", () => lastTwelveMonths()],
-  ["(?:quest|questo) anno(?: in corso| corrente)?|(?:l )?anno in corso|(?:inizio|fine) anno", thisYear],
+  [
+    "(?:quest|questo) anno(?: in corso| corrente)?|(?:l )?anno in corso|inizio anno|(?<=\\b(?:entro|per|qui a) )fine anno",
+    thisYear,
+  ],
+  ["fine anno", (_, moment) => ofMonths(yearFor(12, undefined, ending(moment)), 1, 12)],
   // After a month "tutto l'anno" is that month's.
   [
     "(?:nell|dell|l) anno|annuale",
@@ -337,7 +362,7 @@ const forms: [string, Resolve][] = [
     ([day], moment) => {
       const { today, year, month, direction } = moment;
       const isAhead = Number(day) >= Number(today.slice(8));
-      const shift = direction === "next" ? Number(!isAhead) : -Number(isAhead && day !== today.slice(8));
+      const shift = direction !== "last" ? Number(!isAhead) : -Number(isAhead && day !== today.slice(8));
       return Number(day) <= 31 && Number(day) > 0 ? ofDays(dateIso(year, month + shift, Number(day))) : undefined;
     },
   ],
@@ -367,7 +392,7 @@ function mentionsIn(text: string, moment: Moment): Mention[] {
   const [first, ...others] = found.sort((one, other) => one.start - other.start);
   if (!first) return [];
   const rest = " ".repeat(first.end) + text.slice(first.end);
-  if (others.length === 0 && !/\b(?:quell[oa]|prima|precedenti)\b/.test(rest)) return [first];
+  if (others.length === 0 && !/\b(?:quell[oa]|prima|precedent[ei])\b/.test(rest)) return [first];
   return [first, ...mentionsIn(rest, { ...moment, before: first.period })];
 }
 
@@ -486,7 +511,8 @@ export function readTime(
   const today = todayUtc();
   const [year, month] = today.split("-").map(Number) as [number, number];
   const spoken = before?.parts ? before.parts.at(-1) : before;
-  const moment: Moment = { direction, before: spoken, today, year, month };
+  const isCompared = holds.test(text) || grows.test(text);
+  const moment: Moment = { direction, before: spoken, isCompared, today, year, month };
   const next = onlyBeside.exec(text);
   if (next && spoken) {
     return { time: { period: shifted(spoken, next[1] ? 1 : -1), preposition: "", isUntil: false }, rest: timeMark };

@@ -1,0 +1,44 @@
+// What a verb says of time: whether a month without its year is to come or over, and whether money is still awaited.
+
+/** Whether something is told that is over or that is still to come; mostly neither is said. */
+export type Tense = "over" | "ahead";
+
+/** "Incassero", "entreranno": by their beginnings. */
+const verbs: Record<string, string> = {
+  ...{ incasser: "incassare", prender: "prendere", ricever: "ricevere", entrer: "entrare", arriver: "arrivare" },
+  ...{ pagher: "pagare", verser: "versare", salder: "saldare", uscir: "uscire", sborser: "sborsare" },
+};
+const must: Record<string, string> = {
+  ...{ o: "devo", ei: "devo", a: "deve", ebbe: "deve", emo: "dobbiamo", emmo: "dobbiamo" },
+  ...{ anno: "devono", ebbero: "devono" },
+};
+const have: Record<string, string> = { o: "ho", a: "ha", emo: "abbiamo", anno: "hanno" };
+
+const future = new RegExp(`\\b(${Object.keys(verbs).join("|")})(o|a|emo|anno)\\b`, "g");
+const duty = /\bdovr(o|ei|a|ebbe|emo|emmo|anno|ebbero)\b/g;
+const possession = /\bavr(o|a|emo|anno)\b/g;
+
+/** "Quanto incassero" is "quanto devo incassare": what is to come is said in many forms, and means what is still open. */
+export function inPresent(plain: string): string {
+  return plain
+    .replace(duty, (_, ending: string) => must[ending]!)
+    .replace(possession, (_, ending: string) => have[ending]!)
+    .replace(future, (_, verb: string, ending: string) => `${must[ending]} ${verbs[verb]}`);
+}
+
+const over = new RegExp(
+  [
+    "scadut[oaie]",
+    "non risult\\w+ (?:ancora )?\\w+[aiu]t[oaie]",
+    "(?:era|erano|avev\\w+|dovev\\w+)",
+    "(?:ho|hai|ha|abbiamo|hanno) (?:gia |mai |ancora )?(?:\\w+[aiu]t|pres|spes|mess|fatt|dett|pers)[oaie]",
+  ]
+    .map((form) => `\\b${form}\\b`)
+    .join("|"),
+);
+
+/** Asked of a text as it was typed, in small letters. */
+export function tenseOf(plain: string): Tense | undefined {
+  if (inPresent(plain) !== plain) return "ahead";
+  return over.test(plain) ? "over" : undefined;
+}
