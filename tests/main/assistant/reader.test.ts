@@ -172,6 +172,12 @@ test.each<[string[], object]>([
   [["fatture di ottobre", "quante ne hanno pagate"], { topic: "collected", by: "issue" }],
   [["quanto ho fatturato quest'anno", "e incassato?"], { topic: "collected", by: "due" }],
   [["quanto ho incassato a ottobre", "e quanto mi devono ancora"], { topic: "to-collect", time: undefined }],
+  [
+    ["iva sugli acquisti di ottobre", "e sulle vendite?"],
+    { topic: "vat", time: { period: { label: "ottobre 2026" } } },
+  ],
+  [["clienti scaduti", "solo quelli oltre 60 giorni", "e oltre 90?"], { topic: "to-collect", overdue: { days: 90 } }],
+  [["codice tributo iva di ottobre", "entro quando la verso"], { topic: "vat" }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

@@ -14,7 +14,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture emesse ad aprile / quante fatture ho fatto a ottobre / elenco fatture emesse / fatture attive
       mostrami le fatture attive / quante fatture attive ho / totale fatture attive / fatture attive di maggio
       quanto ho fatturato con le fatture attive / riepilogo fatture emesse / fatturato medio mensile
-      quanto ho venduto la settimana scorsa / vendite di novembre / quanto ho fatturato a Rossi
+      quanto ho venduto la settimana scorsa / vendite di novembre / vendite a Rossi / quanto ho fatturato a Rossi
       quanto abbiamo fatturato a Rossi quest'anno / fatture di Rossi / fatture fatte a Bianchi
       ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
       che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre

@@ -13,9 +13,10 @@ import { dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
+import { continues, hasOwnTopic } from "./references";
 import { taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
-import { continued, continues, hasOwnTopic } from "./thread";
+import { continued } from "./thread";
 import { readTime, timeMark, timeWords } from "./times";
 import { marks, meaningOf, plainText, spellOut } from "./words";
 

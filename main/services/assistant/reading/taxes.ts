@@ -59,8 +59,8 @@ const ofDelay = /\b(?:cost\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:p
 /** "L'ha versata?", "quella di ottobre l'abbiamo pagata?", "a che data?" */
 const ofPayment =
   /\b(?:quando|data|che giorno|anno di riferimento)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
-/** "Chi e a credito?" after VAT */
-const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+)\b/;
+/** "Chi e a credito?", "e sulle vendite?" after VAT */
+const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite|acquisti))\b/;
 /** "E IRAP?" is about no other. */
 export const onlyTax =
   /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|f24)(?: quant\w)?$/;
@@ -87,7 +87,10 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
       : isOpen && !isElse && ofDelay.test(said)
         ? "late-tax"
         : isOpen && !isElse && own.asks === "data" && isOfIt
-          ? before.topic
+          ? // "Entro quando la verso?" after its code
+            before.topic === "tax-code" && /\bquando\b/.test(said) && namesVat.test(before.plain)
+            ? "vat"
+            : before.topic
           : undefined;
   if (!topic) return undefined;
   return {

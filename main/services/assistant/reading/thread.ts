@@ -3,103 +3,33 @@ import { topicOf } from "../catalogue/catalogue";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, joined } from "./periods";
 import type { Reading } from "./reading";
+import {
+  compares,
+  connective,
+  details,
+  hasOwnTopic,
+  howMuch,
+  interrogative,
+  isTopical,
+  object,
+  ofAll,
+  ofAnyone,
+  ofBoth,
+  ofHim,
+  ofOtherPeople,
+  ofOthers,
+  ofReminder,
+  ofThird,
+  ofThose,
+  pronoun,
+  refers,
+  whichInvoices,
+} from "./references";
 import { ofSameTax, ofTaxes, onlyTax } from "./taxes";
 import { marks, meaningOf, plainText, withoutShortForms } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
 // whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
-
-const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
-const refersBack =
-  /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano)$/;
-/** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
-const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi|ci) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
-/** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
-const pronoun =
-  /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
-/** Where the thing itself is put in, nothing else stands for it. */
-const object = /\b(?:(?:la|lo|li|le|gli) (?=\w+(?:o|mo)\b)|l (?=(?:ho|ha|hai|hanno|abbiamo)\b)|glie(?:la|lo|li|le) )/g;
-/** What is asked of somebody who was named: "in quanti giorni paga?" */
-const details = new Set(["payment-days", "party-data"]);
-/** "Ha superato il limite?", but not "chi ha superato il limite?" */
-const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
-const ofAnyone = /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
-/** "E le altre?", "in tutto quanto mi devono?" */
-const ofOthers =
-  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
-const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
-const ofAll =
-  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
-const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
-/** "Prepara un sollecito", of what was spoken of. */
-const ofReminder =
-  /\b(?:sollecit\w+|scrivi(?:mi|me|ce|gli|le)\w*|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
-/** One of these words; "…" stands for any ending. */
-function wordsLike(words: string): RegExp {
-  return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
-}
-
-/** What alone says no topic: when, how much, whether it is done. */
-const withoutTopic = wordsLike(`
-   entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
-   mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
-   oltre urgent… solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
-   scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
-   costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
-   riguard… registro registriamo metto mettiamo segno segniamo
-   arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
-`);
-const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
-/** "Di che fatture si tratta?" */
-const whichInvoices =
-  /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|si tratta|erano)\b|$)/;
-/** "Merce quanta?", "di IVA quanto?" */
-const howMuch = /^(?:di )?\w+ quant\w$/;
-/** "Quale dei due è andato meglio?" */
-const ofBoth =
-  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$/;
-const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
-
-/** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
-export function continues(plain: string): boolean {
-  const said = plain.replace(connective, "").trim();
-  const words = said.split(" ");
-  return (
-    connective.test(plain) ||
-    refers(said) ||
-    ofReminder.test(said) ||
-    ofBoth.test(said) ||
-    words.length <= 4 ||
-    (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
-  );
-}
-
-function refers(said: string): boolean {
-  return refersBack.test(said) || ofHim.test(said) || pronoun.test(said);
-}
-
-/** Whether it says itself what it is about. Whom or what an unknown word names is no topic. */
-export function hasOwnTopic({ plain, unknown }: Reading): boolean {
-  const words = plain.replace(connective, "").trim().split(" ");
-  return words.some((word) => isTopical(word) && !(unknown.includes(word) && !isKnown(word)));
-}
-
-function isTopical(word: string): boolean {
-  const meaning = meaningOf(word);
-  return (
-    word.length > 2 &&
-    meaning !== undefined &&
-    meaning !== "=consumo" &&
-    !marks.test(word) &&
-    !withoutTopic.test(word) &&
-    (isKnown(word) || !/^\d/.test(word))
-  );
-}
-
-function isKnown(word: string): boolean {
-  return meaningOf(word)?.startsWith("=") === true;
-}
 
 /** A question that goes on, with what the one before it tells. */
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
@@ -119,12 +49,12 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     !details.has(own.topic ?? "") && (!hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said)));
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
-  const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : previous.companies;
   const before = ofOthers.test(said)
     ? widened(previous, /\bgenerale\b/.test(said))
     : ofBoth.test(said)
       ? withOneBefore(previous)
       : previous;
+  const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : before.companies;
   const ofTax = ofSameTax(own, before, said);
   if (ofTax) {
     const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
@@ -132,7 +62,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (own.topic && isWhole && !isReferring && !connective.test(said) && !howMuch.test(said) && !ofBoth.test(said)) {
-    return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies } : own;
+    // What wasn't understood at first still told whom it is about.
+    const parties = namesSomething(own) || last.topic ? own.parties : last.parties;
+    return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies, parties } : own;
   }
 
   // "Piu o meno di ottobre?"
@@ -175,7 +107,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     companies,
     clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
     parties,
-    documents: keepsNames ? before.documents : own.documents,
+    // "Da chi la aspettiamo?"
+    documents: keepsNames || (pronoun.test(said) && !namesSomething(own)) ? before.documents : own.documents,
     accounts: keepsNames && !ofRest.test(own.plain) ? before.accounts : own.accounts,
     unknown: keepsNames ? before.unknown : own.unknown,
     pick: own.pick ?? (goesOn && !interrogative.test(said) && !ofStanding.test(said) ? before.pick : undefined),
@@ -338,13 +271,14 @@ function withWhomItTold(last: Reading): Reading {
 
 /** "Quale dei due?" Both that were asked for, one after the other. */
 function withOneBefore(last: Reading): Reading {
-  const { before, time, parties, accounts } = last;
+  const { before, time, parties, accounts, companies } = last;
   if (!before) return last;
   const isOfTimes = time && before.time && time.period.from !== before.time.period.from;
   return {
     ...last,
     parties: [...new Set([...before.parties, ...parties])],
     accounts: [...new Set([...before.accounts, ...accounts])],
+    companies: [...new Set([...before.companies, ...companies])],
     ...(isOfTimes && {
       time: { ...time, period: joined([before.time!.period, time.period]), comparedWith: before.time!.period },
       dueTime: undefined,

@@ -1,0 +1,98 @@
+import type { Reading } from "./reading";
+import { marks, meaningOf } from "./words";
+
+// By which words a question refers to what was spoken of before it.
+
+export const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
+const refersBack =
+  /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano)$/;
+/** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
+export const ofHim =
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi|ci) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei)\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+/** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
+export const pronoun =
+  /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
+/** Where the thing itself is put in, nothing else stands for it. */
+export const object =
+  /\b(?:(?:la|lo|li|le|gli) (?=\w+(?:o|mo)\b)|l (?=(?:ho|ha|hai|hanno|abbiamo)\b)|glie(?:la|lo|li|le) )/g;
+/** What is asked of somebody who was named: "in quanti giorni paga?" */
+export const details = new Set(["payment-days", "party-data"]);
+/** "Ha superato il limite?", but not "chi ha superato il limite?" */
+export const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
+export const ofAnyone =
+  /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
+/** "E le altre?", "in tutto quanto mi devono?" */
+export const ofOthers =
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
+export const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
+export const ofAll =
+  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
+export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
+/** "Prepara un sollecito", of what was spoken of. */
+export const ofReminder =
+  /\b(?:sollecit\w+|scrivi(?:mi|me|ce|gli|le)\w*|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
+/** One of these words; "…" stands for any ending. */
+function wordsLike(words: string): RegExp {
+  return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
+}
+
+/** What alone says no topic: when, how much, whether it is done. */
+const withoutTopic = wordsLike(`
+   entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
+   mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
+   oltre finora aspett… urgent… solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
+   costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
+   riguard… registro registriamo metto mettiamo segno segniamo
+   arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
+`);
+export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
+/** "Di che fatture si tratta?" */
+export const whichInvoices =
+  /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|si tratta|erano)\b|$)/;
+/** "Merce quanta?", "di IVA quanto?" */
+export const howMuch = /^(?:di )?\w+ quant\w$/;
+/** "Quale dei due è andato meglio?" */
+export const ofBoth =
+  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$/;
+export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
+
+/** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
+export function continues(plain: string): boolean {
+  const said = plain.replace(connective, "").trim();
+  const words = said.split(" ");
+  return (
+    connective.test(plain) ||
+    refers(said) ||
+    ofReminder.test(said) ||
+    ofBoth.test(said) ||
+    words.length <= 4 ||
+    (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
+  );
+}
+
+export function refers(said: string): boolean {
+  return refersBack.test(said) || ofHim.test(said) || pronoun.test(said);
+}
+
+/** Whether it says itself what it is about. Whom or what an unknown word names is no topic. */
+export function hasOwnTopic({ plain, unknown }: Reading): boolean {
+  const words = plain.replace(connective, "").trim().split(" ");
+  return words.some((word) => isTopical(word) && !(unknown.includes(word) && !isKnown(word)));
+}
+
+export function isTopical(word: string): boolean {
+  const meaning = meaningOf(word);
+  return (
+    word.length > 2 &&
+    meaning !== undefined &&
+    meaning !== "=consumo" &&
+    !marks.test(word) &&
+    !withoutTopic.test(word) &&
+    (isKnown(word) || !/^\d/.test(word))
+  );
+}
+
+function isKnown(word: string): boolean {
+  return meaningOf(word)?.startsWith("=") === true;
+}
