@@ -117,7 +117,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     examples: `
       quanto devo incassare / chi mi deve dei soldi / chi mi deve ancora dei soldi / quanto mi devono i clienti
       quanto mi deve Rossi / fatture da incassare / fatture attive da incassare
-      quali fatture attive devo incassare / fatture emesse e non incassate
+      quali clienti sono in regola / quali fatture attive devo incassare / fatture emesse e non incassate
       fatture di novembre non ancora incassate / emesse a novembre e non pagate / clienti che non pagano
       clienti in ritardo / chi è in ritardo / chi è in ritardo con i pagamenti / chi non mi ha ancora pagato / chi non ha pagato
       quali clienti non hanno pagato

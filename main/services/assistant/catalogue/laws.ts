@@ -29,7 +29,7 @@ export const laws: Topic[] = [
       codice tributo iva di novembre e quando si versa / che codice ha l'iva di maggio ed entro quando la pago
       che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno
     `,
-    { subject: "f24", sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
+    { subject: "codice tributo", sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "stamp-duty",
@@ -457,7 +457,7 @@ export const laws: Topic[] = [
     "deductible",
     deductible,
     `
-      posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
+      ho preso una multa col furgone / posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
       posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
       quanto scarico dell'auto / posso scaricare il pranzo / i ristoranti si scaricano / cosa posso scaricare
       posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer

@@ -69,7 +69,7 @@ export const work: Topic[] = [
       chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
       documenti da ricevere dai clienti / che documenti mi devono arrivare entro aprile / cosa mi deve arrivare dai clienti
-      dove faccio la richiesta di un documento / come mando una richiesta al cliente
+      dove carico i documenti chiesti / come mando i documenti chiesti / dove faccio la richiesta di un documento / come mando una richiesta al cliente
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa

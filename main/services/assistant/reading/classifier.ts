@@ -23,7 +23,7 @@ export type Classifier = (text: string) => Guess[];
 type Features = Map<string, number>;
 
 const rounds = 6;
-const step = 5;
+const step = 7;
 /** How many examples are learnt from in one go: some milliseconds. */
 const atOnce = 100;
 
@@ -32,7 +32,8 @@ const asksForRule =
   /^(?:e |ma )?se (?!\w+ in regola)|\b(?:posso|possiamo|si puo|si possono|va bene|tutto ok|ok$|normale|obbligat\w+|obbligo|ci va|ci vuole|per forza|legale|problem[ai]|lo stesso|anche se)\b/;
 
 /**
- * What is looked at: meanings, each two of them together, the words themselves and their order, and who pays whom. Which
+ * What is looked at: meanings, each two of them together, the words themselves, their order and spelling, and who
+ * pays whom. Which
  * client of a firm is meant says nothing of what is asked.
  */
 function featuresOf(text: string): Features {
@@ -45,8 +46,11 @@ function featuresOf(text: string): Features {
     for (const other of meanings.slice(place + 1)) found.set(`${one} ${other}`, 0.5);
   }
   for (const [place, word] of words.entries()) {
-    found.set(`'${word}`, 0.4);
+    found.set(`'${word}`, 0.7);
     found.set(`'${words[place - 1] ?? ""} ${word}`, 0.4);
+    // "Fatturazione" and a slip of the pen still look like "fattura".
+    const spelt = ` ${word} `;
+    for (let from = 0; from + 3 <= spelt.length; from++) found.set(`~${spelt.slice(from, from + 3)}`, 0.5);
   }
   return found;
 }
@@ -60,29 +64,25 @@ interface Vector {
 /** Learns from the examples in short steps, between which others may have their turn. */
 export function* learning(examples: readonly Example[]): Generator<void, Classifier> {
   const topics = [...new Set(examples.map(({ topic }) => topic))];
-  const texts: { topic: number; features: Features }[] = [];
-  const places = new Map<string, number>();
-  const holders: number[] = [];
-  for (const { topic, text } of examples) {
+  const texts: Features[] = [];
+  const holders = new Map<string, number>();
+  for (const { text } of examples) {
     if (texts.length % atOnce === 0) yield;
     const features = featuresOf(text);
-    texts.push({ topic: topics.indexOf(topic), features });
-    for (const name of features.keys()) {
-      const place = places.get(name) ?? places.size;
-      places.set(name, place);
-      holders[place] = (holders[place] ?? 0) + 1;
-    }
+    texts.push(features);
+    for (const name of features.keys()) holders.set(name, (holders.get(name) ?? 0) + 1);
   }
-  const rarity = holders.map((count) => 1 + 0.7 * Math.log(texts.length / count));
+  // What only one example holds side by side teaches nothing of others.
+  const looked = [...holders].filter(([name, count]) => count > 1 || !name.includes(" "));
+  const places = new Map(looked.map(([name], place) => [name, place]));
+  const rarity = Float64Array.from(looked, ([, count]) => 1 + 0.7 * Math.log(examples.length / count));
 
   const vectorOf = (features: Features): Vector => {
-    const known = [...features].filter(([name]) => places.has(name));
-    const weights = Float64Array.from(known, ([name, weight]) => weight * rarity[places.get(name)!]!);
+    const known = [...features.keys()].filter((name) => places.has(name));
+    const rows = Int32Array.from(known, (name) => places.get(name)!);
+    const weights = Float64Array.from(known, (name, at) => features.get(name)! * rarity[rows[at]!]!);
     const length = Math.sqrt(weights.reduce((sum, weight) => sum + weight * weight, 0)) || 1;
-    return {
-      places: Int32Array.from(known, ([name]) => places.get(name)!),
-      weights: weights.map((one) => one / length),
-    };
+    return { places: rows, weights: weights.map((one) => one / length) };
   };
 
   const count = topics.length;
@@ -111,18 +111,19 @@ export function* learning(examples: readonly Example[]): Generator<void, Classif
     }
   };
 
-  const vectors: { topic: number; vector: Vector; knownSince: number }[] = [];
-  for (const { topic, features } of texts) {
-    if (vectors.length % atOnce === 0) yield;
-    vectors.push({ topic, vector: vectorOf(features), knownSince: 0 });
+  const vectors: { topic: number; turn: number; vector: Vector; knownSince: number }[] = [];
+  for (const [place, { topic, text }] of examples.entries()) {
+    if (place % atOnce === 0) yield;
+    const vector = vectorOf(texts[place]!);
+    vectors.push({ topic: topics.indexOf(topic), turn: turnOf(text), vector, knownSince: 0 });
   }
-  const order = examples.map(({ text }, place) => ({ place, turn: turnOf(text) })).sort(ascending(({ turn }) => turn));
+  // Mixed, and whatever other examples there are.
+  vectors.sort(ascending(({ turn }) => turn));
   for (let round = 0; round < rounds; round++) {
     const pace = step * (1 - round / (rounds + 1));
-    // In strides, so that the topics take turns. What is known well is asked again only now and then.
-    for (let turn = 0; turn < vectors.length; turn++) {
+    // What is known well is asked again only now and then.
+    for (const [turn, one] of vectors.entries()) {
       if (turn % atOnce === 0) yield;
-      const one = vectors[order[turn]!.place]!;
       if (one.knownSince > round) continue;
       weigh(one.vector);
       if (shares[one.topic]! > 0.95) one.knownSince = round + 3;
@@ -137,7 +138,7 @@ export function* learning(examples: readonly Example[]): Generator<void, Classif
   };
 }
 
-/** When an example has its turn: mixed, and whatever other examples there are. */
+/** When an example has its turn. */
 function turnOf(text: string): number {
   let turn = 7;
   for (const letter of text) turn = (Math.imul(turn, 31) + letter.codePointAt(0)!) | 0;
