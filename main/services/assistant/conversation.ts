@@ -9,7 +9,7 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
-import { readQuestions } from "./reading/reader";
+import { learn, readQuestions } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
@@ -33,6 +33,7 @@ export async function askAi(
   const chosen = companies.find(({ id }) => id === companyId);
   const inReach = contextCompanies(data, scope, { companyId });
   const earlier = earlierExchanges(data, scope, companyId);
+  await learn();
   const readings = readQuestions(
     asked,
     earlier.map(({ question }) => question),

@@ -99,7 +99,7 @@ export const company: Topic[] = [
     id: "deadlines",
     examples: `
       quali sono le prossime scadenze / prossime scadenze / scadenze di Beta da qui a fine mese / scadenze fiscali / scadenze fiscali urgenti
-      scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
+      che adempimenti ci sono il 1 giugno / scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
       quando scade la lipe / quando scade la certificazione unica / adempimenti fiscali / scadenze iva
       scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi
       scadenze del mese prossimo / scadenze fiscali del mese prossimo / scadenze del prossimo mese / ci sono scadenze / ho scadenze fiscali / calendario fiscale
@@ -128,7 +128,7 @@ export const company: Topic[] = [
       quanto costa se pago l'iva oggi / posso pagare l'iva in ritardo / posso pagare l'f24 dopo la scadenza / posso pagare l'f24 dopo / quanto viene l'iva con le sanzioni / quanto costa se pagano oggi l'iva / se la pago oggi quanto ci rimetto / quanto pago se verso oggi / se lo pago oggi quanto pago in più / quanto mi costa il ritardo
       f24 pagato con 10 giorni di ritardo che sanzione c'è / ravvedimento operoso / ravvedimento / come funziona il ravvedimento / omesso versamento
       ho pagato in ritardo l'iva / ho versato in ritardo l'iva di marzo come calcolo il ravvedimento
-      ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
+      se non pago l'iva di aprile cosa succede / ho dimenticato di pagare l'f24 / non ho pagato l'f24 cosa succede / tardivo versamento
       quanto pago di sanzione se pago in ritardo / mora sull'iva pagata tardi / cosa rischio se non pago l'iva
       sanzione f24 in ritardo / ho saltato l'f24 / posso ancora usare il ravvedimento dopo un atto notificato
       pagare l'iva in ritardo / il ravvedimento resta possibile se è già iniziato un controllo fiscale

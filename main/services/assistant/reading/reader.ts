@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { remembered } from "../../../../shared/remember";
@@ -122,11 +123,12 @@ function learntLanguage(): Language {
   return language;
 }
 
-/** Learns while nobody asks yet, and leaves the application free between two steps. */
-export function learnAhead(): void {
-  if (language) return;
-  learnOn();
-  setTimeout(learnAhead).unref();
+/** Learns what is still missing, and leaves the application free between two steps. */
+export async function learn(): Promise<void> {
+  while (!language) {
+    learnOn();
+    await setImmediate();
+  }
 }
 
 /** Below that Kelvo says that he isn't sure, and gives no answer. */
