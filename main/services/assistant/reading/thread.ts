@@ -61,7 +61,15 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
-  if (own.topic && isWhole && !isReferring && !connective.test(said) && !howMuch.test(said) && !ofBoth.test(said)) {
+  if (
+    own.topic &&
+    own.topic !== "beyond" &&
+    isWhole &&
+    !isReferring &&
+    !connective.test(said) &&
+    !howMuch.test(said) &&
+    !ofBoth.test(said)
+  ) {
     // What wasn't understood at first still told whom it is about.
     const parties = namesSomething(own) || last.topic ? own.parties : last.parties;
     return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies, parties } : own;
@@ -114,7 +122,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     pick: own.pick ?? (goesOn && !interrogative.test(said) && !ofStanding.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
     // What is still to come can't be late.
-    overdue: own.overdue ?? (goesOn && !isAhead && (keepsNames || /\bsolo\b/.test(said)) ? before.overdue : undefined),
+    overdue:
+      own.overdue ??
+      (goesOn && !isAhead && (!namesSomething(own) || /\bsolo\b/.test(said)) ? before.overdue : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each:
       own.each ??
