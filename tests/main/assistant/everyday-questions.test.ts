@@ -68,6 +68,17 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     "F24 IVA 2026-04 44,00 €, entro il 18/05/2026",
     "fattura 6/2026 da inviare allo SDI entro il 20/05/2026",
   ],
+  // What the verb says of time
+  ["quanto dovrebbe entrarmi a giugno", "In scadenza: giugno 2026, da incassare"],
+  ["quanto incasserò entro il 10 giugno", "In scadenza: entro il 10/06/2026, da incassare"],
+  ["quanto mi dovevano i clienti a fine marzo", "Al 31/03/2026, ancora da incassare"],
+  ["chi devo chiamare oggi per farmi pagare", /^Rossi Costruzioni S.r.l. 3.660,00 €/],
+  ["oggi scade qualcosa?", "No. Oggi, da pagare"],
+  ["l'iva scaduta il 16 aprile l'ho pagata?", "IVA marzo 2026, con scadenza il 16/04/2026"],
+  [
+    ["quanta iva devo pagare questo mese", "e il mese scorso quanto era?"],
+    "IVA marzo 2026, con scadenza il 16/04/2026",
+  ],
   // By its parts
   ["costi di marzo divisi per tipo", "- Carburante (630.003): costi 100,00 €"],
   ["quanto ho fatturato quest'anno a ciascun cliente", "- Rossi Costruzioni S.r.l.: 4.800,00 €"],

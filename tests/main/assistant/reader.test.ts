@@ -57,6 +57,8 @@ test.each([
   ["fatturato rispetto all'anno scorso", "2026", "2025 fino al 20/11"],
   ["il trimestre rispetto a quello prima", "4° trimestre 2026", "3° trimestre 2026"],
   ["le spese sono aumentate?", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
+  ["gli ultimi tre mesi contro i tre precedenti", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
+  ["l'ultimo trimestre è andato meglio del precedente?", "3° trimestre 2026", "2° trimestre 2026"],
   // The largest of October is held against nothing.
   ["la fattura più alta di ottobre", undefined, undefined],
 ])("%j holds %s against %s", (question, own, other) => {
@@ -69,6 +71,8 @@ test("in January a quarter without its year is the one that is over", () => {
   firmOn("2027-01-12");
   expect(readTime("iva del quarto trimestre", "last").time?.period.label).toBe("4° trimestre 2026");
   expect(readTime("bilancio 2026", "last").time?.period.label).toBe("2026");
+  expect(readTime("credito iva a fine anno", "last").time?.period.label).toBe("2026");
+  expect(readTime("cosa devo pagare entro fine anno", "next").time?.period.label).toBe("2027");
 });
 
 test.each<[string, object]>([

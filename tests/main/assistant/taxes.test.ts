@@ -19,7 +19,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     "IVA da versare, giugno 2026: finora 44,00 €, maggio 2026, entro il 16/06/2026.",
   ],
   ["manager", ["quanta iva ho pagato ad aprile"], "Aprile 2026, IVA versata: 638,00 €"],
-  ["manager", ["quando ho pagato l'iva l'ultima volta"], "2026, IVA versata: 638,00 €, IVA marzo 2026, il 16/04/2026."],
+  ["manager", ["quando ho pagato l'iva l'ultima volta"], "Il 16/04/2026. 2026, IVA versata: 638,00 €, IVA marzo 2026"],
   ["manager", ["quanta iva pago al mese in media"], "Da gennaio ad aprile 2026, IVA: in media 324,50 € al mese"],
   ["manager", ["siamo a credito di iva?"], "No. Credito IVA da riportare dopo aprile 2026: nessuno."],
   [

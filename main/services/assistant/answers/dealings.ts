@@ -16,6 +16,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import { isInBound, sideBySide, totalBound } from "./comparison";
+import { dueText } from "./due";
 import {
   amountText,
   byParty,
@@ -38,6 +39,7 @@ import { doneLead, openLead } from "./lead";
 import { openInvoice } from "./one-invoice";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
+import { standingDay, stoodAnswer } from "./stood-then";
 import { existsVerdict, owedVerdict, paidVerdict } from "./verdict";
 import { customersSpokenOf } from "./which-invoice";
 
@@ -322,6 +324,13 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const sum = sumMoney(shown, ({ amount }) => amount);
     // Whoever names a time asks whether something was paid then; for which month a rent was, that doesn't tell.
     const isOfTime = time !== undefined && !isOfInvoices;
+    // Money goes out for taxes, too.
+    const isOfAll =
+      cycle === "passiva" && isOfTime && !isOfSomething && !/\b(?:fornitor|fattur|bollett)/.test(reading.plain);
+    const forms =
+      isOfAll && !reading.pick ? context.f24Items.filter(({ paidAt }) => paidAt && isWithin(period!, paidAt)) : [];
+    const taxes = sumMoney(forms, ({ amount }) => amount);
+    const taxText = exceeds(taxes, 0) && !told ? ` Tributi pagati con F24: ${formatEuro(taxes)}.` : "";
     const isTold = (pickedInvoice || (isOfSomething && !reading.pick)) && !(isOfTime && reading.accounts.length > 0);
     const amounts = isOfTime ? { open: exceeds(sum, 0) ? 0 : 1, overdue: 1 } : open;
     return {
@@ -331,7 +340,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
           ? isInBound(bound, sum)
           : (doneLead(shown, cycle, reading, context) ??
             (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
-      said: `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${split}`,
+      said: `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${taxText}${split}`,
       amount: sum,
       parts: {
         situation: told?.lines || lines || "nessun movimento registrato.",
@@ -360,7 +369,10 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
   return (reading, context) => {
     const cycles = asked.length === 1 ? cyclesWith(reading, context, asked[0]!) : asked;
     const { overdue } = reading;
+    const day = cycles.length === 1 ? standingDay(reading) : undefined;
+    if (day) return stoodAnswer(day, cycles[0]!, reading, context);
     const { period, by } = timeOfOpen(reading);
+    const isUntil = by === "due" && reading.dueTime?.isUntil === true;
     // Where no invoices are named, an amount is what somebody owes.
     const isOfInvoices = /\b(fattur|bollett|document)/.test(reading.plain);
     const owed = isOfInvoices ? undefined : reading.amount;
@@ -371,9 +383,8 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
       exceeds(openOf(invoice, context), 0) &&
       (!period ||
         inTime([invoice], period, by).length > 0 ||
-        (by === "due" &&
-          isOverdue(invoice) &&
-          (Boolean(reading.time?.isUntil) || (invoice.cycle === "passiva" && isNow))));
+        (by === "due" && isUntil && invoice.dueDate <= period.to) ||
+        (by === "due" && isOverdue(invoice) && invoice.cycle === "passiva" && isNow));
     const owing = all.filter(isOwed);
     const one = reading.pick && pickFrom(owing, reading.pick);
     const found = one ? [one] : owing;
@@ -384,7 +395,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         `Nei dati visibili risultano ${found.length} fatture aperte compatibili con la richiesta (${count("attiva")} da incassare e ${count("passiva")} da pagare).`,
       ...texts.map(({ details }) => details),
     ].filter(Boolean);
-    const timeText = period && `${by === "due" ? "in scadenza: " : "fatture di "}${period.label}`;
+    const timeText =
+      period &&
+      `${by === "due" ? "in scadenza: " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
     const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
     // One of both sides is on one of them.
     const told = one ? texts.filter(({ cycle }) => cycle === one.cycle) : texts;

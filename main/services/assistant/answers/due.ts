@@ -26,7 +26,7 @@ export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime"
   if (overdue && !isOverdue(item)) return false;
   if (!dueTime) return true;
   const { period, isUntil } = dueTime;
-  const includesToday = period.from <= todayUtc() && period.to >= todayUtc();
+  const includesToday = !overdue && period.from <= todayUtc() && period.to >= todayUtc();
   return (
     isWithin(period, item.dueDate) ||
     ((isUntil || includesToday) && item.dueDate <= period.to && isOverdue(item)) ||
@@ -224,24 +224,31 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     others.length > 0 &&
       `Altri adempimenti:\n${cut(others.map((item) => `- ${ofWhom(item)}${item.title}, ${when(item)}`)).join("\n")}`,
   ].filter(Boolean);
+  // "Cosa scade oggi?" is not what was due before.
+  const isThen = ({ dueDate }: Due) => !dueTime || dueTime.isUntil || dueDate >= dueTime.period.from;
+  const isNone = /\bscad\w+/.test(reading.plain) && ![...toPay, ...taxes].some(isThen);
   const late = [...toPay, ...taxes.filter(({ amount: euro }) => exceeds(euro, 0))].filter(isOverdue);
   const lateAmount = amountOf(toPay.filter(isOverdue)) + sumMoney(taxes.filter(isOverdue), ({ amount }) => amount);
   const total = amountOf(toPay) + sumMoney(taxes, ({ amount }) => amount);
   const label = readLine(
-    overdue ? "scaduti" : dueTime && dueText(dueTime),
-    "da pagare",
+    overdue && "scaduti",
+    dueTime && dueText(dueTime),
+    dueTime && dueTime.period.to < todayUtc() ? "ancora da pagare" : "da pagare",
     hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
   );
   const [unknown] = taxes.filter((item) => !isOverdue(item) && !exceeds(item.amount, 0));
-  const amounts = exceeds(total, 0)
-    ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} con l'importo che ti da lo studio` : ""}`
-    : unknown
-      ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
-      : taxes.length > 0
-        ? "niente con un importo"
-        : "niente";
+  const amounts =
+    isNone && exceeds(total, 0)
+      ? `niente; gia scaduti da prima ${formatEuro(total)}`
+      : exceeds(total, 0)
+        ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} con l'importo che ti da lo studio` : ""}`
+        : unknown
+          ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
+          : taxes.length > 0
+            ? "niente con un importo"
+            : "niente";
   return {
-    verdict: owedVerdict(reading, toPay.length + taxes.length),
+    verdict: owedVerdict(reading, isNone ? 0 : toPay.length + taxes.length),
     said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
     amount: total,
     parts: {

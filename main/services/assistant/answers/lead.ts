@@ -29,7 +29,7 @@ const forms: [Asked, RegExp][] = [
   ["which", /\b(?:qual\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade per prim/],
   [
     "who",
-    /\bchi\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
+    /\bchi\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
   ],
 ];
 

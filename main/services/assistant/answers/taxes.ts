@@ -121,6 +121,16 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
     !reading.pick &&
     asksYesOrNo(reading) &&
     ofNamedTaxes(openF24(context), reading, context).items.some(({ amount }) => exceeds(amount, 0));
+  // "L'F24 del 16 quanto era?" is told by whether it was paid.
+  if (
+    time &&
+    time.period.from === time.period.to &&
+    time.period.to < todayUtc() &&
+    reading.dueTime?.period.to === time.period.to
+  ) {
+    const isOpen = openF24(context).some((item) => exceeds(item.amount, 0) && isTaxDueBy(item, reading));
+    return isOpen ? f24ToPay(reading, context) : f24Paid(reading, context);
+  }
   return isOfPayments && !isStillOpen ? f24Paid(reading, context) : f24ToPay(reading, context);
 }
 
@@ -148,7 +158,7 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
   const [next] = items.filter((item) => !isOverdue(item)).toSorted(ascending(({ dueDate }) => dueDate));
   const dated = ({ title, amount, dueDate }: TaxPayment) =>
     `${title}${exceeds(amount, 0) ? ` ${formatEuro(amount)}` : ""} entro il ${formatIsoDate(dueDate)}`;
-  if (asksWho(reading) && companyCount > 1) {
+  if (asksWho(reading) && companyCount > 1 && (known.length > 0 || next)) {
     return [...groupBy(known.length > 0 ? known : items, ({ companyName }) => companyName)]
       .map(([name, own]) => (known.length > 0 ? `${name} ${totalOf(own)}` : name))
       .join(", ");
@@ -186,7 +196,7 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const [first] = open.toSorted(ascending(urgency));
   const when = dueTime && dueText(dueTime);
   const label = readLine(
-    !overdue && when,
+    when,
     `F24 ${overdue ? "scaduti" : "da pagare"}`,
     named.length > 0 && named.join(" e ").toUpperCase(),
   );

@@ -1,7 +1,7 @@
 import { isPaidForm } from "../../../../shared/cash";
 import { settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
-import { dateIso, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
@@ -188,7 +188,12 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
     next && ` Poi ${paymentText(next, context)}.`,
   ];
   return {
-    verdict: owedVerdict(reading, sumMoney(due, leftOf)),
+    verdict:
+      paidVerdict(reading, {
+        paid: 0,
+        open: sumMoney(due, leftOf),
+        overdue: sumMoney(due.filter(isOverdue), leftOf),
+      }) ?? owedVerdict(reading, sumMoney(due, leftOf)),
     said: `${readLine(`IVA da versare, ${isUntil ? "entro " : ""}${period.label}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
@@ -210,9 +215,14 @@ function wasDueThen(reading: Reading, context: AiContext): VatFigures {
     open: sumMoney(open, leftOf),
     overdue: sumMoney(open, leftOf),
   };
+  const settled = found.filter((one) => !exceeds(one.toPay, 0));
+  const byOwner = [
+    open.length > 0 && `non ancora versata da ${ownersOf(open, leftOf, context)}`,
+    settled.length > 0 && `versata da ${ownersOf(settled, ({ owed }) => owed, context)}`,
+  ];
   const standing =
-    open.length > 0 && context.companyCount > 1
-      ? `non ancora versata da ${ownersOf(open, leftOf, context)}`
+    context.companyCount > 1
+      ? byOwner.filter(Boolean).join("; ")
       : only && others.length === 0
         ? standingOf(only, reading, context)
         : `dovuti ${totalOf(found, ({ owed }) => owed)}, restano da versare ${totalOf(open, leftOf)}`;
@@ -274,6 +284,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
   const ofPeriod =
     only && others.length === 0 ? `, IVA ${periodLabel(only, context)}, il ${formatIsoDate(only.date)}` : "";
   return {
+    verdict: asksWhen(reading) && paid.length > 0 ? `Il ${formatIsoDate(paid.at(-1)!.date)}` : undefined,
     said: `${readLine(period.label, "IVA versata")}: ${paid.length > 0 ? formatEuro(total) : "nessun versamento registrato"}${ofPeriod}.`,
     lines: paid.map(
       (one) =>
@@ -302,16 +313,18 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   const isOfTime =
     ofIt.test(time.preposition) || (time.preposition === "iva" && isOfMonths(time.period) && !isThisOrNext);
   const isLong = time.period.parts === undefined && monthsOf(time.period).length > 1;
+  // Taxes fall due on days, and arise in months.
+  const isDay = dueTime.period.from === dueTime.period.to && dueTime.period.from !== todayUtc();
+  if (isDay && /\bscad/.test(plain)) return "due";
+  // "E il mese scorso?" after what is to be paid this month.
+  if (goesOnFrom && before?.topic === "vat" && !isOfTime && !isLong && senseOf(before) === "due") return "due";
   if (wasPaid.test(plain)) {
     const isYear = isLong && monthsOf(time.period).length > 3;
     const isIn = isYear || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
     return isIn && !isOfTime ? "paid" : "arisen";
   }
   const { preposition, isUntil, period } = dueTime;
-  // Taxes have their days, and what arises has its months.
-  if (isUntil || (period.from === period.to && period.from !== todayUtc())) return "due";
-  // "E il mese scorso?" after what is to be paid this month.
-  if (goesOnFrom && before?.topic === "vat" && !isOfTime && !isLong && senseOf(before) === "due") return "due";
+  if (isUntil || isDay) return "due";
   if (isOfTime || period.to < todayUtc() || isPast.test(plain)) return "arisen";
   if (!isOfMonths(period)) return isLong ? "arisen" : "due";
   if (isLong) return ofPayment.test(plain) && /^(in|nel|nell)$/.test(preposition) ? "due" : "arisen";
@@ -320,6 +333,18 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
 }
 
 // What arose in a time
+
+/** "Quando pago l'IVA di dicembre?" in November is about the one to come. */
+function stillToArise(reading: Reading, { companies, companyCount }: AiContext): VatFigures | undefined {
+  const { dueTime, plain } = reading;
+  const [company] = companies.values();
+  if (!dueTime || !company || companyCount > 1 || !ofPayment.test(plain) || isPast.test(plain)) return undefined;
+  const { period } = dueTime;
+  const isNext = period.from > todayUtc() && period.from <= addDaysIso(todayUtc(), 62);
+  if (!isNext || !isOfMonths(period)) return undefined;
+  const day = vatDueDate(company, period.to.slice(0, 7));
+  return { said: `IVA ${period.label}: ancora da calcolare, si versa entro il ${formatIsoDate(day)}.`, lines: [] };
+}
 
 /**
  * The settlements of the months that are named. Beside a quarter, a month is that of those who settle by month; alone, it
@@ -495,7 +520,7 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   const sense = senseOf(reading);
   if (sense === "due" && /\bcredit/.test(plain)) return creditFigures(reading, context, reading.dueTime!.period.to);
   const figures = { due: dueThen, paid: paidThen, arisen: undefined }[sense];
-  return figures?.(reading, context) ?? arisenIn(time.period, reading, context);
+  return figures?.(reading, context) ?? stillToArise(reading, context) ?? arisenIn(time.period, reading, context);
 }
 
 export function vatAnswer(reading: Reading, context: AiContext): Answer {

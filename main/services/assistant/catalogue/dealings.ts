@@ -140,6 +140,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       lista di chi mi deve soldi / previsione incassi dicembre / da chi devo farmi pagare per primo
       incassi in arrivo / quante fatture ha in sospeso Rossi / clienti con fatture in sospeso
       saldo clienti / quanti soldi devono ancora arrivarmi / a dicembre quanto incasso / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno
+      quando devono arrivare i soldi di Rossi / quando arriva il bonifico di Rossi / chi mi doveva pagare la settimana scorsa
       chi ha più crediti scaduti / chi ha i crediti più vecchi
     `,
     answer: openAnswer("attiva"),

@@ -87,6 +87,7 @@ export const records: Topic[] = [
     examples: `
       ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
+      ho fatture che devono ancora partire
       non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi
       fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
       documenti da trasmettere allo sdi / fatture emesse ma non spedite / ci sono fatture da spedire

@@ -273,9 +273,18 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isReminding = topic === "to-collect" && reminds.test(marked);
   const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked);
   const isOfCall = isReminding && by === "due";
+  const overdue =
+    conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined);
+  // "Sono in ritardo con qualcosa questo mese?" is asked of today, "cosa e scaduto questo mese?" of the month.
+  const isOfToday =
+    overdue !== undefined &&
+    dueTime !== undefined &&
+    !dueTime.isUntil &&
+    dueTime.period.to >= todayUtc() &&
+    !new RegExp(`\\bscadut[aeio] (?:\\w+ )?${timeMark}|${timeMark} .*\\bscadut`).test(marked);
   const own: Reading = {
     ...conditions,
-    overdue: conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined),
+    overdue,
     text: asked,
     plain: marked,
     guesses,
@@ -298,7 +307,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       (isOfSeveral && (later === "ranking" || later === "result")
         ? { period: usualYear(), preposition: "", isUntil: false }
         : undefined),
-    dueTime: isOfCall ? undefined : dueTime,
+    dueTime: isOfCall || isOfToday ? undefined : dueTime,
     by,
   };
   if (!before) return own;
@@ -315,7 +324,8 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
 
 const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
 
-const reminds = /\b(?:sollecit(?:are|o|iamo)|(?:chiam|contatt|telefon)are|sentire|rincorrere)\b/;
+const reminds =
+  /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|sent(?:ire|o|iamo)|rincorrere)\b/;
 
 /** What is paid and collected in time to come is still open. */
 const toCome: Record<string, string> = { paid: "due", collected: "to-collect" };

@@ -14,12 +14,19 @@ const must: Record<string, string> = {
 };
 const have: Record<string, string> = { o: "ho", a: "ha", emo: "abbiamo", anno: "hanno" };
 
-const future = new RegExp(`\\b(${Object.keys(verbs).join("|")})(o|a|emo|anno)\\b`, "g");
+/** Money enters and arrives; "a quanto arrivero?" is about no money that does. */
+const future = new RegExp(`\\b(${Object.keys(verbs).join("|")})((?<!(?:arriv|entr)er)(?:o|emo)|a|anno)\\b`, "g");
 const duty = /\bdovr(o|ei|a|ebbe|emo|emmo|anno|ebbero)\b/g;
 const possession = /\bavr(o|a|emo|anno)\b/g;
 
+const was: Record<string, string> = { dovevo: "devo", doveva: "deve", dovevamo: "dobbiamo", dovevano: "devono" };
+
 /** "Quanto incassero" is "quanto devo incassare": what is to come is said in many forms, and means what is still open. */
 export function inPresent(plain: string): string {
+  return fromFuture(plain).replace(/\bdovev(?:o|a|amo|ano)\b/g, (said) => was[said]!);
+}
+
+function fromFuture(plain: string): string {
   return plain
     .replace(duty, (_, ending: string) => must[ending]!)
     .replace(possession, (_, ending: string) => have[ending]!)
@@ -29,6 +36,7 @@ export function inPresent(plain: string): string {
 const over = new RegExp(
   [
     "scadut[oaie]",
+    "(?<!\\b(?:va|vanno|essere) )(?:pagat|versat|incassat)[oaie]",
     "non risult\\w+ (?:ancora )?\\w+[aiu]t[oaie]",
     "(?:era|erano|avev\\w+|dovev\\w+)",
     "(?:ho|hai|ha|abbiamo|hanno) (?:gia |mai |ancora )?(?:\\w+[aiu]t|pres|spes|mess|fatt|dett|pers)[oaie]",
@@ -39,6 +47,6 @@ const over = new RegExp(
 
 /** Asked of a text as it was typed, in small letters. */
 export function tenseOf(plain: string): Tense | undefined {
-  if (inPresent(plain) !== plain) return "ahead";
+  if (fromFuture(plain) !== plain) return "ahead";
   return over.test(plain) ? "over" : undefined;
 }

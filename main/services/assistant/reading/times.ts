@@ -358,7 +358,7 @@ const forms: [string, Resolve][] = [
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
     // "Entro il 20", but not "il 22 per cento".
-    "(?<=\\b(?:il|dal|al|entro il|per il|entro) )(\\d{1,2})(?! (?:per|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    "(?<=\\b(?:il|dal|del|al|entro il|per il|entro) )(\\d{1,2})(?! (?:per|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
     ([day], moment) => {
       const { today, year, month, direction } = moment;
       const isAhead = Number(day) >= Number(today.slice(8));
@@ -601,7 +601,8 @@ function ofSeveral(mentions: Mention[], said: string, moment: Moment): Pick<Aske
   }
   // "Ottobre contro novembre" holds neither against the other: the later one stands first.
   const isSecond = against.test(said.slice(0, second.start)) && !/^(?:contro|vs|versus|con)\b/.test(between);
-  const isAgainstSecond = !against.test(opening) && (isSecond || first.period.from > second.period.from);
+  const isOfBoth = /(?<!\bin )\b(?:confront|paragon)\w*/.test(opening) && /^(?:e|ed|con|a|ad)\b/.test(between);
+  const isAgainstSecond = (isOfBoth || !against.test(opening)) && (isSecond || first.period.from > second.period.from);
   return isAgainstSecond ? held(first.period, second.period, moment) : held(second.period, first.period, moment);
 }
 
