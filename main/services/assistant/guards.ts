@@ -101,7 +101,7 @@ const privateMatters = anyOf(
   ...[
     "calcio",
     "campionato",
-    "(?<!\\be )partita(?! (iva|doppia|aperta|contabile)\\b)",
+    "(?<!\\b(?:e|mai|gia|non|ancora|era|appena) )partita(?! (iva|doppia|aperta|contabile)\\b)",
     "serie a",
     "champions league",
     "ha vinto",

@@ -100,9 +100,10 @@ async function answerTo(
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
   const told = contentOf(answer, context);
-  const own = [reading.isDoubtful && topic && !invoice && !guide ? withDoubt(told, reading) : told, ...controls].join(
-    "\n",
-  );
+  const own = [
+    reading.isDoubtful && topic?.answer && !invoice && !guide ? withDoubt(told, reading) : told,
+    ...controls,
+  ].join("\n");
   const { text: wording, engineLabel } =
     decideKelvoHybridRoute(text, Boolean(intent)) === "immediate"
       ? { engineLabel: "Kelvo - risposta immediata sui dati verificati della sessione" }
@@ -182,19 +183,20 @@ function contentOf(
 
 // What the catalogue tells
 
-function topicAnswer(topic: Topic | undefined, reading: Reading, context: AiContext): Answer {
+function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiContext): Answer {
+  const things = asked && reading.accounts.length === 0 ? thingsOf(reading, context, asked.id) : [];
+  // What is due for something is due to whoever supplies it.
+  const topic = asked?.id === "due" && things.length > 0 ? topicOf("to-pay") : asked;
   if (!topic?.answer) return costOfThing(reading, context) ?? unsureAnswer(reading, context);
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
-  const isNarrowed = reading.unknown.length + reading.accounts.length > 0;
-  const unknown = isNarrowed ? reading.unknown : thingsOf(reading, context, topic.id);
-  const narrowed = { ...reading, unknown };
+  const narrowed = { ...reading, unknown: things.length > 0 ? things : reading.unknown };
   const clients = clientsOf(reading, topic, context);
   const ofClients = clients.length > 0 ? clientByClient(clients, topic.answer, narrowed, context) : undefined;
   const answer = ofClients ?? topic.answer(narrowed, context);
   // A rule holds for anybody and at any time.
   if (!ofClients && !answer.said && !answer.parts) return answer;
-  if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(reading, context)) {
+  if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(narrowed, context)) {
     return nobodyAnswer(reading, context);
   }
   const ignored = ignoredBy(topic, reading);

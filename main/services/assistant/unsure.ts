@@ -19,7 +19,7 @@ const leastConfidence = 0.08;
 const leastShare = 0.25;
 
 export function unsureAnswer(reading: Reading, context: AiContext): Answer {
-  const { guesses, topic, text, plain } = reading;
+  const { guesses, topic, text, plain, isDoubtful } = reading;
   const likely = guesses.filter((guess) => guess.topic !== "beyond");
   const isWay = asksForWay(plainText(text));
   const least = Math.max(leastConfidence, (likely[0]?.confidence ?? 0) * leastShare);
@@ -28,7 +28,7 @@ export function unsureAnswer(reading: Reading, context: AiContext): Answer {
     .slice(0, 3)
     .flatMap((guess) => proposalOf(topicOf(entryOf(guess.topic, plain)), reading, isWay) ?? []);
   const offered = proposals.map((proposal) => `- ${proposal}?`).join("\n");
-  if (topic === "beyond") {
+  if (topic === "beyond" && !isDoubtful) {
     const known = "fatture, incassi, pagamenti, costi, IVA, F24, scadenze e come si usa Telvara.";
     const others = offered ? `per esempio:\n${offered}` : known;
     return { text: `Questo non risulta dai dati di Telvara, quindi non posso dirtelo.\nPosso dirti ${others}` };

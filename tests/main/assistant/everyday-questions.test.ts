@@ -122,6 +122,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["che numero ha la prossima fattura", "/2026."],
   // What isn't known gets no figure of something else
   ["quanto ho speso di ricambi", 'non trovo "ricambi"'],
+  ["quanto devo a quelli dei volantini", 'Da pagare, con "volantini", tutti i fornitori: 732,00'],
+  ["mi hanno pagato tutti?", "No, non tutto. Da incassare, tutti i clienti"],
   ["quanti dipendenti ho", "Questo non risulta dai dati di Telvara"],
   // What was said before
   [["fattura 3", "quando scade?"], "Scaduta il 05/04/2026, da 37 giorni. Fattura 3/2026"],

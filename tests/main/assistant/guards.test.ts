@@ -29,6 +29,7 @@ test.each([
   // An accountant's "partita" is no game.
   ["Dove cambio la partita IVA?", undefined],
   ["Chiudi la partita aperta di Rossi", undefined],
+  ["La fattura non è mai partita", undefined],
   ["Partita IVA e partita di calcio", "out_of_scope"],
 ])("%j is %s", (question, expected) => {
   expect(refusalOf(question, question)).toBe(expected);

@@ -111,6 +111,15 @@ test.each<[string, string[], string[]?]>([
   ["quanto ho fatturato complessivamente", []],
   ["quanto mi deve pippo", [], ["pippo"]],
   ["quanto costa un operaio", [], ["operaio"]],
+  ["quanto devo a donati", [], ["donati"]],
+  ["quanto mi deve studio donati", [], ["donati"]],
+  // Begun like a name
+  ["quanto devo a immob", ["Immobiliare San Carlo S.r.l."]],
+  // How something is, or how somebody feels, is nobody's name.
+  ["totale fornitori scaduto ad oggi, diviso per fornitore", []],
+  ["chi è messo peggio coi fornitori scaduti", []],
+  ["scusa non sono molto pratica.. i miei clienti mi hanno pagato tutti?", []],
+  ["quanto è uscito ai fornitori nello stesso mese", []],
 ])("%j names %j", (question, named, unknown = []) => {
   const reading = read(question, names);
   const found = [

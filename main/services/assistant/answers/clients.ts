@@ -23,7 +23,9 @@ export function clientsOf({ companies, clients }: Reading, { tellsClients }: Top
 }
 
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
-const wantsLeast = /\b(?:(?<!piu o )meno|minor\w*|piccol\w|bass\w|peggi\w+)\b/;
+const wantsLeast = /\b(?:(?<!piu o )meno|minor\w*|piccol\w|bass\w)\b/;
+/** Whoever owes or waits for most does worst. */
+const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
@@ -50,7 +52,10 @@ export function clientByClient(
   const isOfTimes = (reading.time?.period.parts?.length ?? 0) > 1;
   const isAsked = reading.clients === "which" && isCounted && !isCompared && !isOfTimes;
   const sorted = answers.toSorted(descending(({ amount = 0 }) => amount));
-  const inOrder = isCompared && wantsLeast.test(reading.plain) ? sorted.toReversed() : sorted;
+  const isLeast =
+    wantsLeast.test(reading.plain) ||
+    (burdens.has(reading.topic ?? "") ? /\b(?:meglio|miglior\w*)\b/ : /\bpeggi\w+\b/).test(reading.plain);
+  const inOrder = isCompared && isLeast ? sorted.toReversed() : sorted;
   const isTrue = ({ amount = 0 }: OwnAnswer) => (ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
   const those = isAsked ? inOrder.filter(isTrue) : inOrder;
 

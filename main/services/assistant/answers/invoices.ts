@@ -101,30 +101,39 @@ const sidesOfTopics: Record<string, InvoiceCycle> = {
   purchases: "passiva",
   paid: "passiva",
   "to-pay": "passiva",
+  due: "passiva",
   result: "passiva",
 };
 
-/** What a question speaks of that has no account of its own, but stands in the lines of documents: "la stoffa". */
-export function thingsOf({ plain }: Reading, context: AiContext, topic: string): string[] {
+/** After an article, a preposition or a name, or at the beginning. */
+const nouns =
+  /(?:^|\b(?:x(?:azienda|cliente|fornitore)|un|una|(?:(?:d|n|s|da|a|co)?(?:[ei]?l|ell|all|ull?|i|ei|ai|egli|agli|ugli|gli))(?:[aeo])?|l[aoe]?|di|da|per|in|su|con) )(?=([a-z]{4,})\b)/g;
+
+/**
+ * What a question speaks of that has no account of its own, but stands in the lines of documents: "la stoffa". Where the
+ * first of several things is in none, it is something else that was asked for.
+ */
+export function thingsOf({ plain, unknown }: Reading, context: AiContext, topic: string): string[] {
   const side = sidesOfTopics[topic];
-  const things = [
-    ...plain.matchAll(
-      /\b(?:il|lo|la|l|i|gli|le|di|del|dello|della|dell|per|un|una|in|su|sul|sulle|sui) (?=([a-z]{4,})\b)/g,
-    ),
-  ]
+  if (!side) return [];
+  const isInDocuments = (things: readonly string[]) =>
+    context.invoices.some((invoice) => invoice.cycle === side && isFor(things, invoice)) ||
+    (side === "passiva" &&
+      context.costRevenueItems.some(({ description, type }) => type === "costo" && speaksOf(things, description)));
+  const named = [...plain.matchAll(nouns)]
     .map(([, thing]) => thing!)
     .filter(
       (thing) => !marks.test(thing) && !/^(?:=|undefined)/.test(`${meaningOf(thing)}`) && !saysNothing.test(thing),
     );
-  if (!side || things.length === 0) return [];
-  const isInLines = context.invoices.some((invoice) => invoice.cycle === side && isFor(things, invoice));
-  const isCost = ({ description, type }: ManagementItem) => type === "costo" && speaksOf(things, description);
-  return isInLines || (side === "passiva" && context.costRevenueItems.some(isCost)) ? things : [];
+  const things = [...new Set([...unknown, ...named])];
+  const [first] = things;
+  if (!first || !isInDocuments([first])) return [];
+  return things.reduce<string[]>((known, thing) => (isInDocuments([...known, thing]) ? [...known, thing] : known), []);
 }
 
-/** Stands in many lines and in many questions, too. */
+/** Stands in many lines and in many questions, too, or says who somebody is only with what follows. */
 const saysNothing =
-  /^(?:altr|ultim|prossim|stess|lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
+  /^(?:padron|proprietari|venditor|signor|tizi|altr|ultim|prossim|stess|lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
 
 export interface InvoiceSums {
   count: number;

@@ -193,7 +193,12 @@ function inProfit({ text }: Reading, { margin, revenues, costs }: Result): strin
 
 /** What something costs that isn't recognised as a question on costs: "il magazzino quanto mi viene a costare". */
 export function costOfThing(reading: Reading, context: AiContext): Answer | undefined {
-  if (!/\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)/.test(reading.plain)) return undefined;
+  if (
+    !/\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)|\b(?:ho|abbiamo) (?:dato|pagato|versato)\b/.test(
+      reading.plain,
+    )
+  )
+    return undefined;
   const unknown = thingsOf(reading, context, "result");
   return unknown.length > 0 ? kindsAnswer({ ...reading, unknown }, context) : undefined;
 }

@@ -175,6 +175,8 @@ const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refus
 /** What is asked of all that was spent or sold. */
 const ofSums = /\b(?:spes\w*|spend\w+|fatturat\w+|vendut\w+|cost(?:o|i|a|are)|al mese|all anno)\b/;
 
+const owes = /\bquanto (?:\w+ )?(?:devo|dobbiamo)\b/;
+
 /** Asked of a draft or a refused invoice only where there is no other. */
 const ofIssued = new Set<InvoiceMatter>(["paid", "due", "amount", "date", "compared"]);
 
@@ -194,7 +196,7 @@ function describedInvoice(
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
   const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
   const isDraft = isOne && /\bbozza\b/.test(plain);
-  if (isOfMany.test(plain)) return undefined;
+  if (isOfMany.test(plain) || (!isOne && owes.test(plain))) return undefined;
   const ids = new Set(parties.map(({ id }) => id));
   const isNote = isOne && /\bnota (?:di )?credito\b/.test(plain);
   const possible = context.invoices.filter(

@@ -105,7 +105,6 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto abbiamo versato ai fornitori / pagamenti effettuati / a chi ho pagato ieri
       totale pagato ai fornitori / elenco pagamenti fatti / affitto di ottobre pagato / ho pagato l'affitto
       la bolletta della luce è stata pagata / ho già pagato l'affitto di questo mese / la luce l'ho pagata
-      le bollette le abbiamo saldate tutte / ho saldato tutto con i fornitori
     `,
     answer: paymentsAnswer("passiva"),
     intent: "partite_aperte",
@@ -151,6 +150,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "to-pay",
     subject: "fatture dei fornitori",
     examples: `
+      le bollette le abbiamo saldate tutte / ho saldato tutto con i fornitori / sono indietro con l'affitto / siamo indietro con i fornitori
       quanto devo ai fornitori / quanto devo a Enel / fatture da pagare / fatture passive da pagare
       fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
       a chi devo pagare / fatture dei fornitori scadute / quali fatture devo pagare

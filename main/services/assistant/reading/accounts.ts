@@ -14,6 +14,7 @@ const everydayNames: Record<string, string> = {
   gasolio: "carburante",
   diesel: "carburante",
   nafta: "carburante",
+  telecom: "telefonia",
   telefono: "telefonia",
   telefonino: "telefonia",
   cellulare: "telefonia",
@@ -50,9 +51,17 @@ const accountsByWord = remembered((accounts: readonly LedgerAccount[]) => {
   return index;
 });
 
+/** "Telefoniche" is said of "telefonia". */
+function accountsCalled(word: string, accounts: readonly LedgerAccount[]): readonly LedgerAccount[] {
+  const index = accountsByWord(accounts);
+  const named = index.get((everydayNames[word] ?? word).replace(/[aeio]$/, ""));
+  if (named || !/(?:ic|ar|al)(?:[aeio]|he)$/.test(word)) return named ?? [];
+  return [...index].flatMap(([stem, those]) => (stem.length > 4 && word.startsWith(stem) ? those : []));
+}
+
 /** Whether a word is what some account is called. */
 export function isAccountWord(word: string, accounts: readonly LedgerAccount[]): boolean {
-  return accountsByWord(accounts).has((everydayNames[word] ?? word).replace(/[aeio]$/, ""));
+  return accountsCalled(word, accounts).length > 0;
 }
 
 /** What is spent on him is his account's; what he wants isn't. */
@@ -62,9 +71,8 @@ const isSpending = /\b(spes|spend|cost|pag)/;
 export function findAccounts(words: readonly string[], accounts: readonly LedgerAccount[]): LedgerAccount[] {
   const byCode = accounts.filter(({ code }) => words.includes(code));
   if (byCode.length > 0) return byCode;
-  const index = accountsByWord(accounts);
   if (words.includes("commercialista") && isSpending.test(words.join(" "))) {
     return accounts.filter(({ description, nature }) => nature === "costo" && /commercialist/i.test(description));
   }
-  return [...new Set(words.flatMap((word) => index.get((everydayNames[word] ?? word).replace(/[aeio]$/, "")) ?? []))];
+  return [...new Set(words.flatMap((word) => accountsCalled(word, accounts)))];
 }

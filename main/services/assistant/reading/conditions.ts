@@ -88,7 +88,9 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat)/.test(rest)
+    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:sono|siamo|altr[iaeo]) indietro)/.test(
+      rest,
+    )
   )
     found.overdue = { days: 1 };
   return { ...found, rest };

@@ -57,16 +57,18 @@ const outgoing = any(
   "(?:pago|paghiamo|da pagare)\\b",
   "pagament\\w+ (?:fatt|effettuat|in scadenza|in arretrato|in ritardo)",
   "bonifici fatti",
-  "in ritardo (?:con|a pag)",
+  "(?:in ritardo|indietro) (?:con|coi|a pag)",
   "(?:prossim\\w+|che|quali|ho) pagament",
   "(?:dimenticato di pagare|a posto con|in regola con|in pari|per pagare)",
 );
+
+const done = "(?:pagat|saldat|incassat|versat)\\w";
 
 /** Still to be paid. */
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|arrivare(?! \\w+ (?:fattur|bollett))|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
-  "(?:apert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
+  "(?:apert|scopert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|indietro|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno)",
   "(?:in sospeso|saldo (?:client|fornitor))",
   "a chi dev\\w+",
@@ -89,6 +91,9 @@ const open = any(
   "in pari\\b",
   "dimenticato di pagare",
   "pagament\\w+ (?:piu )?urgent",
+  // "Mi hanno pagato tutti?" asks who hasn't; of somebody who is named, what he has paid tells more.
+  `(?<!.*\\b(?:quant|qual|ch[ie]\\b|cosa|quando|x(?:cliente|fornitore)).*)${done} tutt[aeio]\\b(?!.*\\bx(?:cliente|fornitore))`,
+  `(?<=^(?:e |ma )?(?:i|tutti i) (?:\\w+ )?(?:clienti|fornitori) .*)${done}$`,
 );
 
 const settled = any(

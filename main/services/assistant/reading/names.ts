@@ -61,11 +61,15 @@ const joints = /^(?:[a-z]{1,3}|dal(?:la?|l)|del(?:la?|l)|all[ao]?|invece|quanto|
 
 const between = /^(?:il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra|ancora|adesso|gia)$/;
 
+const isVerbAfter = /^(?:chi|che|cosa|qual[ei]?|quant[oaie]|quando|come|dove|perche|non|mi|ci|gia|ne|c)$/;
+
 export function isNamePlace(words: readonly string[], place: number): boolean {
   let last = place - 1;
   // "Quanto mi deve ancora la scuola?"
   while (between.test(words[last] ?? "")) last--;
   const previous = words[last];
+  // "Chi è in ritardo" has no name after its verb.
+  if (previous === "e" && isVerbAfter.test(words[last - 1] ?? "")) return false;
   return previous === undefined ? after.test(words[place + 1] ?? "") || words.length === 1 : before.test(previous);
 }
 
@@ -117,6 +121,12 @@ function isOfSaint(word: string, name: string): boolean {
   return new RegExp(`\\b(?:san|santa|santo|sant) ${word}\\b`).test(plainText(name));
 }
 
+/** "Termo" for "Termoforniture", "la sarta" for "Sartoria". */
+function isShortOf(word: string, typed: string): boolean {
+  const beginning = typed.length > 4 ? typed.replace(/[aeio]$/, "") : typed;
+  return word.length > typed.length + 1 && word.startsWith(beginning);
+}
+
 /** Words that hardly any question uses. */
 const few = 4;
 
@@ -133,8 +143,7 @@ function misspelt<Item>(
       word.length > 3 &&
       word[0] === typed[0] &&
       (vocabulary.get(word) ?? 0) <= few &&
-      isSlipOf(word, typed) &&
-      stemOf(word) !== stemOf(typed)
+      ((isSlipOf(word, typed) && stemOf(word) !== stemOf(typed)) || isShortOf(word, typed))
         ? items
         : [],
     ),

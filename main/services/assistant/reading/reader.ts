@@ -175,6 +175,17 @@ function withoutGreeting(asked: string): string {
   return said.replace(greeting, "") || said || asked;
 }
 
+/** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
+const ofOneself =
+  /^(?:scusa\w*|perdona\w*|abbi pazienza|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
+
+function withoutPreamble(asked: string, isName: (word: string) => boolean): string {
+  const [first, question] = /^(.+?)[.,;:!]+\s+(?=\S)/.exec(asked) ?? [];
+  const said = plainText(question ?? "");
+  const isOfMatter = said.split(" ").some((word) => isName(word) || meaningOf(word)?.startsWith("="));
+  return first && ofOneself.test(said) && !isOfMatter ? asked.slice(first.length) : asked;
+}
+
 /** What may stand in any question and means nothing there. */
 const courtesies =
   /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|recente|fatto)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
@@ -185,9 +196,9 @@ const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing}
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify, classifyWay } = learntLanguage();
-  const text = withoutGreeting(asked);
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
+  const text = withoutPreamble(withoutGreeting(asked), isName);
   const typed = plainText(text);
   const tense = tenseOf(typed);
   const plain = spellOut(
@@ -395,7 +406,12 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aiu]t[oaie]|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)|quell|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+)$/;
+
+/** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
+const participle =
+  /(?:[aiu]t|(?:mes|divi|pre|spe|per|chiu|clu|cor|deci|mor|aper|coper|scrit|fat|det|let|rot|corret|diret|vis|chies|rimas|pos|tol|col|vol|scel|giun|tin|vin)[st])[oaie]$/;
+const ofNamesOnly = /^(?:a|ad|di|da|con|deve|devo|devono|dobbiamo|signora?)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
@@ -404,17 +420,18 @@ function unknownIn(
   capitals: ReadonlySet<string>,
 ): string[] {
   const isOfDealing = ofDealing.test(words.join(" "));
+  const isSaid = (word: string) => word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word);
+  const isPlace = (place: number) =>
+    strongPlace.test(words[place - 1] ?? "") || (isNamePlace(words, place) && (isOfDealing || words.length <= 3));
   return words.filter((word, place) => {
-    if (word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word)) return false;
+    const previous = words[place - 1] ?? "";
+    if (isSaid(word)) return false;
+    if (capitals.has(word)) return true;
     // What has a meaning of its own is nobody's name.
-    if (meaningOf(word)?.startsWith("=") && !capitals.has(word)) return false;
-    const follows = place > 0 && !isUsual(words[place - 1]!) && !marks.test(words[place - 1]!);
-    return (
-      capitals.has(word) ||
-      strongPlace.test(words[place - 1] ?? "") ||
-      (isNamePlace(words, place) && (isOfDealing || words.length <= 3)) ||
-      (follows && isOfDealing)
-    );
+    if (meaningOf(word)?.startsWith("=")) return false;
+    if (participle.test(word) && !ofNamesOnly.test(previous)) return false;
+    // "Quanto mi deve studio ferretti"
+    return isPlace(place) || (isOfDealing && !isSaid(previous) && isPlace(place - 1));
   });
 }
 
