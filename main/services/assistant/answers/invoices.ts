@@ -4,7 +4,7 @@ import {
   isVatRelevantInvoice,
   openAmount,
 } from "../../../../shared/amounts";
-import type { Counterparty, Invoice, InvoiceCycle, ManagementItem, SettledInvoice } from "../../../../shared/contracts";
+import type { Counterparty, Invoice, InvoiceCycle, SettledInvoice } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected } from "../../../../shared/invoices";
@@ -126,9 +126,12 @@ export function thingsOf({ plain, unknown }: Reading, context: AiContext, topic:
       (thing) => !marks.test(thing) && !/^(?:=|undefined)/.test(`${meaningOf(thing)}`) && !saysNothing.test(thing),
     );
   const things = [...new Set([...unknown, ...named])];
-  const [first] = things;
-  if (!first || !isInDocuments([first])) return [];
-  return things.reduce<string[]>((known, thing) => (isInDocuments([...known, thing]) ? [...known, thing] : known), []);
+  const known: string[] = [];
+  for (const thing of things) {
+    if (isInDocuments([...known, thing])) known.push(thing);
+    else if (known.length === 0) return [];
+  }
+  return known;
 }
 
 /** Stands in many lines and in many questions, too, or says who somebody is only with what follows. */

@@ -177,7 +177,7 @@ function withoutGreeting(asked: string): string {
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
 const ofOneself =
-  /^(?:scusa\w*|perdona\w*|abbi pazienza|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
+  /^(?:scusa\w*|perdona\w*|abbi pazienza|ogni volta|mi perdo|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
 
 function withoutPreamble(asked: string, isName: (word: string) => boolean): string {
   const [first, question] = /^(.+?)[.,;:!]+\s+(?=\S)/.exec(asked) ?? [];
@@ -429,9 +429,10 @@ function unknownIn(
     if (capitals.has(word)) return true;
     // What has a meaning of its own is nobody's name.
     if (meaningOf(word)?.startsWith("=")) return false;
-    if (participle.test(word) && !ofNamesOnly.test(previous)) return false;
     // "Quanto mi deve studio ferretti"
-    return isPlace(place) || (isOfDealing && !isSaid(previous) && isPlace(place - 1));
+    const isSecond = isOfDealing && !isSaid(previous) && isPlace(place - 1);
+    if (participle.test(word) && !isSecond && !ofNamesOnly.test(previous)) return false;
+    return isSecond || isPlace(place);
   });
 }
 
