@@ -6,8 +6,10 @@ import type {
   Invoice,
   KanbanCard,
   StudioDocumentRequest,
+  VatSettlement,
 } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
 import type { AiContext } from "./context";
 
@@ -36,7 +38,21 @@ export function isPaidF24({ status, paidAt }: F24OperationalItem): boolean {
 }
 
 export function openF24(context: AiContext): F24OperationalItem[] {
-  return context.f24Items.filter((item) => !isPaidF24(item) && concerns(item, context));
+  const open = context.f24Items.filter((item) => !isPaidF24(item) && concerns(item, context));
+  return open.map((item) => ({ ...item, title: titleOf(item, context) }));
+}
+
+/** The tax of a quarter is paid, and the 1% that comes with it isn't: a few euro that alarm whoever doesn't know why. */
+export function isOnlyInterest({ toPay, interestToPay }: Pick<VatSettlement, "toPay" | "interestToPay">): boolean {
+  return exceeds(toPay, 0) && !exceeds(toPay, interestToPay);
+}
+
+export const onlyInterest = "solo l'interesse dell'1%";
+
+/** What a payment is for; where it is only interest, that is said. */
+function titleOf({ title, companyId, dueDate, pays }: F24OperationalItem, context: AiContext): string {
+  const isOfIt = (one: VatSettlement) => one.companyId === companyId && one.dueDate === dueDate && isOnlyInterest(one);
+  return pays?.tax === "iva" && context.vatSettlements.some(isOfIt) ? `${title} (${onlyInterest})` : title;
 }
 
 export function unprovenF24({ f24Items }: AiContext): F24OperationalItem[] {

@@ -19,9 +19,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto ho fatturato a Rossi", "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, 5.856,00 € con IVA"],
   ["enel quanto ho speso", "Enel Energia S.p.A.: 500,00 € senza IVA"],
   ["quanto devo a Enel", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
-  ["hotel paradiso ha pagato?", "Incassi, Hotel Paradiso S.p.A.: 1.000,00 €", "ancora da incassare 1.440,00 €"],
+  ["hotel paradiso ha pagato?", "Da incassare, Hotel Paradiso S.p.A.: 1.440,00 €", "incassi 1.000,00 €"],
   ["qunato mi deve rosi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
-  ["quanto spendo di benzina", "2026, costi, Carburante: 100,00 € senza IVA"],
+  ["quanto spendo di benzina", "2026, costi, Carburante: 100,00 € senza IVA, 122,00 € con IVA"],
   ["luce e benzina quanto ho speso", "Energia elettrica e Carburante: 600,00 €"],
   ["quanto ho speso in volantini", 'costi, "volantini": 600,00 €'],
   ["chi mi deve soldi", "tutti i clienti: 6.686,00 €, di cui 5.100,00 € gia scaduti"],
@@ -136,7 +136,10 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto spendo di luce", "e se tolgo la luce quanto ho speso"], "Non sono sicuro"],
   [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
   // Whether something is so
-  ["hotel paradiso ha pagato tutto?", "No, non tutto. Incassi, Hotel Paradiso S.p.A."],
+  [
+    "hotel paradiso ha pagato tutto?",
+    "No, non tutto. Da incassare, Hotel Paradiso S.p.A.: 1.440,00 €, gia scaduti (fattura 2/2026); incassi 1.000,00 €.",
+  ],
   ["rossi mi deve qualcosa?", "Si. Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["bianchi è in regola coi pagamenti?", "Si, niente e scaduto. "],
   ["siamo a posto con l'iva?", "Si, niente e scaduto. IVA da versare"],
@@ -158,7 +161,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto spendo di luce", "e sono in regola?"], "No. Da pagare, Energia elettrica, tutti i fornitori: 366,00 €"],
   ["quanto pesa rossi sul mio fatturato", /^Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, il \d+%/],
   ["a giugno quanto incasso", "In scadenza: giugno 2026, da incassare"],
-  ["rossi mi ha pagato marzo?", "No. Marzo 2026, incassi sulle fatture di quel periodo"],
+  ["rossi mi ha pagato marzo?", "No. Marzo 2026, da incassare sulle fatture di quel periodo"],
   ["quali clienti sono in regola", /^In regola: Bianchi Maria; in ritardo: /],
   ["chi mi ha comprato qualcosa a marzo", /^Rossi Costruzioni S.r.l. 3.000,00 €/],
   ["chi non ha pagato marzo", "Fatture di marzo 2026, da incassare"],
@@ -199,6 +202,16 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     if (typeof text === "string") expect(heard).toContain(text);
     else expect(heard).toMatch(text);
   }
+});
+
+test("an answer keeps to what was asked", async () => {
+  const vat = await answerTo("quanta iva devo versare");
+  expect(vat).not.toMatch(/Registri visibili 0|liquidazioni 0/);
+  const steps = await answerTo("come registro un incasso parziale");
+  expect(steps).not.toMatch(/da incassare \d+,|\n- /);
+  const thisWeek = await answerTo("cosa devo pagare entro il 10 giugno");
+  // What falls due then stands before what is late already.
+  expect(thisWeek).toMatch(/Fornitori, da pagare 732,00 €:\n- 12\/.*\nGia scaduti 366,00 €:\n- E145/);
 });
 
 test("whoever is under the flat rate hears about how much tax his year takes", async () => {

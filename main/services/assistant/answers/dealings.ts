@@ -333,29 +333,54 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const taxText = exceeds(taxes, 0) && !told ? ` Tributi pagati con F24: ${formatEuro(taxes)}.` : "";
     const isTold = (pickedInvoice || (isOfSomething && !reading.pick)) && !(isOfTime && reading.accounts.length > 0);
     const amounts = isOfTime ? { open: exceeds(sum, 0) ? 0 : 1, overdue: 1 } : open;
+    const isPaid = told || bound || !isTold ? undefined : paidVerdict(reading, { ...amounts, paid: sum });
+    // Who hears "no" wants to know what is missing, not what has come.
+    const missing = isPaid?.startsWith("No") && !isOfTime ? owing(asked, context) : [];
+    const missingLabel = readLine(
+      period?.label,
+      `${stillOpen}${isOfInvoices ? " sulle fatture di quel periodo" : ""}`,
+      ...conditionsOf(reading),
+      whoOf(reading, cycle),
+    );
+    const missingText = `${missingLabel}: ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}${missing.length > 3 ? "" : ` (${missing.length === 1 ? "fattura" : "fatture"} ${missing.map(documentName).join(", ")})`}${exceeds(sum, 0) ? `; ${settled} ${formatEuro(sum)}` : ""}.`;
     return {
       verdict: told
         ? told.verdict
         : bound
           ? isInBound(bound, sum)
-          : (doneLead(shown, cycle, reading, context) ??
-            (isTold ? paidVerdict(reading, { ...amounts, paid: sum }) : undefined)),
-      said: `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${taxText}${split}`,
+          : (doneLead(shown, cycle, reading, context) ?? isPaid),
+      said:
+        missing.length > 0
+          ? missingText
+          : `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${taxText}${split}`,
       amount: sum,
       parts: {
-        situation: told?.lines || lines || "nessun movimento registrato.",
+        situation:
+          missing.length > 0
+            ? `\n${invoiceLines(missing, context, parties.length !== 1)}`
+            : told?.lines || lines || "nessun movimento registrato.",
         missing: "Contano incassi e pagamenti registrati sulle fatture; F24, scontrini e altre uscite sono a parte.",
-        action: 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
+        action:
+          missing.length > 0
+            ? `In "Partite aperte" registra ${cycle === "attiva" ? "l'incasso" : "il pagamento"}, se e gia avvenuto.`
+            : 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
         professional: professionalLine(context, isOfSomething && exceeds(open.overdue, 0)),
       },
     };
   };
 }
 
+/** Of which invoices something is open, the one that fell due first before the others. */
+function owing(invoices: readonly Invoice[], context: AiContext): Invoice[] {
+  return invoices
+    .filter((invoice) => exceeds(openOf(invoice, context), 0))
+    .toSorted(ascending(({ dueDate }) => dueDate));
+}
+
 /** By when the rest is to be paid: whether somebody is late can't be told without. */
 function aheadText(invoices: readonly Invoice[], context: AiContext): string {
-  const open = invoices.filter((invoice) => exceeds(openOf(invoice, context), 0));
-  const [next, ...others] = open.filter((invoice) => !isOverdue(invoice)).sort(ascending(({ dueDate }) => dueDate));
+  const open = owing(invoices, context);
+  const [next, ...others] = open.filter((invoice) => !isOverdue(invoice));
   if (!next) return "";
   const isLate = open.some(isOverdue);
   const due = `${others.length > 0 ? "prossima scadenza" : isLate ? "il resto entro" : "in scadenza"} il ${formatIsoDate(next.dueDate)}`;
@@ -385,9 +410,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         inTime([invoice], period, by).length > 0 ||
         (by === "due" && isUntil && invoice.dueDate <= period.to) ||
         (by === "due" && isOverdue(invoice) && invoice.cycle === "passiva" && isNow));
-    const owing = all.filter(isOwed);
-    const one = reading.pick && pickFrom(owing, reading.pick);
-    const found = one ? [one] : owing;
+    const openThen = all.filter(isOwed);
+    const one = reading.pick && pickFrom(openThen, reading.pick);
+    const found = one ? [one] : openThen;
     const texts = cycles.map((cycle) => openOn(cycle, found, { ...reading, amount: owed }, context));
     const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
     const situation = [

@@ -1,10 +1,17 @@
 import { missingStampDuty } from "../../../../shared/amounts";
-import type { F24OperationalItem, Invoice, InvoiceCycle, VatSettlement } from "../../../../shared/contracts";
+import type {
+  F24OperationalItem,
+  FiscalDeadline,
+  Invoice,
+  InvoiceCycle,
+  VatSettlement,
+} from "../../../../shared/contracts";
 import { addDaysIso, dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import { vatAdvanceAfter } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { awaitedRequests, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
@@ -13,7 +20,7 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
-import { invoiceLines, listOf, openOf, readLine } from "./invoices";
+import { invoiceLines, listOf, openOf, readLine, splitText } from "./invoices";
 import { professionalLine } from "./parts";
 import { owedVerdict } from "./verdict";
 
@@ -86,11 +93,8 @@ export function owedText(items: readonly TaxPayment[], { companyCount }: AiConte
   const texts = [...ahead].map(([text, those]) =>
     companyCount > 1 ? `${text} (${those.map(({ companyName }) => companyName).join(", ")})` : text,
   );
-  const open = [
-    ...texts.slice(0, most),
-    ...(texts.length > most ? [`altri ${texts.length - most} piu avanti`] : []),
-    ...(late > 0 ? [`${late} con data gia passata, da confermare con lo studio`] : []),
-  ];
+  const open = [...texts.slice(0, most), ...(texts.length > most ? [`altri ${texts.length - most} piu avanti`] : [])];
+  const isUnknown = late > 0 ? `\n${passedText(late)}` : "";
   const lines = listOf(
     known,
     (item) =>
@@ -98,7 +102,39 @@ export function owedText(items: readonly TaxPayment[], { companyCount }: AiConte
     "altri",
     20,
   );
-  return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}`;
+  return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}${isUnknown}`;
+}
+
+/** The calendar asks everybody for them. Whether this company owed something isn't known, and no reason to alarm. */
+function passedText(count: number): string {
+  return `Di ${counted(count, "scadenza fiscale passata", "scadenze fiscali passate")} qui non risulta se c'era da pagare o da inviare qualcosa: lo sa lo studio.`;
+}
+
+/** What is late is listed in full where it was asked for. */
+const mostLate = 5;
+
+/** What falls due then, one by one; what is late besides is shorter. Of several clients each is one line. */
+function openText(
+  title: string,
+  invoices: readonly Invoice[],
+  { overdue, dueTime }: Reading,
+  context: AiContext,
+): string {
+  const sum = (those: readonly Invoice[]) => sumMoney(those, (invoice) => openOf(invoice, context));
+  if (context.companyCount > 1) {
+    const ownerOf = ({ companyId }: Invoice) => context.companies.get(companyId)?.ragioneSociale ?? companyId;
+    return `${title} ${formatEuro(sum(invoices))}:${splitText(invoices, ownerOf, sum, ({ dueDate }) => dueDate)}`;
+  }
+  const late = invoices.filter(isOverdue);
+  const ahead = invoices.filter((invoice) => !isOverdue(invoice));
+  if (overdue || ahead.length === 0 || late.length === 0) {
+    const most = dueTime && !overdue && late.length > 0 ? mostLate : undefined;
+    return `${title} ${formatEuro(sum(invoices))}:\n${invoiceLines(invoices, context, true, most)}`;
+  }
+  return [
+    `${title} ${formatEuro(sum(ahead))}:\n${invoiceLines(ahead, context)}`,
+    `Gia scaduti ${formatEuro(sum(late))}:\n${invoiceLines(late, context, true, mostLate)}`,
+  ].join("\n");
 }
 
 /** What is to come and what is late, each by itself. */
@@ -208,21 +244,18 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
           (item) => isTaxDueBy(item, reading) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
         );
 
-  const when = (item: Due) =>
-    isOverdue(item) ? `scaduto il ${formatIsoDate(item.dueDate)}` : `entro il ${formatIsoDate(item.dueDate)}`;
-  const ofWhom = ({ companyName }: { companyName: string }) => (context.companyCount > 1 ? `${companyName}: ` : "");
-  const most = 10;
-  const cut = (lines: string[]) => [
-    ...lines.slice(0, most),
-    ...(lines.length > most ? [`- altri ${lines.length - most}`] : []),
-  ];
+  // What has long passed without an amount is no payment that anybody knows of.
+  const isPassed = (item: Due & { amount?: number }) => isOverdue(item) && !exceeds(item.amount ?? 0, 0);
+  const passed = [...taxes, ...others].filter(isPassed).length;
+  const known = taxes.filter((item) => !isPassed(item));
   const found = [
-    taxes.length > 0 && `Tributi e contributi (F24):${owedText(taxes, context)}`,
-    toPay.length > 0 && `Fornitori, da pagare ${formatEuro(amountOf(toPay))}:\n${invoiceLines(toPay, context)}`,
-    toCollect.length > 0 &&
-      `Clienti, da incassare ${formatEuro(amountOf(toCollect))}:\n${invoiceLines(toCollect, context)}`,
-    others.length > 0 &&
-      `Altri adempimenti:\n${cut(others.map((item) => `- ${ofWhom(item)}${item.title}, ${when(item)}`)).join("\n")}`,
+    known.length > 0 && `Tributi e contributi (F24):${owedText(known, context)}`,
+    toPay.length > 0 && openText("Fornitori, da pagare", toPay, reading, context),
+    toCollect.length > 0 && openText("Clienti, da incassare", toCollect, reading, context),
+    othersText(
+      others.filter((item) => !isPassed(item)),
+      context,
+    ),
   ].filter(Boolean);
   // "Cosa scade oggi?" is not what was due before.
   const isThen = ({ dueDate }: Due) => !dueTime || dueTime.isUntil || dueDate >= dueTime.period.from;
@@ -230,6 +263,19 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const late = [...toPay, ...taxes.filter(({ amount: euro }) => exceeds(euro, 0))].filter(isOverdue);
   const lateAmount = amountOf(toPay.filter(isOverdue)) + sumMoney(taxes.filter(isOverdue), ({ amount }) => amount);
   const total = amountOf(toPay) + sumMoney(taxes, ({ amount }) => amount);
+  // Next week's payments are none of those that are late, but who pays must know of both.
+  const isLate = { ...reading, dueTime: undefined, overdue: { days: 1 } };
+  const before =
+    dueTime && !overdue && late.length === 0 && !amount
+      ? sumMoney(
+          context.invoices.filter(({ cycle, dueDate }) => cycle === "passiva" && isOverdue({ dueDate })),
+          (invoice) => openOf(invoice, context),
+        ) +
+        sumMoney(
+          openF24(context).filter((item) => isDueBy(item, isLate)),
+          (item) => item.amount,
+        )
+      : 0;
   const label = readLine(
     overdue && "scaduti",
     dueTime && dueText(dueTime),
@@ -254,16 +300,27 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     parts: {
       situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
       missing: hasModule(context, "cash")
-        ? "Le date fiscali vanno confrontate con regime, proroghe e documenti del periodo; gli importi cambiano con i documenti non ancora registrati."
+        ? `${exceeds(before, 0) ? `Gia scaduti da prima, e a parte: ${formatEuro(before)}. ` : ""}${passed > 0 ? `${passedText(passed)} ` : ""}Le date fiscali vanno confrontate con regime, proroghe e documenti del periodo; gli importi cambiano con i documenti non ancora registrati.`
         : "F24 e tributi non sono visibili con il tuo ruolo: qui contano solo le fatture.",
       action:
         found.length > 0
           ? "Parti da cio che e gia scaduto e registra ogni pagamento quando e avvenuto."
           : "Chiedi le prossime scadenze per vedere quelle piu vicine.",
-      professional: professionalLine(context, late.length > 0),
+      professional: professionalLine(context, late.length > 0 || exceeds(before, 0)),
     },
     actions: [placeOf("open-items", "Apri partite aperte", "cash", context)],
   };
+}
+
+/** What is to be done besides: of several clients together where it is the same. */
+function othersText(deadlines: readonly FiscalDeadline[], { companyCount }: AiContext): string {
+  const same = groupBy(
+    deadlines.toSorted(ascending(({ dueDate }) => dueDate)),
+    ({ title, dueDate }) => `${title}, entro il ${formatIsoDate(dueDate)}`,
+  );
+  const text = ([what, those]: [string, FiscalDeadline[]]) =>
+    companyCount > 1 ? `${what} (${those.map(({ companyName }) => companyName).join(", ")})` : what;
+  return same.size > 0 ? `Altri adempimenti:${listOf([...same], text, "altri", 10)}` : "";
 }
 
 /** A deadline whose payment is made has nothing left to be told. */

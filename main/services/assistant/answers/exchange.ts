@@ -57,9 +57,15 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
   const unsent = issuedInvoices(asked).filter(({ sdiState }) => sdiState === "non_inviata");
   const toSend = unsent.filter(({ state }) => state !== "bozza");
   const left = toSend.length;
+  const drafts = unsent.length - left;
+  const refused = issuedInvoices(asked).filter(isToReplace).length;
+  const others = [
+    refused > 0 && `${counted(refused, "scartata", "scartate")} da rimandare`,
+    drafts > 0 && `${counted(drafts, "bozza", "bozze")} da emettere`,
+  ].filter(Boolean);
   const told = {
-    verdict: verdictOn(reading, left === 0),
-    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}.${stillToSend(asked, context)}`,
+    verdict: verdictOn(reading, left + refused === 0),
+    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}${others.length > 0 ? `, piu ${others.join(" e ")}` : ""}.${stillToSend(asked, context)}`,
   };
   if (unsent.length === 0) {
     return {
@@ -74,7 +80,6 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
       },
     };
   }
-  const drafts = unsent.filter(({ state }) => state === "bozza").length;
   return {
     ...told,
     amount: left,

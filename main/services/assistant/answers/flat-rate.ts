@@ -47,9 +47,12 @@ export const wording = "operazione in franchigia da IVA ai sensi dell'art. 1, co
 /** "Sono lontana dal limite?", "rischia di uscire?" */
 function limitVerdict(reading: Reading, collected: number): string | undefined {
   const isFar = collected < 0.8 * flatRateLimit;
+  const isWithinLimit = collected <= flatRateLimit;
   if (!asksYesOrNo(reading) || /\bconvien/.test(reading.plain)) return undefined;
-  if (/\b(?:lontan|dentro|tranquill)/.test(reading.plain)) return isFar ? "Si" : "No";
-  if (/\b(?:vicin|rischi|super|sfor|usci|esc[eo]\b)/.test(reading.plain)) return isFar ? "No" : "Si";
+  if (/\b(?:lontan|tranquill)/.test(reading.plain)) return isFar ? "Si" : "No";
+  if (/\b(?:vicin|rischi)/.test(reading.plain)) return isFar ? "No" : "Si";
+  if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti)/.test(reading.plain)) return isWithinLimit ? "Si" : "No";
+  if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(reading.plain)) return isWithinLimit ? "No" : "Si";
   return undefined;
 }
 
@@ -113,7 +116,7 @@ export const flatRate: Rule = (reading, context) => {
         ? [year]
         : [lastYear, year];
   const verdict = limitVerdict(reading, collectedIn(asked[0]!, context));
-  const own = accountingRegime === "forfettario" ? asked.map(standingIn) : [];
+  const own = accountingRegime === "forfettario" ? (verdict ? asked.slice(0, 1) : asked).map(standingIn) : [];
   if (own[0] && verdict) own[0] = `${verdict}. ${own[0]}`;
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";

@@ -190,14 +190,27 @@ export function standingOf(invoice: Invoice, context: AiContext): string {
 
 const listed = 12;
 
-/** One line for each invoice, the first ones only. */
-export function invoiceLines(invoices: readonly Invoice[], context: AiContext, withParty = true): string {
-  const lines = invoices.slice(0, listed).map((invoice) => {
+/** One line for each invoice. Of many the first ones, but of what is open those that weigh most. */
+export function invoiceLines(
+  invoices: readonly Invoice[],
+  context: AiContext,
+  withParty = true,
+  most = listed,
+): string {
+  const open = (invoice: Invoice) => openOf(invoice, context);
+  const isOpen = invoices.every((invoice) => exceeds(open(invoice), 0));
+  // To leave out two or three saves nothing.
+  const isShort = invoices.length <= most + 3;
+  const first = new Set((isOpen ? invoices.toSorted(descending(open)) : invoices).slice(0, most));
+  const shown = isShort ? invoices : invoices.filter((invoice) => first.has(invoice));
+  const lines = shown.map((invoice) => {
     const party = withParty ? `, ${invoiceCounterpartyName(context, invoice)}` : "";
-    return `- ${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}${party}, ${formatEuro(invoice.totale)}: ${standingOf(invoice, context)}`;
+    const amount = invoiceAccountingSign(invoice) * invoice.totale;
+    return `- ${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}${party}, ${formatEuro(amount)}: ${standingOf(invoice, context)}`;
   });
-  const others = invoices.length - listed;
-  return [...lines, ...(others > 0 ? [`- altre ${others}`] : [])].join("\n");
+  const others = invoices.filter((invoice) => !shown.includes(invoice));
+  const sum = isOpen ? `, in tutto ${formatEuro(sumMoney(others, open))}` : "";
+  return [...lines, ...(others.length > 0 ? [`- altre ${others.length}${sum}`] : [])].join("\n");
 }
 
 /** "di cui 3.660,00 € scaduti". */

@@ -259,7 +259,7 @@ const tellings: Record<InvoiceMatter, Telling> = {
     return {
       // "Cambia il numero?"
       isSo: !isDone && !/\bcambia\b/.test(asked),
-      text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto e rimandala con lo stesso numero e la stessa data, senza nota di credito. Apri la fattura e scegli "Scrivi la sostituta", ${termToSendAgain(invoice, context)}`,
+      text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto${missingFromIt(invoice, context)} e rimandala con lo stesso numero e la stessa data, senza nota di credito. Apri la fattura e scegli "Scrivi la sostituta", ${termToSendAgain(invoice, context)}`,
     };
   },
   change: (invoice, context, asked) => {
@@ -418,6 +418,17 @@ export function refusalText(invoice: Invoice, { refusals }: AiContext): string {
   const day = occurredAt ? ` il ${formatIsoDate(occurredAt)}` : "";
   const replaced = isToReplace(invoice) ? "" : " e gia sostituita";
   return `scartata dallo SDI${day}${replaced}, ${trimmed(error) || "il motivo e nella ricevuta dello SDI"}`;
+}
+
+/** Which number it lacked, as far as the customer's data tell. */
+function missingFromIt({ id, customerId }: Invoice, { refusals, customers }: AiContext): string {
+  const customer = customers.find((one) => one.id === customerId);
+  if (!customer || !/\b00417\b/.test(refusals.get(id)?.message ?? "")) return "";
+  const { partitaIva, codiceFiscale } = customer;
+  const number = partitaIva ? `la partita IVA ${partitaIva}` : codiceFiscale && `il codice fiscale ${codiceFiscale}`;
+  return number
+    ? ` (scrivi ${number} del cliente, che mancava)`
+    : " (manca la partita IVA o il codice fiscale del cliente)";
 }
 
 /** What the exchange system has said of it last. */

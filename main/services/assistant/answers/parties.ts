@@ -10,10 +10,11 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import { type AskedPeriod, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import { heldAgainst } from "./comparison";
-import { documentsAnswer } from "./dealings";
+import { documentsAnswer, openAnswer } from "./dealings";
 import {
   byParty,
   fitting,
@@ -253,6 +254,10 @@ function lateText(days: number): string {
 
 /** How long customers take to pay. Who hasn't paid at all for months isn't punctual: that is told with it. */
 export const paymentDaysAnswer: Answering = (reading, context) => {
+  // "Da quanto e in ritardo?" is about what he hasn't paid, not about his habits.
+  if (reading.overdue && /\bda (?:quanto|quando|quanti giorni)\b/.test(plainText(reading.text))) {
+    return openAnswer("attiva")(reading, context);
+  }
   const today = todayUtc();
   const sales = fitting(context.invoices, { ...reading, overdue: undefined }, context).flatMap((invoice) => {
     if (invoice.cycle !== "attiva") return [];

@@ -1,7 +1,7 @@
 import type { Invoice, InvoiceCycle, OperationalIntent } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { exceeds } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
@@ -32,18 +32,17 @@ export function recordingAnswer(reading: Reading, context: AiContext): Answer {
   const cycle: InvoiceCycle = isPurchase ? "passiva" : "attiva";
   const isOpen = (invoice: Invoice) => invoice.type !== "TD04" && exceeds(openOf(invoice, context), 0);
   const posted = invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
-  const open = posted.filter(isOpen);
-  const [toCollect, toPay] = (["attiva", "passiva"] as const).map((side) => open.filter((one) => one.cycle === side));
   const named = namedInvoice(reading, context);
   const meant = named ? [named] : meantBy(reading, context).filter((one) => one.cycle === cycle && isOpen(one));
-  const asked = meant.length > 0 ? meant : cycle === "attiva" ? toCollect! : toPay!;
+  const asked = meant.length > 0 ? meant : posted.filter((one) => one.cycle === cycle && isOpen(one));
+  const count = (side: InvoiceCycle) => asked.filter((one) => one.cycle === side).length;
   return {
     intent: intentOf(reading.plain),
     said: stepsFor(cycle, meant, reading, context),
     parts: {
       situation:
         asked.length > 0
-          ? `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${toCollect!.length} da incassare e ${toPay!.length} da pagare).\n${cycle === "attiva" ? "Da incassare" : "Da pagare"} ${formatEuro(sumMoney(asked, (invoice) => openOf(invoice, context)))}:\n${invoiceLines(asked.slice(0, 3), context)}`
+          ? `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${count("attiva")} da incassare e ${count("passiva")} da pagare).${meant.length > 0 ? `\n${invoiceLines(meant, context)}` : ""}`
           : `Non risultano fatture aperte compatibili nei dati e nel periodo visibili. Le fatture registrate contabilmente controllate sono ${posted.length}.`,
       missing:
         asked.length > 0

@@ -2,10 +2,10 @@ import { invoiceAccountingSign, isVatRelevantInvoice } from "../../../../shared/
 import type { LedgerAccount, ManagementSeriesPoint } from "../../../../shared/contracts";
 import { monthNames, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { isFlatRateInvoice } from "../../../../shared/invoices";
+import { integratesPurchase, isFlatRateInvoice } from "../../../../shared/invoices";
 import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../../../shared/management";
-import { roundMoney, sumMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
@@ -137,6 +137,9 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
           false,
         )
       : "";
+  const costs = entriesOf(everything, context).filter(({ isCost, date }) => isCost && isWithin(period, date));
+  const withVat = measure?.[1] === "costs" && !ofYear ? paidText(costs, result.costs) : "";
+  const beforeTaxes = measure?.[1] === "margin" ? " e prima delle tasse" : "";
   const unclassified = context.costRevenueItems.filter(
     ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
   );
@@ -149,7 +152,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     verdict: told ? told.verdict : (held?.verdict ?? share ?? verdict),
     said: told
       ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
-      : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA.${clients && !measure ? " Margine:" : ""}${clients}`,
+      : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA${withVat}${beforeTaxes}.${clients && !measure ? " Margine:" : ""}${clients}`,
     amount: result[measure?.[1] ?? "margin"],
     parts: {
       situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
@@ -215,6 +218,8 @@ interface Entry {
   date: string;
   accountCode: string;
   amount: number;
+  /** What was paid for it, where VAT came on top. */
+  withVat: number;
   isCost: boolean;
 }
 
@@ -236,6 +241,7 @@ function entriesOf(reading: Conditions, context: AiContext): Entry[] {
         date: invoice.issueDate,
         accountCode: line.accountCode?.trim() ?? "",
         amount: invoiceAccountingSign(invoice) * resultOfLine(invoice, line, flatRate),
+        withVat: invoiceAccountingSign(invoice) * resultOfLine(invoice, line, flatRate || !integratesPurchase(invoice)),
         isCost: invoice.cycle === "passiva",
       }));
     });
@@ -252,9 +258,16 @@ function entriesOf(reading: Conditions, context: AiContext): Entry[] {
       date,
       accountCode,
       amount,
+      withVat: amount,
       isCost: type === "costo",
     })),
   ];
+}
+
+/** Who asks what he has spent means what he has paid, too. */
+function paidText(costs: readonly Entry[], net: number): string {
+  const paid = sumMoney(costs, ({ withVat }) => withVat);
+  return exceeds(paid, net) ? `, ${formatEuro(paid)} con IVA` : "";
 }
 
 /** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */
@@ -308,7 +321,7 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   );
   return {
     verdict: (told ?? named)?.verdict,
-    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${named ? `; ${named.said}` : ""}`}${highest}.`,
+    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${named ? `; ${named.said}` : ""}`}${highest}.`,
     amount: total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

@@ -249,9 +249,14 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
           : []),
         ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
-        "Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026.",
+        ...(todayUtc() <= "2026-06-01"
+          ? ["Periodo 2026: per il primo trimestre la scadenza istituzionale riportata e il 1 giugno 2026."]
+          : []),
         "Controllo: confronta il saldo della liquidazione con l'eventuale credito precedente e con gli F24 versati; ogni differenza va spiegata prima dell'invio.",
-        `Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`,
+        // The VAT of several clients together is nobody's.
+        ...(companyCount === 1
+          ? [`Dati app: IVA stimata ${formatEuro(kpis.vatPayable)} su ${invoices.length} fatture disponibili.`]
+          : []),
         "Azione: apri IVA e scadenze, chiudi i documenti da registrare e conserva la ricevuta della trasmissione.",
       ];
 

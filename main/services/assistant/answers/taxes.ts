@@ -394,17 +394,22 @@ const penaltyRates =
 
 /** A late payment is worked out in its own form: here is what it takes. */
 export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer {
-  const overdue = openF24(context).filter(isOverdue);
+  const late = openF24(context).filter(isOverdue);
+  const known = late.filter(({ amount }) => exceeds(amount, 0));
+  // What has no amount may never have been owed.
+  const overdue = known.length > 0 ? known : late;
+  const cost = costOfDelay(reading, context);
   const found =
     overdue.length > 0
       ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
   return {
-    said: costOfDelay(reading, context) ?? penaltyRates,
+    said: cost ?? penaltyRates,
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
-      missing:
-        "Per calcolare servono tributo, codice tributo, periodo, scadenza originaria, data prevista di pagamento, importo, versamenti gia eseguiti ed eventuali atti o controlli ricevuti.",
+      missing: cost
+        ? "Il calcolo vale per gli importi e le date indicati, se non sono gia arrivati atti o controlli."
+        : "Per calcolare servono tributo, codice tributo, periodo, scadenza originaria, data prevista di pagamento, importo, versamenti gia eseguiti ed eventuali atti o controlli ricevuti.",
       action:
         "Apri il calcolatore Ravvedimento, inserisci i dati documentali e conserva il prospetto; non generare l'F24 finche i presupposti non sono verificati.",
       professional:

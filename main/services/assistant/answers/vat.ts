@@ -7,7 +7,7 @@ import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { isOverdue } from "../open-work";
+import { isOnlyInterest, isOverdue, onlyInterest } from "../open-work";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -57,13 +57,14 @@ function isRunning({ period }: VatSettlement): boolean {
 
 /** "Entro il 16/12/2026", "gia scaduti il 16/11/2026". */
 function termOf(settlement: VatSettlement): string {
-  return `${isOverdue(settlement) ? "gia scaduti il" : "entro il"} ${formatIsoDate(settlement.dueDate)}`;
+  const interest = isOnlyInterest(settlement) ? ` (${onlyInterest})` : "";
+  return `${isOverdue(settlement) ? "gia scaduti il" : "entro il"} ${formatIsoDate(settlement.dueDate)}${interest}`;
 }
 
 function paymentText(settlement: VatSettlement, context: AiContext): string {
   const { dueDate, toPay } = settlement;
   const soFar = isRunning(settlement) ? ", finora" : "";
-  const late = isOverdue(settlement) ? ", gia scaduta" : "";
+  const late = isOnlyInterest(settlement) ? `, ${onlyInterest}` : isOverdue(settlement) ? ", gia scaduta" : "";
   return `${ownerOf(settlement, context)}IVA ${periodLabel(settlement, context)}${soFar} ${formatEuro(toPay)} entro il ${formatIsoDate(dueDate)}${late}`;
 }
 
@@ -124,7 +125,8 @@ function owedText(open: readonly VatSettlement[], context: AiContext): string {
   const over = open.filter((one) => !isRunning(one));
   const groups: [VatSettlement[], string][] = [
     [over.filter((one) => !isOverdue(one)), ""],
-    [over.filter(isOverdue), ""],
+    [over.filter((one) => isOverdue(one) && !isOnlyInterest(one)), ""],
+    [over.filter((one) => isOverdue(one) && isOnlyInterest(one)), ""],
     [open.filter(isRunning), "finora "],
   ];
   return groups
@@ -133,7 +135,14 @@ function owedText(open: readonly VatSettlement[], context: AiContext): string {
       const [first, ...others] = group as [VatSettlement];
       const ofPeriod = others.length === 0 ? ` (${periodLabel(first, context)})` : "";
       const days = new Set(group.map(({ dueDate }) => dueDate));
-      const term = days.size === 1 ? termOf(first) : isOverdue(first) ? "gia scaduti" : "con piu scadenze";
+      const term =
+        days.size === 1
+          ? termOf(first)
+          : isOnlyInterest(first) && isOverdue(first)
+            ? `di trimestri gia versati: e ${onlyInterest}`
+            : isOverdue(first)
+              ? "gia scaduti"
+              : "con piu scadenze";
       return `${soFar}${totalOf(group, leftOf)}${ofPeriod} ${term}`;
     })
     .join("; ");
@@ -537,20 +546,21 @@ export function vatAnswer(reading: Reading, context: AiContext): Answer {
   if (context.accountingRegime === "forfettario" && !figures) return { text: withoutVat };
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
   const hasEntries = vatRegisters.length > 0;
-  // Beside the figure that was asked for, that of another month only confuses.
-  const estimate = figures
-    ? "Registri"
-    : `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; registri`;
-  const lines = figures && figures.lines.length > 0 ? `\n${figures.lines.map((line) => `- ${line}`).join("\n")}\n` : "";
+  const registers = `registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`;
+  const lines = (figures?.lines ?? []).map((line) => `\n- ${line}`).join("");
+  // Beside the figure that was asked for, that of another month only confuses, and so do registers that nobody keeps.
+  const kept = hasEntries || vatLiquidations.length > 0 ? `${lines && "\n"}${readLine(registers)}` : "";
   return {
     verdict: figures?.verdict,
     said: figures?.said,
     parts: {
-      situation: `${lines}${estimate} visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+      situation: figures
+        ? lines + kept || "nessun altro importo nei dati visibili."
+        : `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)} per ${kpis.periodLabel}; ${registers}`,
       missing: hasEntries
         ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
         : figures
-          ? "L'importo cambia con fatture e note non ancora registrate."
+          ? "L'importo di un periodo cambia solo se mancano fatture o note di quei mesi."
           : "Mancano registri IVA sufficienti per confermare la liquidazione.",
       action: open[0]
         ? `Apri la liquidazione ${open[0].period}, riconcilia registri e prima nota, poi sottoponila a verifica.`

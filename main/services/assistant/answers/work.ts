@@ -246,13 +246,23 @@ function requestsState(context: AiContext): OperationalAnswerParts {
     missing:
       firstOf(open, 4, ({ title, status }) => `${title} (${status})`) ||
       "Non risultano richieste aperte nel perimetro visibile.",
-    action: uploaded[0]
-      ? `Verifica l'allegato di '${uploaded[0].title}' e chiudi o respingi con una motivazione.`
-      : awaited[0]
-        ? `Sollecita '${awaited[0].title}' e conferma la scadenza.`
-        : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.",
+    action: worksInStudio(context) ? nextForFirm(awaited[0], uploaded[0]) : handIn(awaited[0]),
     professional: professionalLine(context, open.some(isUrgent)),
   };
+}
+
+function nextForFirm(awaited?: StudioDocumentRequest, uploaded?: StudioDocumentRequest): string {
+  if (uploaded) return `Verifica l'allegato di '${uploaded.title}' e chiudi o respingi con una motivazione.`;
+  return awaited
+    ? `Sollecita '${awaited.title}' e conferma la scadenza.`
+    : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.";
+}
+
+/** Who is asked for a document doesn't remind himself of it. */
+function handIn(awaited?: StudioDocumentRequest): string {
+  return awaited
+    ? `Apri "Attivita da fare" e manda '${awaited.title}' allo studio con "Invia documento".`
+    : "Non devi fare altro: lo studio ti avvisa se gli serve un documento.";
 }
 
 export function missingDocumentsAnswer(context: AiContext): OperationalAnswerParts {
@@ -275,7 +285,9 @@ export function missingDocumentsAnswer(context: AiContext): OperationalAnswerPar
     situation: `${total} elementi richiedono documentazione: ${requests.length} richieste cliente e ${cashDocuments.length} documenti di cassa/F24/banca senza allegato.`,
     missing: missing.join("; "),
     action: requests[0]
-      ? `Apri la richiesta '${requests[0].title}' e carica o sollecita il documento.`
+      ? worksInStudio(context)
+        ? `Apri la richiesta '${requests[0].title}' e carica o sollecita il documento.`
+        : handIn(requests[0])
       : `Apri '${cashDocuments[0]!.description}' e collega l'allegato originale.`,
     professional: professionalLine(context, true),
   };

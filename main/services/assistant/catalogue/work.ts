@@ -48,10 +48,12 @@ export const work: Topic[] = [
       cosa mi serve ancora da Beta / cosa serve da Beta / cosa mi deve arrivare da Beta / da chi aspetto documenti / da chi aspetto ancora qualcosa
       che documenti devono arrivare / quanti documenti aspetto
     `,
-    answer: (reading, context) => ({
-      ...requestsAnswer(reading, context),
-      parts: missingDocumentsAnswer(context),
-    }),
+    answer: (reading, context) => {
+      const answer = requestsAnswer(reading, context);
+      // Whom one waits for is no question on receipts that lack their file.
+      const isAwaited = /\b(?:mand|invi|consegn|aspett|arriv|serv|chi\b)/.test(reading.plain);
+      return isAwaited ? answer : { ...answer, parts: missingDocumentsAnswer(context) };
+    },
     takes: ["time"],
     intent: "documento_mancante",
   },
