@@ -57,13 +57,15 @@ export function clientByClient(
     (burdens.has(reading.topic ?? "") ? /\b(?:meglio|miglior\w*)\b/ : /\bpeggi\w+\b/).test(reading.plain);
   const inOrder = isCompared && isLeast ? sorted.toReversed() : sorted;
   const isTrue = ({ amount = 0 }: OwnAnswer) => (ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
-  const those = isAsked ? inOrder.filter(isTrue) : inOrder;
+  const those = isAsked || (isCompared && !wantsLeast.test(reading.plain)) ? inOrder.filter(isTrue) : inOrder;
 
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
   const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);
   const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
   const withFigure = ({ name, text }: OwnAnswer) => [name, figure.exec(own(text))?.[1]].filter(Boolean).join(" ");
-  const names = isAsked ? those.map(withFigure).join(", ") || "nessun cliente" : isCompared && withFigure(those[0]!);
+  const names = isAsked
+    ? those.map(withFigure).join(", ") || "nessun cliente"
+    : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
   // Beside the firm's clients, all customers of each only confuse.
   const label = shared
     .replace(/[:,]? $/, "")

@@ -87,6 +87,8 @@ export function isInBound({ from, to }: AskedAmount, amount: number): "Si" | "No
   return amount >= from && amount <= to ? "Si" : "No";
 }
 
+const asksToCompare = /\b(?:confront\w*|paragon\w*|differenz\w*|rispetto|contro|piu|meno|o)\b/;
+
 /** Each of those that were named, the largest first: "Rossi o Bianchi?" */
 export function sideBySide(
   figures: readonly Figure[],
@@ -94,6 +96,7 @@ export function sideBySide(
 ): { verdict?: string; said: string } | undefined {
   const [first, second, ...others] = figures.toSorted((one, other) => other.net - one.net);
   if (!first || !second) return undefined;
-  if (others.length === 0) return heldAgainst(first, second, reading);
+  const held = heldAgainst(first, second, reading);
+  if (others.length === 0 && (held.verdict || asksToCompare.test(plainText(reading.text)))) return held;
   return { said: [first, second, ...others].map((one) => `${one.label} ${figureText(one, reading)}`).join("; ") };
 }

@@ -5,7 +5,7 @@ import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
-import { counted } from "../../../../shared/text";
+import { closeSentence, counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
@@ -140,7 +140,7 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
   const said = told
     ? `${name}: ${told.said}.`
     : named
-      ? `${readLine(period?.label, sides[cycle].issued)}: ${named.said}.`
+      ? `${readLine(period?.label, sides[cycle].issued)}: ${named.verdict ? "" : `in tutto ${amountText(sums, vat)}; `}${named.said}.`
       : `${name}: ${mean}${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${lastYear}.`;
   const owner = isSearch ? undefined : splitOf(reading, cycle, context);
   const split = owner
@@ -152,16 +152,21 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
         period,
       )
     : "";
+  const signedOf = (invoice: Invoice) =>
+    invoiceAccountingSign(invoice) * (vat === "with" ? invoice.totale : invoice.imponibile);
+  const asksForSum = /\bquant\w+\b|\btotale\b/.test(reading.plain) && !isSearch;
   const situation = split
     ? `${counted(sums.count, "documento", "documenti")}, importi ${vat === "with" ? "con" : "senza"} IVA.`
     : told
       ? told.lines
-      : found.length > 0
-        ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
-        : "nessun documento corrisponde nei dati visibili.";
+      : asksForSum && found.length > mostListed && reading.parties.length !== 1
+        ? `per importo:${listOf(byParty(found.filter(isEconomicallyRelevantInvoice), signedOf, context), ({ name, amount, count }) => `${name} ${formatEuro(amount)} (${count})`, "altri", 10)}`
+        : found.length > 0
+          ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
+          : "nessun documento corrisponde nei dati visibili.";
   const shares = found.filter(isEconomicallyRelevantInvoice).map((invoice) => ({
     invoice,
-    amount: invoiceAccountingSign(invoice) * (vat === "with" ? invoice.totale : invoice.imponibile),
+    amount: signedOf(invoice),
     date: invoice.issueDate,
   }));
   return {
@@ -178,6 +183,9 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
 }
+
+/** Of more documents than these a sum is told by customers or suppliers. */
+const mostListed = 8;
 
 /** "Ho lavorato di piu con Rossi o con Bianchi?" */
 function byName(found: readonly Invoice[], reading: Reading, context: AiContext) {
@@ -265,7 +273,10 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const invoices = pickedInvoice ? [pickedInvoice] : ofCycle;
     // "Quanto ho fatturato? E incassato?" asks for the money of that time, "e di queste?" for that of its invoices.
     // "Mi ha pagato settembre?" is about the invoice of September.
-    const isPaidTime = /^(?:pagat|saldat)/.test(time?.preposition ?? "");
+    // "Ha incassato tutto il 2026?" is about its invoices, too.
+    const isPaidTime =
+      /^(?:pagat|saldat)/.test(time?.preposition ?? "") ||
+      /\b(?:pagat|saldat|incassat)\w* tutt\w+\b/.test(plainText(reading.text));
     const isOfInvoices =
       time !== undefined &&
       (isPaidTime || by === "issue") &&
@@ -350,9 +361,11 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
           ? isInBound(bound, sum)
           : (doneLead(shown, cycle, reading, context) ?? isPaid),
       said:
-        missing.length > 0
-          ? missingText
-          : `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${taxText}${split}`,
+        isOfInvoices && asked.length === 0 && !told
+          ? closeSentence(readLine(period?.label, "nessuna fattura", ...conditionsOf(reading), whoOf(reading, cycle)))
+          : missing.length > 0
+            ? missingText
+            : `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${taxText}${split}`,
       amount: sum,
       parts: {
         situation:
@@ -389,9 +402,21 @@ function aheadText(invoices: readonly Invoice[], context: AiContext): string {
 
 // What is open
 
+const ofLate = /\bnon (?:mi |ci )?pagan?o?\b|\bsubito\b|\burgent\w+\b/;
+
+function isLateOn(invoice: Invoice, cycles: readonly InvoiceCycle[], context: AiContext): boolean {
+  return cycles.includes(invoice.cycle) && isOverdue(invoice) && exceeds(openOf(invoice, context), 0);
+}
+
 /** What is still to be collected or paid, with whom, and what of it is late. */
 export function openAnswer(...asked: InvoiceCycle[]): Answering {
-  return (reading, context) => {
+  return (given, context) => {
+    // Who doesn't pay, and whom one has to pay at once, is a question on what is late.
+    const isOfLate = !given.overdue && !given.time && ofLate.test(plainText(given.text));
+    const lateOnly: Reading = { ...given, overdue: { days: 1 } };
+    const hasLate =
+      isOfLate && fitting(context.invoices, lateOnly, context).some((one) => isLateOn(one, asked, context));
+    const reading = hasLate ? lateOnly : given;
     const cycles = asked.length === 1 ? cyclesWith(reading, context, asked[0]!) : asked;
     const { overdue } = reading;
     const day = cycles.length === 1 ? standingDay(reading) : undefined;
@@ -425,7 +450,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
       `${by === "due" ? "in scadenza: " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
     const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
     // One of both sides is on one of them.
-    const told = one ? texts.filter(({ cycle }) => cycle === one.cycle) : texts;
+    // Where only one side has something open, the other is no news.
+    const onSides = texts.filter(({ cycle }) => count(cycle) > 0);
+    const told = one ? texts.filter(({ cycle }) => cycle === one.cycle) : onSides.length > 0 ? onSides : texts;
     const said = told.map(
       ({ cycle, label, figure, split }) =>
         `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
@@ -574,7 +601,10 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
           ({ dueDate }) => dueDate,
         )
       : "",
-    figure: `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")}).`,
+    figure:
+      found.length > 0
+        ? `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")}).`
+        : "niente.",
     details: [details, ofUnposted].filter(Boolean).join("\n"),
   };
 }

@@ -22,7 +22,7 @@ import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { invoiceLines, listOf, openOf, readLine, splitText } from "./invoices";
 import { professionalLine } from "./parts";
-import { owedVerdict } from "./verdict";
+import { owedVerdict, paidVerdict } from "./verdict";
 
 interface Due {
   dueDate: string;
@@ -294,7 +294,9 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
             ? "niente con un importo"
             : "niente";
   return {
-    verdict: owedVerdict(reading, isNone ? 0 : toPay.length + taxes.length),
+    verdict:
+      owedVerdict(reading, isNone ? 0 : toPay.length + taxes.length) ??
+      paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount }),
     said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
     amount: total,
     parts: {

@@ -1,4 +1,4 @@
-import { canPostInvoiceAccounting } from "../../../../shared/amounts";
+import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../../../shared/amounts";
 import type { Invoice, InvoiceCycle, SdiState } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -220,7 +220,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
   const [first] = waiting;
   const clients = [...groupBy(waiting, ({ companyId }) => context.companies.get(companyId)?.ragioneSociale ?? "")];
   const text = (invoice: Invoice) =>
-    `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(invoice.totale)}`;
+    `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(invoiceAccountingSign(invoice) * invoice.totale)}`;
   const lines =
     context.companyCount > 1
       ? listOf(

@@ -80,7 +80,9 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   if (parties.length > 0 && accounts.length === 0) {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
   }
-  if (accounts.length > 0 || unknown.length > 0 || asksForKinds.test(plain)) return kindsAnswer(reading, context);
+  const asksForLargest = reading.pick === "largest" && /\b(?:spes|spend|cost|uscit)/.test(plain);
+  if (accounts.length > 0 || unknown.length > 0 || asksForLargest || asksForKinds.test(plain))
+    return kindsAnswer(reading, context);
   // What was sold is known by its lines, what it took isn't.
   const sold = /\b(?:guadagn|margin|util|rend)/.test(plain) ? thingsOf(reading, context, "sales") : [];
   if (sold.length > 0) {
@@ -319,9 +321,10 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     "altre voci",
     10,
   );
+  const isLargest = reading.pick === "largest" && highest !== "" && !told;
   return {
-    verdict: (told ?? named)?.verdict,
-    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${named ? `; ${named.said}` : ""}`}${highest}.`,
+    verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? named)?.verdict,
+    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

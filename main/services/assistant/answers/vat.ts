@@ -193,7 +193,8 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
       (one) =>
         ` ${ownerOf(one, context)}${one.title} ${formatEuro(one.amount)} entro il ${formatIsoDate(one.dueDate)}.`,
     ),
-    earlier.length > 0 && ` Gia scaduti da prima: ${totalOf(earlier, leftOf)}.`,
+    earlier.length > 0 &&
+      ` Gia scaduti da prima: ${totalOf(earlier, leftOf)}${earlier.every(isOnlyInterest) ? `, ${onlyInterest}` : ""}.`,
     next && ` Poi ${paymentText(next, context)}.`,
   ];
   return {
@@ -372,6 +373,7 @@ function settlementsOf(period: AskedPeriod, context: AiContext): VatSettlement[]
 }
 
 const bothSides = "a debito e (?:\\w+ )?a credito|a credito e (?:\\w+ )?a debito";
+const debitOrCredit = /\ba (?:debito o (?:a )?credito|credito o (?:a )?debito)\b/;
 const vatSides = [
   [
     new RegExp(`\\b(?:vendit|incassat|fatturat)|\\b(?:${bothSides})\\b`),
@@ -408,6 +410,11 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
           : `dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(left)}`;
   return {
     verdict:
+      (debitOrCredit.test(plainText(reading.text)) && others.length === 0
+        ? only.balance < 0
+          ? "A credito"
+          : "A debito"
+        : undefined) ??
       paidVerdict(reading, { paid, open: left, overdue: sumMoney(found.filter(isOverdue), leftOf) }) ??
       (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
         ? "Non ancora"

@@ -1,10 +1,16 @@
 import { canPostInvoiceAccounting } from "../../../../shared/amounts";
-import type { Invoice, InvoiceCycle, StudioDocumentRequest, WorkItem } from "../../../../shared/contracts";
+import type {
+  F24OperationalItem,
+  Invoice,
+  InvoiceCycle,
+  StudioDocumentRequest,
+  WorkItem,
+} from "../../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isToReplace } from "../../../../shared/invoices";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
-import { exceeds } from "../../../../shared/money";
+import { exceeds, sumMoney } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { counted } from "../../../../shared/text";
 import { hasAttachment } from "../../common/attachments";
@@ -14,6 +20,7 @@ import {
   awaitedRequests,
   invoicesToSend,
   isOverdue,
+  onlyInterest,
   openCards,
   openDeadlines,
   openF24,
@@ -26,6 +33,7 @@ import { dueText, isDueBy } from "./due";
 import { listOf, readLine, speaksOf, sumsOf } from "./invoices";
 import { firstAndMore, firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
 import { worksInStudio } from "./studio";
+import { asksYesOrNo } from "./verdict";
 
 // What there is to do: today's work, the board, documents that clients hand in.
 
@@ -72,7 +80,13 @@ function tasksOf(context: AiContext): Task[] {
     dueDate ? `, ${isOverdue({ dueDate }) ? "in ritardo dal" : "entro il"} ${formatIsoDate(dueDate)}` : "";
   const issued = invoices.filter(({ cycle, state }) => cycle === "attiva" && state !== "archiviata");
   const payments = openF24(context).filter((item) => item.amount > 0 && isSoon(item));
-  const late = groupBy(payments.filter(isOverdue).sort(descending(({ amount }) => amount)), companyOf);
+  const overdue = payments.filter(isOverdue).sort(descending(({ amount }) => amount));
+  const isInterest = ({ title }: F24OperationalItem) => title.includes(onlyInterest);
+  const interest = groupBy(overdue.filter(isInterest), companyOf);
+  const late = groupBy(
+    overdue.filter((item) => !isInterest(item)),
+    companyOf,
+  );
   const paidWith = new Set(payments.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
   const toPost = worksInStudio(context) ? [...groupBy(invoices.filter(canPostInvoiceAccounting), companyOf)] : [];
   return [
@@ -92,6 +106,10 @@ function tasksOf(context: AiContext): Task[] {
     ...[...late].map(([companyId, those]) => ({
       text: `paga ${those.map(({ title, amount, dueDate }) => `${title} ${formatEuro(amount)}, scaduto il ${formatIsoDate(dueDate)}`).join("; ")}`,
       dueDate: those[0]!.dueDate,
+      companyId,
+    })),
+    ...[...interest].map(([companyId, those]) => ({
+      text: `paga l'interesse dell'1% rimasto su ${counted(those.length, "F24", "F24")} dell'IVA: ${formatEuro(sumMoney(those, ({ amount }) => amount))}`,
       companyId,
     })),
     ...payments
@@ -191,7 +209,13 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const wantsArrived = /\b(?:gia|arrivat\w*|ricevut\w*)\b/.test(plain) && !/\bnon\b/.test(plain);
   const texts = wantsArrived ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
   return {
-    verdict: isHandedIn.test(plain) ? handedIn(asked.length, arrived.length) : undefined,
+    verdict: isHandedIn.test(plain)
+      ? handedIn(asked.length, arrived.length)
+      : isAwaited.test(plain) && asksYesOrNo(reading)
+        ? asked.length > 0
+          ? "Si"
+          : "No"
+        : undefined,
     said: texts.filter(Boolean).join("\n"),
     amount: wantsArrived ? arrived.length : asked.length,
     parts: requestsState(context),
@@ -216,6 +240,9 @@ function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocu
 /** "Mi ha mandato l'estratto conto?", "i corrispettivi sono arrivati?" */
 const isHandedIn =
   /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)/;
+
+/** "Devo mandarti qualcosa?", "manca qualche documento?", "aspetti altro da me?" */
+const isAwaited = /\b(?:dev\w+|dobbiamo|serv\w+|manca\w*|aspett\w+|ci sono|c e|vuole|vogliono)\b/;
 
 function handedIn(awaited: number, arrived: number): string | undefined {
   if (awaited > 0) return arrived > 0 ? "No, non tutto" : "No";
