@@ -75,7 +75,8 @@ function openInvoices(context: AiContext) {
 /** Issued or received invoices of some time: what they add up to, and which they are. */
 export function documentsAnswer(asked: InvoiceCycle): Answering {
   return (reading, context) => {
-    const { amount } = reading;
+    const { amount, time } = reading;
+    if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
     const isSum = amount !== undefined && amount.from === amount.to;
     // Whoever looks for a sum doesn't know on which side it is.
     const withSum = isSum ? fitting(context.invoices, reading, context).map(({ cycle }) => cycle) : [];
@@ -84,6 +85,19 @@ export function documentsAnswer(asked: InvoiceCycle): Answering {
     const answers = cycles.map((cycle) => documentsOf(cycle, reading, context));
     const [first, second] = answers;
     return second ? { ...first!, said: answers.map(({ said }) => said).join("\n") } : first!;
+  };
+}
+
+/** "Quanto guadagnero a dicembre?" */
+export function stillToBegin({ label }: AskedPeriod, context: AiContext): Answer {
+  return {
+    said: `${readLine(label)}: deve ancora cominciare, quindi non ci sono ancora documenti.`,
+    parts: {
+      situation: "posso dirti quanto e gia in scadenza allora, da incassare e da pagare.",
+      missing: "Le previsioni su lavori non ancora fatturati non stanno nei dati.",
+      action: `Chiedimi "quanto devo incassare, ${label}?" oppure "quanto fatturo in media al mese?"`,
+      professional: professionalLine(context, false),
+    },
   };
 }
 
@@ -275,7 +289,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     // "Mi ha pagato settembre?" is about the invoice of September.
     // "Ha incassato tutto il 2026?" is about its invoices, too.
     const isPaidTime =
-      /^(?:pagat|saldat)/.test(time?.preposition ?? "") ||
+      (by === "issue" && /^(?:pagat|saldat)/.test(time?.preposition ?? "")) ||
       /\b(?:pagat|saldat|incassat)\w* tutt\w+\b/.test(plainText(reading.text));
     const isOfInvoices =
       time !== undefined &&
@@ -453,9 +467,10 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     // Where only one side has something open, the other is no news.
     const onSides = texts.filter(({ cycle }) => count(cycle) > 0);
     const told = one ? texts.filter(({ cycle }) => cycle === one.cycle) : onSides.length > 0 ? onSides : texts;
+    const isOver = period !== undefined && by === "due" && period.to < todayUtc();
     const said = told.map(
       ({ cycle, label, figure, split }) =>
-        `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
+        `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, isOver ? `ancora ${label}` : label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
     );
     const isLate = found.some(isOverdue);
     // What is late comes in then as well, if it comes.

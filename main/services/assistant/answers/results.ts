@@ -13,7 +13,7 @@ import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { heldAgainst, sideBySide } from "./comparison";
-import { documentsAnswer } from "./dealings";
+import { documentsAnswer, stillToBegin } from "./dealings";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
@@ -71,6 +71,7 @@ function textOf({ revenues, costs, margin }: Result): string {
 
 export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const { time, each, accounts, unknown, parties } = reading;
+  if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
   // What is left once the costs are taken off is the margin.
   const plain = reading.plain.replace(
     /\b(?:tolt|pagat|meno|escl|al netto)\w* (?:(?:le|i|tutte le|tutti i|delle|dei) )?(?:spese|costi)\b/,

@@ -331,7 +331,9 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   if (wasPaid.test(plain)) {
     const isYear = isLong && monthsOf(time.period).length > 3;
     const isIn = isYear || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
-    return isIn && !isOfTime ? "paid" : "arisen";
+    if (!isIn || isOfTime) return "arisen";
+    // "Chi non ha versato l'IVA a ottobre?" is about what fell due then.
+    return notPaid.test(plain) ? "due" : "paid";
   }
   const { preposition, isUntil, period } = dueTime;
   if (isUntil || isDay) return "due";

@@ -32,7 +32,8 @@ const incoming = any(
   "(?:soldi|euro|quanto) (?:mi )?aspett(?:o|iamo)\\b",
   "(?:pagament[oi]|bonific[oi]|soldi) ricevut",
   "far(?:mi|ci) pagare",
-  "(?:arrivarmi|arrivarci)\\b",
+  "(?:arrivarmi|arrivarci|vedere arrivare)\\b",
+  "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
 );
 
 /** The user owes and pays them. */
@@ -67,7 +68,7 @@ const done = "(?:pagat|saldat|incassat|versat)\\w";
 /** Still to be paid. */
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
-  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|arrivare(?! \\w+ (?:fattur|bollett))|uscire|versare|chiudere|sollecitare|mandare|chiamare|tirare)\\b",
+  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|arrivare(?! \\w+ (?:fattur|bollett))|uscire|versare|chiudere|sollecitare|mandare|chiamare|sentire|telefonare|contattare|tirare)\\b",
   "(?:apert|scopert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|indietro|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno)",
   "(?:in sospeso|saldo (?:client|fornitor))",

@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
+import { monthNames, todayUtc } from "../../../../shared/dates";
 import { remembered } from "../../../../shared/remember";
 import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
@@ -242,7 +242,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const [best] = guesses;
   const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
   // What arises in a time has begun, also where its tax is still to be paid.
-  const ofMoneyAhead = tense === "ahead" && isDealing(entry ?? "") ? dueTime : undefined;
+  const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
   const later =
     meant && (meant.period.from > todayUtc() || (meant.period.from === todayUtc() && meant.period.to > todayUtc()))
@@ -282,7 +282,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     clients === "which" && /\bnon (?:l )?(?:ha|hanno|e|sono)(?: ancora)? (?:stat\w )?(?:versat|pagat)/.test(marked);
   // Whoever is to be called about his money is late, and "oggi" is when he is called.
   const isReminding = topic === "to-collect" && reminds.test(marked);
-  const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(time?.preposition, marked);
+  const by =
+    topic === "sales" || topic === "purchases"
+      ? "issue"
+      : dateOf(time?.isUntil ? undefined : time?.preposition, marked, typed);
   const isOfCall = isReminding && by === "due";
   const overdue =
     conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined);
@@ -436,12 +439,15 @@ function unknownIn(
   });
 }
 
+/** "Mi ha pagato settembre?" is about its invoice, "mi ha pagato ieri?" about the money. */
+const paidMonth = new RegExp(`\\b(?:pagat|saldat|incassat)\\w (?:${monthNames.join("|")})\\b`);
+
 /** "Di novembre" is when it was issued, "a novembre" and "che scadono" when it falls due. */
-function dateOf(preposition: string | undefined, marked: string): Reading["by"] {
+function dateOf(preposition: string | undefined, marked: string, typed: string): Reading["by"] {
   if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
   if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
     return "issue";
-  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse|(?:pagat|saldat|incassat)\w)$/.test(preposition ?? "")
+  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition ?? "") || paidMonth.test(typed)
     ? "issue"
     : "due";
 }

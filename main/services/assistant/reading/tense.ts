@@ -38,15 +38,18 @@ const over = new RegExp(
     "scadut[oaie]",
     "(?<!\\b(?:va|vanno|essere) )(?:pagat|versat|incassat)[oaie]",
     "non risult\\w+ (?:ancora )?\\w+[aiu]t[oaie]",
-    "(?:era|erano|avev\\w+|dovev\\w+)",
+    "(?:era|erano|(?:av|dov|scad)ev\\w+|restav\\w+)",
     "(?:ho|hai|ha|abbiamo|hanno) (?:gia |mai |ancora )?(?:\\w+[aiu]t|pres|spes|mess|fatt|dett|pers)[oaie]",
   ]
     .map((form) => `\\b${form}\\b`)
     .join("|"),
 );
 
+/** What else is done with money in time to come, and has no other words for it: "quanto guadagnero a dicembre?" */
+const ahead = /\b(?:guadagner|fatturer|spender|vender|coster|andr|far|verr)(?:o|a|emo|anno)\b/;
+
 /** Asked of a text as it was typed, in small letters. */
 export function tenseOf(plain: string): Tense | undefined {
-  if (fromFuture(plain) !== plain) return "ahead";
+  if (fromFuture(plain) !== plain || ahead.test(plain)) return "ahead";
   return over.test(plain) ? "over" : undefined;
 }

@@ -195,6 +195,13 @@ const forms: [string, Resolve][] = [
     },
   ],
   [
+    `(?<=\\b(?:entro|prima di|sotto|a|dopo|per|fino a) )(${Object.keys(holidays).join("|")})(?: (?:dell anno )?(${gone}))?`,
+    ([name, last], moment) => {
+      const [month, day] = holidays[name!]!;
+      return ofDays(dateIso(last ? moment.year - 1 : yearFor(month, undefined, moment), month, day));
+    },
+  ],
+  [
     `${anyMonth} (?:(20\\d\\d)|(?:dell|l) (?:anno ${gone}|altr anno)|(di (?:un|due|tre) ann[oi] fa)|((?:dell |l )?anno ${earlier}|${earlier})|(?:(?:di )?quest anno)|(dell anno ${coming}|${coming}))`,
     ([name, year, ago, before, next, whole], moment) => {
       const month = numberOfMonth(name!);
@@ -348,13 +355,6 @@ const forms: [string, Resolve][] = [
       return { ...months, label: `${name} ${months.from.slice(0, 4)}` };
     },
   ],
-  [
-    `(?<=\\b(?:entro|prima di|sotto|a|dopo|per|fino a) )(${Object.keys(holidays).join("|")})`,
-    ([name], moment) => {
-      const [month, day] = holidays[name!]!;
-      return ofDays(dateIso(yearFor(month, undefined, moment), month, day));
-    },
-  ],
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
     // "Entro il 20", but not "il 22 per cento".
@@ -485,6 +485,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
   return asked
     .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
     .replace(/\bquestanno\b/g, "quest anno")
+    .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
     .replace(new RegExp(`\\b(${place})(?= finora$|$)`), `$1${unit}`)
     .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
     .replace(

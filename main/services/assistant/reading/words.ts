@@ -33,6 +33,7 @@ const shortForms: Record<string, string> = {
   quand: "quando",
   qlcs: "qualcosa",
   quant: "quanto",
+  qunto: "quanto",
   qndo: "quando",
   qnt: "quanto",
   qto: "quanto",
