@@ -128,6 +128,16 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["mi hanno pagato tutti?", "No, non tutto. Da incassare, tutti i clienti"],
   ["quanti dipendenti ho", "Questo non risulta dai dati di Telvara"],
   // What was said before
+  [
+    ["quanto mi deve rossi", "la piu vecchia da quanto la aspetto"],
+    "Scaduta il 05/04/2026, da 37 giorni. Fattura 3/2026",
+  ],
+  [["quanto devo ai fornitori", "se ne pago una sola oggi quale"], "E145/2026"],
+  [["chi mi deve soldi", "di queste quali hanno pagato solo in parte"], "Pagate solo in parte", "1.440,00 €"],
+  [["la 3 è pagata?", "hanno altre fatture aperte?"], "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
+  [["che iva metto se cambio una caldaia in casa", "e se invece è un ufficio"], "22%: il 10% vale per le abitazioni"],
+  [["posso scaricare la cena coi clienti", "e l'iva?"], "L'IVA non si detrae"],
+  [["cosa mi ha chiesto il commercialista", "qual è la piu urgente"], /^(?!.*[Ff]attura)/],
   [["fattura 3", "quando scade?"], "Scaduta il 05/04/2026, da 37 giorni. Fattura 3/2026"],
   [["quanto mi deve rossi", "e bianchi?"], "Da incassare, Bianchi Maria: 610,00 €"],
   [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA"],

@@ -41,7 +41,7 @@ import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { standingDay, stoodAnswer } from "./stood-then";
 import { existsVerdict, owedVerdict, paidVerdict } from "./verdict";
-import { customersSpokenOf } from "./which-invoice";
+import { customersSpokenOf, orders } from "./which-invoice";
 
 // What is invoiced, collected and paid, and what is still open.
 
@@ -62,9 +62,21 @@ const sides = {
   },
 } as const;
 
-const picked = { latest: "ultima", oldest: "prima", largest: "la piu alta", smallest: "la piu bassa" };
+const picked = {
+  latest: "ultima",
+  oldest: "prima",
+  largest: "la piu alta",
+  smallest: "la piu bassa",
+  urgent: "la prima a scadere",
+};
 
-const openPicked = { latest: "piu recente", oldest: "piu vecchia", largest: "piu alta", smallest: "piu bassa" };
+const openPicked = {
+  latest: "piu recente",
+  oldest: "piu vecchia",
+  largest: "piu alta",
+  smallest: "piu bassa",
+  urgent: "piu urgente",
+};
 
 function openInvoices(context: AiContext) {
   return placeOf("open-invoices", "Apri fatture e documenti", "invoices", context);
@@ -220,13 +232,7 @@ function oneLine(invoice: Invoice, context: AiContext): string {
 }
 
 function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading["pick"]>): Invoice | undefined {
-  const order = {
-    latest: descending<Invoice>(({ issueDate }) => issueDate),
-    oldest: ascending<Invoice>(({ issueDate }) => issueDate),
-    largest: descending<Invoice>(({ totale }) => totale),
-    smallest: ascending<Invoice>(({ totale }) => totale),
-  }[pick];
-  return invoices.toSorted(order)[0];
+  return invoices.toSorted(orders[pick])[0];
 }
 
 /** What narrows the documents down, as it stands in the first line. */
@@ -444,6 +450,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     // What is late is to be paid this week, too.
     const isNow = period !== undefined && isWithin(period, todayUtc()) && !/\bscad/.test(reading.plain);
     const isOwed = (invoice: Invoice) =>
+      cycles.includes(invoice.cycle) &&
       exceeds(openOf(invoice, context), 0) &&
       (!period ||
         inTime([invoice], period, by).length > 0 ||
@@ -462,6 +469,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const timeText =
       period &&
       `${by === "due" ? "in scadenza: " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
+    const partText = reading.isPartly && "pagate solo in parte";
     const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
     // One of both sides is on one of them.
     // Where only one side has something open, the other is no news.
@@ -470,7 +478,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const isOver = period !== undefined && by === "due" && period.to < todayUtc();
     const said = told.map(
       ({ cycle, label, figure, split }) =>
-        `${readLine(timeText, lateText && `fatture ${lateText}`, one && `la fattura ${openPicked[reading.pick!]}`, isOver ? `ancora ${label}` : label, ...conditionsOf(reading), whoOf(reading, cycle))}: ${figure}${split}`,
+        `${readLine(timeText, lateText && `fatture ${lateText}`, partText, one && `la fattura ${openPicked[reading.pick!]}`, isOver ? `ancora ${label}` : label, ...conditionsOf(reading), one ? undefined : whoOf(reading, cycle))}: ${one ? `${oneLine(one, context)}, ${standingOf(one, context)}.` : figure}${split}`,
     );
     const isLate = found.some(isOverdue);
     // What is late comes in then as well, if it comes.

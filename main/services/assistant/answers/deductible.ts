@@ -93,6 +93,11 @@ const things: Thing[] = [
     said: "telefono, cellulare e internet si deducono all'80%; l'IVA si detrae per la parte usata nell'attivita.",
   },
   {
+    told: both("(?:contant\\w+|cash)", `(?:${meal}|rappresentanz\\w*|taxi)`),
+    is: "no",
+    said: "dal 2025 pasti, alberghi, taxi e spese di rappresentanza pagati in contanti in Italia non si deducono: servono carta o bonifico.",
+  },
+  {
     told: both(`(?:${meal}|rappresentanz\\w*|spes[ae])`, `(?:${guest}|rappresentanz\\w*)`),
     is: "si",
     isPartly: true,

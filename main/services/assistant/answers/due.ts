@@ -13,6 +13,7 @@ import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { vatAdvanceAfter } from "../../../../shared/vat";
+import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { awaitedRequests, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
@@ -293,10 +294,20 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
           : taxes.length > 0
             ? "niente con un importo"
             : "niente";
+  const [first] = [
+    ...taxes.filter(({ amount: euro }) => exceeds(euro, 0)).map((item) => ({ ...item, euro: item.amount })),
+    ...toPay.map((invoice) => ({
+      dueDate: invoice.dueDate,
+      title: `fattura ${documentName(invoice)} di ${invoiceCounterpartyName(context, invoice)}`,
+      euro: openOf(invoice, context),
+    })),
+  ].sort(ascending(({ dueDate }) => dueDate));
   return {
     verdict:
-      owedVerdict(reading, isNone ? 0 : toPay.length + taxes.length) ??
-      paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount }),
+      reading.pick === "urgent" && first
+        ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
+        : (owedVerdict(reading, isNone ? 0 : toPay.length + taxes.length) ??
+          paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount })),
     said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
     amount: total,
     parts: {

@@ -52,10 +52,10 @@ export function cyclesWith({ parties }: Reading, context: AiContext, asked: Invo
 /** The conditions that any question on invoices can take, beside the time. */
 export function fitting(
   invoices: readonly Invoice[],
-  reading: Pick<Reading, "parties" | "accounts" | "amount" | "overdue" | "unknown">,
+  reading: Pick<Reading, "parties" | "accounts" | "amount" | "overdue" | "isPartly" | "unknown">,
   context: AiContext,
 ): Invoice[] {
-  const { parties, accounts, amount, overdue, unknown } = reading;
+  const { parties, accounts, amount, overdue, isPartly, unknown } = reading;
   const ids = new Set(parties.map(({ id }: Counterparty) => id));
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
   const latest = overdue && lateSince(overdue.days);
@@ -63,6 +63,7 @@ export function fitting(
     if (ids.size > 0 && !ids.has(invoice.customerId)) return false;
     if (codes.size > 0 && !invoice.lines.some(({ accountCode }) => codes.has(accountCode))) return false;
     if (latest && invoice.dueDate > latest) return false;
+    if (isPartly && !exceeds(settledOf(invoice, context)?.paid ?? 0, 0)) return false;
     if (amount && !isOfAmount(invoice, amount, context)) return false;
     return unknown.length === 0 || isFor(unknown, invoice);
   });

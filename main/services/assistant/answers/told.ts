@@ -21,13 +21,15 @@ export function tells(words: RegExp, reading: Reading): boolean {
   return tellings(reading).some((text) => words.test(text));
 }
 
-/** The first case that fits, the question's own words before those that it goes on from. */
+/**
+ * The first case that fits: by the question's own words, by what they change in the case that was told before ("e se e un
+ * ufficio?" after a boiler at home), then by all that it goes on from.
+ */
 export function toldCase<Told extends Case>(cases: readonly Told[], reading: Reading): Told | undefined {
-  for (const text of tellings(reading)) {
-    const found = cases.find(({ told }) => told.test(text));
-    if (found) return found;
-  }
-  return undefined;
+  const [own, read, before] = tellings(reading) as [string, string, string];
+  const isBroughtAbout = ({ told }: Told) => before !== "" && told.test(`${before} ${own}`) && !told.test(before);
+  const fits = (text: string) => cases.find(({ told }) => told.test(text));
+  return fits(own) ?? cases.find(isBroughtAbout) ?? fits(read) ?? fits(before);
 }
 
 /** Texts that hold both, in either order. */

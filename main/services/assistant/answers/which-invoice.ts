@@ -5,6 +5,7 @@ import { isRejected, isToReplace } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
+import { isDealing } from "../reading/dealings";
 import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
@@ -66,7 +67,13 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
   const own = reading.itself ?? reading;
   if (own.time?.comparedWith || own.each) return undefined;
-  const { matters, rest } = mattersOf(own.plain);
+  // "Qual e il piu urgente?" of the documents asked for is no invoice.
+  const isOfElse = !own.topic && reading.topic !== undefined && !ofInvoices.has(reading.topic);
+  if (isOfElse && own.documents.length === 0 && !/\bfattur/.test(own.plain)) return undefined;
+  const { matters: said, rest } = mattersOf(own.plain);
+  // "In quella di novembre ce l'ho messa?" after the stamp duty.
+  const matters: InvoiceMatter[] =
+    said.length === 0 && reading.itself && reading.topic === "stamp-duty" ? ["stamp"] : said;
   // An average is of many.
   if (own.each) return undefined;
   const isWay = own.asks === "how" ? !/^(?:posso|possiamo|si puo)\b/.test(own.plain) : own.asks !== "data";
@@ -86,7 +93,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   }
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
   // "La piu vecchia di quando e?", of those that were spoken of.
-  if (own.pick && reading.itself && things.length === 0) {
+  if (own.pick && reading.itself && isOfDocuments(reading) && (things.length === 0 || isPickAlone.test(own.plain))) {
     // After a single one "l'ultima" is the last of all.
     const time = own.time ?? (spokenOf ? undefined : reading.time);
     const topic = reading.topic === "result" ? "purchases" : reading.topic;
@@ -124,6 +131,14 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
   const other = describedInvoice({ ...own, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
   return other && { ...other, matters: asked };
+}
+
+/** "La piu vecchia da quanto la aspetto?" */
+const isPickAlone = /^(?:(?:e|ma|qual|quale) )*(?:la|il|quell[ao]) piu \w+/;
+
+/** After taxes or documents asked for "la piu urgente" is no invoice. */
+function isOfDocuments({ topic = "due" }: Reading): boolean {
+  return isDealing(topic) || topic === "result" || ofAnyInvoice.has(topic);
 }
 
 /** "E quella prima?" */
@@ -167,7 +182,7 @@ const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 const ofAllAnew = /\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
 
 const isOfMany =
-  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
+  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
 const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change", "date"]);
@@ -280,4 +295,5 @@ export const orders: Record<NonNullable<Reading["pick"]>, (one: Invoice, other: 
   oldest: ascending<Invoice>(({ issueDate }) => issueDate),
   largest: descending<Invoice>(({ totale }) => totale),
   smallest: ascending<Invoice>(({ totale }) => totale),
+  urgent: ascending<Invoice>(({ dueDate }) => dueDate),
 };

@@ -183,7 +183,7 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
 
 /** What a client is asked for, or what the firm waits for: all of it, what is named, or what is wanted by some day. */
 export function requestsAnswer(reading: Reading, context: AiContext): Answer {
-  const { plain, dueTime, overdue } = reading;
+  const { plain, dueTime, overdue, pick } = reading;
   const named = requestsNamed(reading, context);
   const isMeant = (request: StudioDocumentRequest) =>
     named.length > 0 ? named.includes(request) : !request.dueDate || isDueBy({ dueDate: request.dueDate }, reading);
@@ -203,6 +203,9 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const when = named.length > 0 ? undefined : overdue ? "in ritardo" : dueTime && dueText(dueTime);
   // Where none is late, or wanted by then, those are told that come next.
   const others = asked.length === 0 && named.length === 0 ? awaitedRequests(context) : [];
+  if (pick === "urgent" && asked[0]) {
+    return { said: `Il documento piu urgente: ${text(asked[0])}.`, parts: requestsState(context) };
+  }
   const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : `${asked.length}${listOf(asked, text, "altri", 10)}`}`;
   const arrivedText =
     arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";

@@ -295,7 +295,7 @@ export const records: Topic[] = [
       Rossi paga puntuale / Rossi paga in orario / Rossi è puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
       ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
       chi mi ha pagato in ritardo / chi mi ha pagato in ritardo quest'anno / Rossi quando paga di solito
-      Rossi paga di solito in ritardo / quando paga di solito Rossi
+      Rossi paga di solito in ritardo / quando paga di solito Rossi / di solito in quanto mi pagano / in quanto tempo pagano
     `,
     answer: paymentDaysAnswer,
     intent: "partite_aperte",

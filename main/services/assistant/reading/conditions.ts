@@ -14,6 +14,8 @@ export interface Conditions {
   amount?: AskedAmount;
   /** What is late, and by how many days at least. */
   overdue?: { days: number };
+  /** What was paid only in part. */
+  isPartly?: boolean;
   vat?: "with" | "without";
   /** Month by month, on average, in which month it was most or least, or on average of the documents. */
   each?: "month" | "average" | "most" | "least" | "document";
@@ -88,16 +90,21 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:sono|siamo|altr[iaeo]) indietro)/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest,
     )
   )
     found.overdue = { days: 1 };
+  if (ofPart.test(rest)) found.isPartly = true;
   return { ...found, rest };
 }
 
+/** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
+const ofPart =
+  /\b(?:quali|quant[ei]|chi|fatture|bollette|ci sono|ce ne sono)\b.*\b(?:pagat|saldat|incassat)\w\b.*\b(?:(?:solo )?(?:in parte|(?:per|a) meta|parzial\w+|una parte|un pezzo)|solo un acconto)\b/;
+
 /** One of them alone: "l'ultima fattura", "la spesa piu alta". Asked of a text whose time has its mark. */
-export type Pick = "latest" | "oldest" | "largest" | "smallest";
+export type Pick = "latest" | "oldest" | "largest" | "smallest" | "urgent";
 
 export function pickOf(text: string): Pick | undefined {
   return picks.find(([, form]) => form.test(text))?.[0];
@@ -127,6 +134,10 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
 ];
 
 const picks: [Pick, RegExp][] = [
+  [
+    "urgent",
+    /\bpiu urgente\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
+  ],
   ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bpiu recente|\bl ultim[ao]\b/],
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [

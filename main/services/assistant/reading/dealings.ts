@@ -88,6 +88,8 @@ const open = any(
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
   "(?:ancora|sono) (?:pagare|fuori)",
+  "dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
+  "(?:altr[ei]|sono|siamo|e|rimast\\w) indietro",
   "(?:a posto|in regola)\\b",
   "in pari\\b",
   "dimenticato di pagare",

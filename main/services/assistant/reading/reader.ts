@@ -272,7 +272,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isSum = later === "result" || isDealing(later ?? "");
   const isWithout = isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0;
   const ofThem = names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney;
-  const topic = isWithout ? undefined : taxTopicOf(marked, ofThem, asks);
+  // "Quali abbiamo pagato solo per meta?" asks for those, not how a part is recorded.
+  const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`aperte ${marked}`) : ofThem;
+  const topic = isWithout ? undefined : taxTopicOf(marked, ofPart, asks);
   const isUsual = (word: string) => {
     const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "");
     return usual ? usual.has(word) || usual.has(meaningOf(word) ?? "") : vocabulary.has(word);

@@ -21,8 +21,10 @@ import {
   ofReminder,
   ofThird,
   ofThose,
+  oneOfThose,
   pronoun,
   refers,
+  supposes,
   whichInvoices,
 } from "./references";
 import { ofSameTax, ofTaxes, onlyTax } from "./taxes";
@@ -36,6 +38,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const said = withoutShortForms(plainText(own.text));
   const isOfHim = (ofHim.test(said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
+  // "Se ne pago una sola oggi quale?" is no question on what falls due today.
+  if (own.pick === "urgent" && own.time?.period.to === todayUtc()) {
+    return continued({ ...own, time: undefined, dueTime: undefined }, last, readAlone);
+  }
   // "E quelli oltre 90?" after those that are late by sixty days
   if (last.overdue && own.amount && !/\beuro\b/.test(said)) {
     return continued({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last, readAlone);
@@ -45,12 +51,14 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
     if (asks !== "order") return continued({ ...own, topic, guesses, asks }, last, readAlone);
   }
+  const isOneOfThose = own.pick !== undefined && oneOfThose.test(said);
   const isElliptic =
-    !details.has(own.topic ?? "") && (!hasOwnTopic(own) || (isDealing(last.topic ?? "") && whichInvoices.test(said)));
+    !details.has(own.topic ?? "") &&
+    (!hasOwnTopic(own) || isOneOfThose || (isDealing(last.topic ?? "") && whichInvoices.test(said)));
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const before = ofOthers.test(said)
-    ? widened(previous, /\bgenerale\b/.test(said))
+    ? widened(previous, isOfHim, /\bgenerale\b/.test(said))
     : ofBoth.test(said)
       ? withOneBefore(previous)
       : previous;
@@ -61,6 +69,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
+  if (isOtherCase(own, before, said)) {
+    const { topic, guesses, asks } = before;
+    const plain = `${before.plain} ${own.plain}`;
+    return { ...own, topic, guesses, asks, plain, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+  }
   if (
     own.topic &&
     own.topic !== "beyond" &&
@@ -88,7 +101,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...own, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
-  const topic = isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring);
+  const topic =
+    openOnes(own, before) ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
@@ -113,7 +127,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
         : asked(before.plain, (isShifted || whole.topic !== topic) && own.asks === "data" ? own.plain : whole.plain),
     asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
     companies,
-    clients: own.clients ?? (goesOn && companies.length === 0 ? before.clients : undefined),
+    clients: own.clients ?? (goesOn && companies.length === 0 && !isOneOfThose ? before.clients : undefined),
     parties,
     // "Da chi la aspettiamo?"
     documents: keepsNames || (pronoun.test(said) && !namesSomething(own)) ? before.documents : own.documents,
@@ -125,6 +139,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     overdue:
       own.overdue ??
       (goesOn && !isAhead && (!namesSomething(own) || /\bsolo\b/.test(said)) ? before.overdue : undefined),
+    isPartly: own.isPartly ?? (goesOn && keepsNames ? before.isPartly : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each:
       own.each ??
@@ -132,6 +147,26 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     ...timeAfter(own, before, topic),
     ...(isShifted ? ofDocuments(own, before, said) : {}),
   };
+}
+
+/** Below that another case of a rule is no question of its own. */
+const certainlyOther = 0.95;
+
+/** After a rule "e se e un ufficio?" and "e la benzina?" ask what it says to that. */
+function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): boolean {
+  if (!topic || own.topic === topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
+  const [best] = own.guesses;
+  const isBare = connective.test(said) && said.replace(connective, "").split(" ").length <= 3;
+  return (
+    (isBare && !saysDealing(own.plain) && !interrogative.test(said)) ||
+    (supposes.test(said) && (best?.confidence ?? 0) < certainlyOther)
+  );
+}
+
+/** What the law says holds for anybody and at any time. */
+function isRule(id: string): boolean {
+  const { answer, takes, intent, isWay } = topicOf(id);
+  return answer !== undefined && !takes && !intent && !isWay;
 }
 
 /** After the best month "e il peggiore?" */
@@ -208,6 +243,12 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
   return Boolean(before?.topic) && (isOfMonth || (topic?.endsWith("reminder") === true && saysDealing(plain)));
 }
 
+/** "Quale pago per prima?" and "quali sono pagate a meta?" are on what is open of those. */
+function openOnes({ pick, isPartly, plain }: Reading, { topic }: Reading): string | undefined {
+  if (!(pick === "urgent" || isPartly) || !topic || !isDealing(topic)) return undefined;
+  return isOpen(topic) ? topic : dealingAfter(topic, `aperte ${plain}`);
+}
+
 /** Of a question that says one itself. */
 function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: boolean): string | undefined {
   const reminder = [whole.topic, own.topic].find((one) => one?.endsWith("reminder"));
@@ -239,7 +280,9 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   // "E con i fornitori?" after taxes, "quanto ho incassato?" after the limit of the flat rate
   if (topic && !isDealing(topic)) {
     if (ofTaxes.has(topic) && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
-    const isMoney = isDealing(own.topic ?? "") && saysDealing(own.plain) && /\b(?:ho|abbiamo)\b/.test(own.plain);
+    // "E le altre sono pagate?" after one that has arrived
+    const isMoney =
+      isDealing(own.topic ?? "") && saysDealing(own.plain) && /\b(?:ho|abbiamo|altr[ei])\b/.test(own.plain);
     if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
   }
   const isOther =
@@ -269,14 +312,15 @@ function namesSomething({ parties, companies, documents, accounts, unknown }: Re
   return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
 }
 
-/** "Quanto mi deve?", of whoever was the answer to "chi e il mio miglior cliente?" */
+/** "Quanto mi deve?", of whoever was the answer to "chi e il mio miglior cliente?", or was spoken of last. */
 function withWhomItTold(last: Reading): Reading {
-  const { parties, companies, told } = last;
-  return {
-    ...last,
-    parties: parties.length > 0 ? parties : (told?.parties ?? []),
-    companies: companies.length > 0 ? companies : (told?.companies ?? []),
+  const spokenOf = (one: Reading | undefined): Pick<Reading, "parties" | "companies"> => {
+    if (!one) return { parties: [], companies: [] };
+    const parties = one.parties.length > 0 ? one.parties : (one.told?.parties ?? []);
+    const companies = one.companies.length > 0 ? one.companies : (one.told?.companies ?? []);
+    return parties.length + companies.length > 0 || one.clients ? { parties, companies } : spokenOf(one.before);
   };
+  return { ...last, ...spokenOf(last) };
 }
 
 /** "Quale dei due?" Both that were asked for, one after the other. */
@@ -297,14 +341,17 @@ function withOneBefore(last: Reading): Reading {
 }
 
 /** Without what narrowed it down. Beside those that are paid, the others are open. */
-function widened(before: Reading, isGeneral = false): Reading {
+function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading {
   const { topic, by, time } = before;
   if (time && by === "issue" && !isGeneral && (topic === "collected" || topic === "paid")) {
     return { ...before, topic: topic === "paid" ? "to-pay" : "to-collect" };
   }
+  // After one that has arrived the others are anybody's.
+  const isOnOne = topic !== undefined && !isDealing(topic) && !isOfHim;
   return {
     ...before,
     plain: matterOf(before.plain),
+    parties: isOnOne ? [] : before.parties,
     unknown: [],
     overdue: undefined,
     pick: undefined,
