@@ -294,7 +294,10 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
   const ofPeriod =
     only && others.length === 0 ? `, IVA ${periodLabel(only, context)}, il ${formatIsoDate(only.date)}` : "";
   return {
-    verdict: asksWhen(reading) && paid.length > 0 ? `Il ${formatIsoDate(paid.at(-1)!.date)}` : undefined,
+    verdict:
+      asksWhen(reading) && paid.length > 0
+        ? `Il ${formatIsoDate(paid.at(-1)!.date)}`
+        : paidVerdict(reading, { paid: total, open: paid.length > 0 ? 0 : 1, overdue: 1 }),
     said: `${readLine(period.label, "IVA versata")}: ${paid.length > 0 ? formatEuro(total) : "nessun versamento registrato"}${ofPeriod}.`,
     lines: paid.map(
       (one) =>

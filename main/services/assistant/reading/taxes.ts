@@ -33,6 +33,8 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   if (!topic && namesFlatRate.test(text)) return "flat-rate";
   // "Quanto versa Beta il 16?": customers pay, taxes are "versate".
   if (topic && isDealing(topic) && asks === "data" && isPaidIn.test(text) && !toUser.test(text)) return "f24";
+  // "Sara a credito?" is asked of the VAT.
+  if (topic && isDealing(topic) && /\ba credito\b/.test(text) && !ofOthers.test(text)) return "vat";
   const isVat = namesVat.test(text);
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   // "F24 IVA pagati da gennaio"

@@ -48,12 +48,16 @@ function numberOfMonth(name: string): number {
   return abbreviations.indexOf(name.slice(0, 3)) + 1;
 }
 
-function yearFor(month: number, said: string | undefined, { direction, year, month: current }: Moment): number {
+function yearFor(month: number, said: string | undefined, moment: Moment): number {
+  const { direction, before, year, month: current } = moment;
   if (said) return said.length === 2 ? 2000 + Number(said) : Number(said);
+  // After this month "e a dicembre?" is the next one.
+  const follows = before?.to === fromNow("mese", 0, moment).to && fromNow("mese", 1, moment);
+  if (follows && Number(follows.from.slice(5, 7)) === month) return Number(follows.from.slice(0, 4));
   if (direction === "last") return month > current ? year - 1 : year;
   if (direction === "ahead") return month < current ? year + 1 : year;
   const ahead = month - current;
-  return year + (ahead < -6 ? 1 : ahead > 6 ? -1 : 0);
+  return year + (ahead < -3 ? 1 : ahead > 8 ? -1 : 0);
 }
 
 /** The end of a year is spoken of while it is near, before and after. */
@@ -499,7 +503,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
 
 /** "E la prossima?", "e quello prima?": of what was spoken of. */
 const onlyBeside = new RegExp(
-  `^(?:e |ma |invece )?(?:(?:in|a|al|di|del|per|nel) )?(?:(?:quell[oa]|la|il|lo) )?(?:(${later}|${coming})|${earlier}|${gone})$`,
+  `^(?:e |ma |invece )?(?:(?:in|a|al|di|del|per|nel) )?(?:(?:quell[oa]|la|il|lo) )?(?:(${later}|${coming})|${earlier}|${gone})(?: quanto(?: (?:e|era|sara|viene|pago))?)?$`,
 );
 
 /** What a plain text says of time, and the text with a mark in its place. */
