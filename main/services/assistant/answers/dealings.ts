@@ -40,7 +40,7 @@ import { openInvoice } from "./one-invoice";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { standingDay, stoodAnswer } from "./stood-then";
-import { existsVerdict, owedVerdict, paidVerdict } from "./verdict";
+import { asksYesOrNo, existsVerdict, owedVerdict, paidVerdict } from "./verdict";
 import { customersSpokenOf, orders } from "./which-invoice";
 
 // What is invoiced, collected and paid, and what is still open.
@@ -158,7 +158,9 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
   }
   const sums = sumsOf(found, context);
   const told = period && overTime(reading, period, (part) => sumsOf(inTime(all, part, "issue"), context), context);
-  const lastYear = reading.time || isSearch || each ? "" : lastYearText(all, context);
+  // The last twelve months hold most of it.
+  const isThisYear = period?.from === thisYear().from;
+  const lastYear = reading.time || isSearch || each || !isThisYear ? "" : lastYearText(all, context);
   const named = told ? undefined : byName(found, reading, context);
   const [, ...others] = label;
   const name = readLine(told ? told.label : period?.label, sides[cycle].issued, ...others);
@@ -293,8 +295,9 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const invoices = pickedInvoice ? [pickedInvoice] : ofCycle;
     // "Quanto ho fatturato? E incassato?" asks for the money of that time, "e di queste?" for that of its invoices.
     // "Mi ha pagato settembre?" is about the invoice of September.
-    // "Ha incassato tutto il 2026?" is about its invoices, too.
+    // "Ha incassato tutto il 2026?", "mi ha dato i soldi di marzo?" are about its invoices, too.
     const isPaidTime =
+      (parties.length > 0 && /^(?:di|del|dell)$/.test(time?.preposition ?? "") && asksYesOrNo(reading)) ||
       (by === "issue" && /^(?:pagat|saldat)/.test(time?.preposition ?? "")) ||
       /\b(?:pagat|saldat|incassat)\w* tutt\w+\b/.test(plainText(reading.text));
     const isOfInvoices =
@@ -333,7 +336,9 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const one = only ? ` il ${formatIsoDate(only.date)}, ${invoiceCounterpartyName(context, only.invoice)}` : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
     const left = isOfSomething
-      ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}`
+      ? exceeds(open.open, 0)
+        ? `; ancora ${stillOpen} ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}`
+        : `; non resta niente ${stillOpen}`
       : "";
     const owner = reading.pick ? undefined : splitOf(reading, cycle, context);
     const split = owner

@@ -291,7 +291,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
         ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} con l'importo che ti da lo studio` : ""}`
         : unknown
           ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
-          : taxes.length > 0
+          : known.length > 0
             ? "niente con un importo"
             : "niente";
   const [first] = [

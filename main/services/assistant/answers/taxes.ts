@@ -11,7 +11,16 @@ import {
 import { counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
-import { concerns, isOverdue, isPaidF24, openDeadlines, openF24, paysInpsWithTaxes, unprovenF24 } from "../open-work";
+import {
+  concerns,
+  isOverdue,
+  isPaidF24,
+  onlyInterest,
+  openDeadlines,
+  openF24,
+  paysInpsWithTaxes,
+  unprovenF24,
+} from "../open-work";
 import { isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -174,7 +183,8 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
   );
   const more =
     reading.dueTime && unknown.size > 0 ? `, piu ${[...unknown].join(", ")} con l'importo che ti da lo studio` : "";
-  return `${withLate(amountOf(known), amountOf(late))}${more}`;
+  const isInterest = known.every(({ title }) => title.includes(onlyInterest));
+  return `${withLate(amountOf(known), amountOf(late))}${isInterest ? `, ${onlyInterest}` : ""}${more}`;
 }
 
 function f24ToPay(reading: Reading, context: AiContext): Answer {

@@ -161,8 +161,10 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
     open: over,
     overdue: sumMoney(open.filter(isOverdue), leftOf),
   };
+  const [next] = open.filter((one) => !isOverdue(one));
+  const day = next && asksWhen(reading) && !isLate ? `Entro il ${formatIsoDate(next.dueDate)}` : undefined;
   return {
-    verdict: paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
+    verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
     said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };

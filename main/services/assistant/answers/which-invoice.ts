@@ -211,7 +211,8 @@ function describedInvoice(
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
   const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
   const isDraft = isOne && /\bbozza\b/.test(plain);
-  if (isOfMany.test(plain) || (!isOne && owes.test(plain))) return undefined;
+  // What falls due by some day is looked for among all of them.
+  if (isOfMany.test(plain) || (!isOne && owes.test(plain)) || time?.isUntil) return undefined;
   const ids = new Set(parties.map(({ id }) => id));
   const isNote = isOne && /\bnota (?:di )?credito\b/.test(plain);
   const possible = context.invoices.filter(

@@ -245,7 +245,8 @@ const isHandedIn =
   /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)/;
 
 /** "Devo mandarti qualcosa?", "manca qualche documento?", "aspetti altro da me?" */
-const isAwaited = /\b(?:dev\w+|dobbiamo|serv\w+|manca\w*|aspett\w+|ci sono|c e|vuole|vogliono)\b/;
+const isAwaited =
+  /\b(?:dev\w+|dobbiamo|serv\w+|manca\w*|aspett\w+|ci sono|c e|vuole|vogliono|da (?:mandar|inviar|consegnar|dar)\w+)\b/;
 
 function handedIn(awaited: number, arrived: number): string | undefined {
   if (awaited > 0) return arrived > 0 ? "No, non tutto" : "No";

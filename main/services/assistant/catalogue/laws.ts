@@ -262,7 +262,7 @@ export const laws: Topic[] = [
       sono forfettario devo fare la fattura elettronica / il forfettario versa l'iva
       che dicitura metto in fattura se sono forfettario / un forfettario applica la ritenuta
       coefficiente di redditività / quanto posso ancora fatturare quest'anno / quanto posso fatturare ancora
-      ho superato la soglia / Beta supera gli 85000 / che dicitura metto in fattura
+      ho superato la soglia / Beta supera gli 85000 / Beta è sotto gli 85000 / che dicitura metto in fattura
       che frase scrivo in fattura / dicitura regime forfettario / quante tasse pago sul fatturato
       imposta sostitutiva quanto è / che percentuale di tasse pago
       di sostitutiva quanto le viene / quanto viene di imposta sostitutiva / quanta sostitutiva pago più o meno
