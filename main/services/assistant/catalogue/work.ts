@@ -51,8 +51,8 @@ export const work: Topic[] = [
     answer: (reading, context) => {
       const answer = requestsAnswer(reading, context);
       // Whom one waits for is no question on receipts that lack their file.
-      const isAwaited = /\b(?:mand|invi|consegn|aspett|arriv|serv|chi\b)/.test(reading.plain);
-      return isAwaited ? answer : { ...answer, parts: missingDocumentsAnswer(context) };
+      const isOfFiles = /\b(?:mancant|allegat|scontrin|ricevut|giustificativ|file|spes)/.test(reading.plain);
+      return isOfFiles ? { ...answer, parts: missingDocumentsAnswer(context) } : answer;
     },
     takes: ["time"],
     intent: "documento_mancante",
