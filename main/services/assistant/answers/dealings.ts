@@ -487,7 +487,8 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     );
     const isLate = found.some(isOverdue);
     // What is late comes in then as well, if it comes.
-    const isAhead = period !== undefined && by === "due" && period.to >= todayUtc() && cycles[0] === "attiva" && !one;
+    const isAhead =
+      period !== undefined && by === "due" && period.to >= todayUtc() && cycles.join() === "attiva" && !one;
     const earlier = isAhead
       ? all.filter((invoice) => invoice.cycle === "attiva" && isOverdue(invoice) && !found.includes(invoice))
       : [];

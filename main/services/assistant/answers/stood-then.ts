@@ -22,7 +22,10 @@ const balance = /\b(?:credit[oi]|debit[oi]|saldo)\b/;
 /** The last day of the time of which somebody asks how things stood: "quanto mi dovevano a fine anno?" */
 export function standingDay({ text, plain, time }: Reading): string | undefined {
   if (!time || time.period.parts || time.period.to >= todayUtc()) return undefined;
-  const isBalance = balance.test(plain) && /^(?:ad?|al|alla|all)$/.test(time.preposition);
+  const isBalance =
+    (balance.test(plain) && /^(?:ad?|al|alla|all)$/.test(time.preposition)) ||
+    // "Scaduto clienti al 31 ottobre"
+    (/\bscadut/.test(plain) && time.preposition === "al");
   return isBalance || owedThen.test(plainText(text)) ? time.period.to : undefined;
 }
 
@@ -39,14 +42,14 @@ export function stoodAnswer(day: string, cycle: InvoiceCycle, reading: Reading, 
   const shares = fitting(context.invoices, { ...reading, overdue: undefined }, context)
     .filter((invoice) => invoice.cycle === cycle && invoice.issueDate <= day)
     .map((invoice) => ({ invoice, amount: openOn(day, invoice, context), date: invoice.dueDate }))
-    .filter(({ amount }) => exceeds(amount, 0));
+    .filter(({ amount, date }) => exceeds(amount, 0) && (!reading.overdue || date < day));
   const amounts = new Map(shares.map(({ invoice, amount }) => [invoice, amount]));
   const total = sumMoney(shares, ({ amount }) => amount);
   const parties = byParty([...amounts.keys()], (invoice) => amounts.get(invoice)!, context);
   const isSale = cycle === "attiva";
   return {
     verdict: askedFor(reading) === "who" ? namesText(shares, cycle, reading, context) : undefined,
-    said: `${readLine(`al ${formatIsoDate(day)}`, isSale ? "ancora da incassare" : "ancora da pagare", whoOf(reading, cycle))}: ${formatEuro(total)} (${counted(shares.length, "fattura", "fatture")}).`,
+    said: `${readLine(`al ${formatIsoDate(day)}`, reading.overdue && "gia scaduto", isSale ? "ancora da incassare" : "ancora da pagare", whoOf(reading, cycle))}: ${formatEuro(total)} (${counted(shares.length, "fattura", "fatture")}).`,
     amount: total,
     parts: {
       situation:

@@ -14,7 +14,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
-import { isTaxDueBy, vatAdvances } from "./due";
+import { dueText, isTaxDueBy, vatAdvances } from "./due";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
@@ -187,7 +187,8 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
           ? `${isRunning(due[0]!) ? "finora " : ""}${totalOf(due, leftOf)}, ${periodLabel(due[0]!, context)}, ${termOf(due[0]!)}`
           : owedText(due, context);
   // Who pays every quarter has little in most months.
-  const next = context.companyCount === 1 && toPayIn(context, (one) => one.dueDate > period.to)[0];
+  const next =
+    context.companyCount === 1 && toPayIn(context, (one) => one.dueDate > period.to && !open.includes(one))[0];
   const isToCome = due.length === 0 && context.companyCount === 1 && period.from > todayUtc();
   const more = [
     isToCome && toComeText(period, context),
@@ -206,7 +207,7 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
         open: sumMoney(due, leftOf),
         overdue: sumMoney(due.filter(isOverdue), leftOf),
       }) ?? owedVerdict(reading, sumMoney(due, leftOf)),
-    said: `${readLine(`IVA da versare, ${isUntil ? "entro " : ""}${period.label}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
+    said: `${readLine(`IVA da versare, ${dueText(reading.dueTime!)}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
 }
@@ -403,6 +404,8 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
     .map(([, side, of]) => `${side} ${totalOf(found, of)}`);
   const left = sumMoney(found, leftOf);
   const paid = sumMoney(found, (one) => one.paid);
+  const isNobodys =
+    asksWho(reading) && reading.overdue && !found.some((one) => isOverdue(one) && exceeds(one.toPay, 0));
   const standing =
     sides.length > 0
       ? `${sides.join(", ")}; saldo ${signed(sumMoney(found, ({ balance }) => balance))}`
@@ -422,6 +425,7 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
           ? "A credito"
           : "A debito"
         : undefined) ??
+      (isNobodys ? "Nessuno" : undefined) ??
       paidVerdict(reading, { paid, open: left, overdue: sumMoney(found.filter(isOverdue), leftOf) }) ??
       (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
         ? "Non ancora"

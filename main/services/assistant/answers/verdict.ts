@@ -45,7 +45,7 @@ const notPaid = /\bnon (?:ancora )?(?:pagat|incassat|saldat)\w*/i;
 
 function whether({ text }: Pick<Reading, "text">): string | undefined {
   const said = plainText(text).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
-  return asksWhether.test(said) && !asksWhat.test(said) ? said : undefined;
+  return asksWhether.test(said) && !asksWhat.test(said) && !eitherWay.test(said) ? said : undefined;
 }
 
 interface Amounts {

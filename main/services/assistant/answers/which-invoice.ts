@@ -207,7 +207,9 @@ function describedInvoice(
   matters: readonly InvoiceMatter[],
   context: AiContext,
 ): Found | undefined {
-  const { plain, parties, time, amount, pick } = reading;
+  const { plain, parties, time, amount } = reading;
+  // "L'ultima volta che l'abbiamo pagata" is a day, and no invoice.
+  const pick = /\bultima volta\b/.test(plain) ? undefined : reading.pick;
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
   const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
   const isDraft = isOne && /\bbozza\b/.test(plain);

@@ -100,6 +100,7 @@ const open = any(
 );
 
 const settled = any(
+  "(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
   "(?:incass|pagat|saldat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
   "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
   "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) arrivat\\w(?! (?:la |una |le |delle )?(?:fattur|bollett|nuov))",

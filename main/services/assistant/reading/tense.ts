@@ -23,7 +23,9 @@ const was: Record<string, string> = { dovevo: "devo", doveva: "deve", dovevamo: 
 
 /** "Quanto incassero" is "quanto devo incassare": what is to come is said in many forms, and means what is still open. */
 export function inPresent(plain: string): string {
-  return fromFuture(plain).replace(/\bdovev(?:o|a|amo|ano)\b/g, (said) => was[said]!);
+  return fromFuture(plain)
+    .replace(/\bdovev(?:o|a|amo|ano)\b/g, (said) => was[said]!)
+    .replace(/\b(?:pag|tir|vers|incass|sald|d)ar\b/g, "$&e");
 }
 
 function fromFuture(plain: string): string {

@@ -110,6 +110,7 @@ const placeOf = (said: string) => ordinals.findIndex((forms) => new RegExp(`^(?:
 const gone = "(?:scors[oa]|passat[oa])";
 const earlier = "(?:precedente|prima)";
 const coming = "(?:prossim[oa]|che viene|entrante)";
+const nowadays = "(?:in questo periodo|a quest epoca|di questi tempi)";
 const later = "(?:dopo|successiv[oa]|seguente)";
 
 const counts: Record<string, number> = {
@@ -289,12 +290,17 @@ const forms: [string, Resolve][] = [
       return unit!.startsWith("m") ? ofMonths(year, month) : beside("anno", -countOf(said!), moment);
     },
   ],
+  // "L'anno scorso in questo periodo"
+  [
+    `anno ${gone} ${nowadays}|${nowadays} (?:l |dell )?anno ${gone}`,
+    (_, moment) => shifted(fromNow("mese", 0, moment), -12),
+  ],
   [
     `(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})`,
     (_, moment) => beside("anno", -1, { ...moment, before: moment.before ?? fromNow("mese", 0, moment) }),
   ],
   ...(["mese", "trimestre", "anno"] as const).flatMap((unit): [string, Resolve][] => [
-    [`${unit} ${gone}|(?:scorso|ultimo) ${unit}`, (_, moment) => lastOne(unit, moment)],
+    [`${unit} ${gone}|(?:scorso|ultimo|l altro) ${unit}`, (_, moment) => lastOne(unit, moment)],
     [`${unit} ${earlier}`, (_, moment) => beside(unit, -1, moment)],
     [`${unit} ${coming}|prossimo ${unit}`, (_, moment) => fromNow(unit, 1, moment)],
     [`${unit} ${later}`, (_, moment) => beside(unit, 1, moment)],
