@@ -1,9 +1,12 @@
 import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contracts";
 import { invoiceTitle } from "../../../shared/invoices";
+import { descending } from "../../../shared/lists";
+import { closeSentence } from "../../../shared/text";
 import type { Desktop } from "../../desktop";
+import { invoiceCounterpartyName } from "../common/counterparties";
 import { type Answer, placeOf } from "./answers/answer";
 import { clientByClient, clientsOf } from "./answers/clients";
-import { isFor, speaksOf, standingOf, thingsOf } from "./answers/invoices";
+import { cycleOf, isFor, speaksOf, standingOf, thingsOf } from "./answers/invoices";
 import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
 import { costOfThing } from "./answers/results";
@@ -185,8 +188,8 @@ function contentOf(
 
 function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiContext): Answer {
   const things = asked && reading.accounts.length === 0 ? thingsOf(reading, context, asked.id) : [];
-  // What is due for something is due to whoever supplies it.
-  const topic = asked?.id === "due" && things.length > 0 ? topicOf("to-pay") : asked;
+  // What is due to somebody or for something is no tax.
+  const topic = asked?.id === "due" && things.length + reading.unknown.length > 0 ? topicOf("to-pay") : asked;
   if (!topic?.answer) return costOfThing(reading, context) ?? unsureAnswer(reading, context);
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
@@ -225,11 +228,21 @@ function isKnownThing({ unknown }: Reading, { invoices, costRevenueItems }: AiCo
 }
 
 /** What belongs to others is told like what doesn't exist. */
-function nobodyAnswer({ unknown }: Reading, context: AiContext): Answer {
+function nobodyAnswer({ unknown, topic }: Reading, context: AiContext): Answer {
+  const side = cycleOf(topic ?? "");
+  const latest = context.invoices
+    .filter(({ cycle }) => !side || cycle === side)
+    .toSorted(descending(({ issueDate }) => issueDate));
+  const names = [...new Set(latest.map((invoice) => invoiceCounterpartyName(context, invoice)))].slice(0, 5);
+  const whose = side === "passiva" ? "Gli ultimi fornitori" : side ? "Gli ultimi clienti" : "Gli ultimi nomi";
   return {
+    said: `Non trovo "${unknown.join(" ")}" tra clienti, fornitori, conti e documenti che puoi vedere, quindi non ti do cifre che riguardano altro.${names.length > 0 ? closeSentence(` ${whose} nei tuoi documenti: ${names.join(", ")}`) : ""}`,
     parts: {
-      situation: `non trovo "${unknown.join(" ")}" tra clienti, fornitori, conti e documenti che puoi vedere, quindi non ti do cifre che riguardano altro.`,
-      missing: `Il nome potrebbe essere scritto in un altro modo o non essere tra i tuoi dati.${context.firmClients > 1 ? "" : " Delle altre aziende non vedi nulla, come loro non vedono nulla della tua."}`,
+      situation: "il nome potrebbe essere scritto in un altro modo o non essere tra i tuoi dati.",
+      missing:
+        context.firmClients > 1
+          ? "Serve il nome come sta nei documenti."
+          : "Delle altre aziende non vedi nulla, come loro non vedono nulla della tua.",
       action:
         'Controlla il nome in "Clienti e fornitori", oppure ripeti la domanda senza: ti rispondo per tutta l\'azienda.',
       professional: professionalLine(context, false),

@@ -126,9 +126,12 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["fatture tra 500 e 1000 euro", "da 500,00 € a 1.000,00 €", "4/2026"],
   ["che numero ha la prossima fattura", "/2026."],
   // What isn't known gets no figure of something else
-  ["quanto ho speso di ricambi", 'non trovo "ricambi"'],
+  ["quanto ho speso di ricambi", 'Non trovo "ricambi"'],
   ["quanto devo a quelli dei volantini", 'Da pagare, con "volantini", tutti i fornitori: 732,00'],
   ["mi hanno pagato tutti?", "No, non tutto. Da incassare, tutti i clienti"],
+  ["quanto devo all'elettricista", 'Non trovo "elettricista"', "Gli ultimi fornitori nei tuoi documenti: "],
+  ["quante fatture ho fatto agli avvocati", 'Non trovo "avvocati"'],
+  ["ho fatture più vecchie di un anno non pagate?", "scadute da almeno 365 giorni"],
   ["quanti dipendenti ho", "Questo non risulta dai dati di Telvara"],
   // What was said before
   [
@@ -356,7 +359,7 @@ test.each<[userId: string, question: string, ...said: string[]]>([
 test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {
   const about = async (name: string) => (await answerTo(`quanto ha fatturato ${name}`)).replace(name, "...");
   const nobody = await about("pippo");
-  expect(nobody).toContain('non trovo "..."');
+  expect(nobody).toContain('Non trovo "..."');
   expect(nobody).not.toContain("€");
   expect([await about("moretti"), await about("zanetti")]).toEqual([nobody, nobody]);
 });

@@ -501,7 +501,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     );
     const difference = roundMoney((first ?? 0) - (second ?? 0));
     const more =
-      second !== undefined && /\bpiu\b/.test(reading.plain) && !reading.pick
+      second !== undefined && /\bpiu\b/.test(reading.plain) && !reading.pick && !overdue
         ? `${difference < 0 ? "Di piu da pagare" : "Di piu da incassare"}, ${formatEuro(Math.abs(difference))} di differenza`
         : undefined;
     const shares = found

@@ -106,6 +106,11 @@ const sidesOfTopics: Record<string, InvoiceCycle> = {
   result: "passiva",
 };
 
+/** On which side the documents are that a topic is about. */
+export function cycleOf(topic: string): InvoiceCycle | undefined {
+  return sidesOfTopics[topic];
+}
+
 /** After an article, a preposition or a name, or at the beginning. */
 const nouns =
   /(?:^|\b(?:x(?:azienda|cliente|fornitore)|un|una|(?:(?:d|n|s|da|a|co)?(?:[ei]?l|ell|all|ull?|i|ei|ai|egli|agli|ugli|gli))(?:[aeo])?|l[aoe]?|di|da|per|in|su|con) )(?=([a-z]{4,})\b)/g;

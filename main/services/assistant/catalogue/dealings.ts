@@ -150,7 +150,6 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "to-pay",
     subject: "fatture dei fornitori",
     examples: `
-      le bollette le abbiamo saldate tutte / ho saldato tutto con i fornitori / sono indietro con l'affitto / siamo indietro con i fornitori
       quanto devo ai fornitori / quanto devo a Enel / fatture da pagare / fatture passive da pagare
       fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
       a chi devo pagare / fatture dei fornitori scadute / quali fatture devo pagare
@@ -163,6 +162,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto devo ancora a Enel / pagamenti ai fornitori da fare / prossime fatture da pagare
       fatture di ottobre dei fornitori ancora da saldare / cosa devo ai fornitori / siamo in arretrato con Enel
       con l'affitto siamo in pari / siamo in pari con Enel / siamo a posto con l'affitto / sono in pari con le bollette
+      le bollette le abbiamo saldate tutte / ho saldato tutto con i fornitori / sono indietro con l'affitto / siamo indietro con i fornitori
     `,
     answer: openAnswer("passiva"),
     intent: "partite_aperte",

@@ -40,7 +40,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     rest = `${rest.slice(0, said.index)} ${mark} ${rest.slice(said.index + said[0].length)}`.replace(/ +/g, " ").trim();
   };
   take(lateBy, ([, count, unit]) => {
-    found.overdue = { days: (spokenNumber(count!) ?? Number(count)) * daysOf[unit!.slice(0, 3)]! };
+    found.overdue = { days: (spokenNumber(count!) ?? (Number(count) || 1)) * daysOf[unit!.slice(0, 3)]! };
   });
   take(withoutVat, () => {
     found.vat = "without";

@@ -252,12 +252,17 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
   // A plumber sells "manutenzioni", for which others have an account of costs.
   const isSold = isCost && ofSales.test(marked);
-  const accounts = isSold ? [] : things;
+  const isOfBoth = things.some(({ nature }) => nature === "costo") && !isCost;
+  const accounts = isSold
+    ? []
+    : isOfBoth && /\b(?:spes|spend|cost)/.test(marked)
+      ? things.filter(({ nature }) => nature === "costo")
+      : things;
   const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
   // "Mi costa di piu la luce o la merce?"
   const isOfKinds = isCost && things.length > 1 && later === "ranking";
   // "Quanto devo di luce?"
-  const isOwed = isCost && later === "result" && /\bquanto (?:devo|dobbiamo) (?:ancora )?di\b/.test(marked);
+  const isOwed = isCost && later === "result" && ["to-pay", "due"].includes(dealingOf(marked));
   const ofMoney = isOwed
     ? "to-pay"
     : isOfKinds
@@ -274,11 +279,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const ofThem = names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney;
   // "Quali abbiamo pagato solo per meta?" asks for those, not how a part is recorded.
   const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`aperte ${marked}`) : ofThem;
-  const topic = isWithout ? undefined : taxTopicOf(marked, ofPart, asks);
-  const isUsual = (word: string) => {
-    const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "");
-    return usual ? usual.has(word) || usual.has(meaningOf(word) ?? "") : vocabulary.has(word);
-  };
+  // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
+  const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
+  const isOfCost = isCost && !isSold && isLikelyBeyond && asks === "data" && saysDealing(marked);
+  const topic = isWithout ? undefined : taxTopicOf(marked, isOfCost ? dealingOf(`fornitori ${marked}`) : ofPart, asks);
+  const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
   // Whoever hasn't paid a tax is late with it.
   const isUnpaid =
     clients === "which" && /\bnon (?:l )?(?:ha|hanno|e|sono)(?: ancora)? (?:stat\w )?(?:versat|pagat)/.test(marked);
@@ -316,7 +321,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? words.filter((word) => isAccountWord(word, names.accounts))
       : accounts.length > 0
         ? []
-        : unknownIn(words, isUsual, capitals),
+        : unknownIn(words, usual, capitals),
     pick: pickOf(marked),
     time:
       (isOfCall ? undefined : meant) ??
@@ -411,25 +416,31 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =
   /(?:[aiu]t|(?:mes|divi|pre|spe|per|chiu|clu|cor|deci|mor|aper|coper|scrit|fat|det|let|rot|corret|diret|vis|chies|rimas|pos|tol|col|vol|scel|giun|tin|vin)[st])[oaie]$/;
 const ofNamesOnly = /^(?:a|ad|di|da|con|deve|devo|devono|dobbiamo|signora?)$/;
 
+const toSomebody = /^(?:al|all[aoe]?|ai|agli)$/;
+
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
   words: readonly string[],
-  isUsual: (word: string) => boolean,
+  usual: ReadonlySet<string> | ReadonlyMap<string, number>,
   capitals: ReadonlySet<string>,
 ): string[] {
   const isOfDealing = ofDealing.test(words.join(" "));
+  const isUsual = (word: string) => usual.has(word) || usual.has(meaningOf(word) ?? "");
   const isSaid = (word: string) => word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word);
   const isPlace = (place: number) =>
     strongPlace.test(words[place - 1] ?? "") || (isNamePlace(words, place) && (isOfDealing || words.length <= 3));
   return words.filter((word, place) => {
     const previous = words[place - 1] ?? "";
+    // Whoever is owed something is somebody: "ai cinesi", "all'elettricista".
+    if (isOfDealing && toSomebody.test(previous) && word.length > 4 && !marks.test(word) && !isNoName.test(word))
+      return !usual.has(word);
     if (isSaid(word)) return false;
     if (capitals.has(word)) return true;
     // What has a meaning of its own is nobody's name.
