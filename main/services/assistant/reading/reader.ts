@@ -133,6 +133,8 @@ export async function learn(): Promise<void> {
 
 /** Below that Kelvo says that he isn't sure, and gives no answer. */
 const certain = 0.5;
+/** The same for invoices and their money where the words say it. */
+const likely = 0.35;
 /** Below that he answers and says to what, unless nothing else comes near. */
 const sure = 0.7;
 const near = 0.12;
@@ -198,7 +200,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify, classifyWay } = learntLanguage();
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
-  const text = withoutPreamble(withoutGreeting(asked), isName);
+  const greeted = withoutGreeting(asked);
+  const text = withoutPreamble(greeted, isName);
   const typed = plainText(text);
   const tense = tenseOf(typed);
   const plain = spellOut(
@@ -240,7 +243,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const figures = isForWay && /\bdove (?:vedo|guardo|trovo|controllo)\b/.test(marked) ? classify(marked) : [];
   if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
   const [best] = guesses;
-  const entry = best && best.confidence >= certain ? entryOf(best.topic, marked) : undefined;
+  // Who pays whom, and whether it is done, tells more than the likeness to examples.
+  const least = best?.topic === dealing && saysDealing(marked) ? likely : certain;
+  const entry = best && best.confidence >= least ? entryOf(best.topic, marked) : undefined;
   // What arises in a time has begun, also where its tax is still to be paid.
   const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
@@ -306,7 +311,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const own: Reading = {
     ...conditions,
     overdue,
-    text: asked,
+    text: text === greeted ? asked : text,
     plain: marked,
     guesses,
     topic,
