@@ -77,6 +77,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto ho incassato questo mese", "e a giugno?"], "In scadenza: giugno 2026, da incassare"],
   ["scaduto clienti al 31 marzo", "Al 31/03/2026, gia scaduto, ancora da incassare"],
   ["quando ho pagato enel l'ultima volta", /^Il \d\d\/\d\d\/2026\. Ultimi pagamenti, Enel/],
+  ["ho pagato più iva a marzo o ad aprile", "IVA versata: aprile 2026 638,00 €"],
+  ["l'iva di marzo è stata versata il 16?", "Si. IVA marzo 2026"],
   ["cosa ho pagato ieri", "Ieri, pagamenti, tutti i fornitori: 0,00 €."],
   ["quanto guadagnerò a luglio", "Luglio 2026: deve ancora cominciare"],
   ["l'iva scaduta il 16 aprile l'ho pagata?", "IVA marzo 2026, con scadenza il 16/04/2026"],

@@ -22,11 +22,12 @@ const balance = /\b(?:credit[oi]|debit[oi]|saldo)\b/;
 /** The last day of the time of which somebody asks how things stood: "quanto mi dovevano a fine anno?" */
 export function standingDay({ text, plain, time }: Reading): string | undefined {
   if (!time || time.period.parts || time.period.to >= todayUtc()) return undefined;
+  const said = plainText(text);
   const isBalance =
     (balance.test(plain) && /^(?:ad?|al|alla|all)$/.test(time.preposition)) ||
     // "Scaduto clienti al 31 ottobre"
-    (/\bscadut/.test(plain) && time.preposition === "al");
-  return isBalance || owedThen.test(plainText(text)) ? time.period.to : undefined;
+    (/\bscadut/.test(plain) && (time.preposition === "al" || /\bavev\w+/.test(said)));
+  return isBalance || owedThen.test(said) ? time.period.to : undefined;
 }
 
 /** What was paid and credited later was still open. */

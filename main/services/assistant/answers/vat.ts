@@ -8,7 +8,7 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue, onlyInterest } from "../open-work";
-import { type AskedPeriod, isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
@@ -314,7 +314,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
 const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
 const wasPaid =
-  /\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b)|\biva (?:pagat|versat)/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b)|\biva (?:pagat|versat)/;
 const notPaid = /\bnon\b.*\b(?:versat|pagat|in regola|a posto)|\bindietro\b/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
@@ -458,17 +458,22 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
 /** "Piu o meno del mese scorso?" compares payments after a question on what is to be paid, else what arose. */
 function compared(reading: Reading, context: AiContext): VatFigures {
   const { period } = reading.time!;
-  const isByDay = senseOf(reading) === "due";
+  const sense = senseOf(reading);
+  const isByDay = sense !== "arisen";
   const foundIn = (part: AskedPeriod) =>
     isByDay ? context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)) : settlementsOf(part, context);
   const owedIn = (part: AskedPeriod) => {
-    const owed = sumMoney(foundIn(part), (settlement) => settlement.owed);
+    const paid = paymentsOf(context).filter(({ date }) => isWithin(part, date));
+    const owed =
+      sense === "paid"
+        ? sumMoney(paid, ({ amount }) => amount)
+        : sumMoney(foundIn(part), (settlement) => settlement.owed);
     return { net: owed, total: owed };
   };
   const { verdict, said } = overTime(reading, period, owedIn, context)!;
   return {
     verdict,
-    said: `${isByDay ? "IVA da versare" : "IVA"}: ${said}.`,
+    said: `${{ paid: "IVA versata", due: "IVA da versare", arisen: "IVA" }[sense]}: ${said}.`,
     lines: period.parts!.flatMap(foundIn).map((settlement) => balanceText(settlement, context)),
   };
 }
@@ -550,7 +555,16 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   return figures?.(reading, context) ?? stillToArise(reading, context) ?? arisenIn(time.period, reading, context);
 }
 
-export function vatAnswer(reading: Reading, context: AiContext): Answer {
+/** "L'IVA di ottobre e stata versata il 16?" is that of October. */
+function withoutDays(reading: Reading): Reading {
+  const { time } = reading;
+  const months = time?.period.parts?.filter(isOfMonths) ?? [];
+  if (!time || months.length === 0 || months.length === time.period.parts!.length) return reading;
+  return { ...reading, time: { ...time, period: joined(months), comparedWith: undefined }, dueTime: undefined };
+}
+
+export function vatAnswer(whole: Reading, context: AiContext): Answer {
+  const reading = withoutDays(whole);
   const { kpis, vatRegisters, vatLiquidations } = context;
   const figures = vatFigures(reading, context);
   if (!reading.time && /\b(stima\w*|presunt\w|previst\w)\b/.test(reading.plain)) {

@@ -251,7 +251,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const meant = ofMoneyAhead ?? time;
   const later =
     meant && (meant.period.from > todayUtc() || (meant.period.from === todayUtc() && meant.period.to > todayUtc()))
-      ? (toCome[entry ?? ""] ?? entry)
+      ? (toCome[entry === "result" && /\bsp(?:es|end)/.test(marked) ? "paid" : (entry ?? "")] ?? entry)
       : entry;
   const things = findAccounts(words, names.accounts);
   const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");

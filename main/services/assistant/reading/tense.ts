@@ -24,6 +24,7 @@ const was: Record<string, string> = { dovevo: "devo", doveva: "deve", dovevamo: 
 /** "Quanto incassero" is "quanto devo incassare": what is to come is said in many forms, and means what is still open. */
 export function inPresent(plain: string): string {
   return fromFuture(plain)
+    .replace(/\bavr(ei|ebbe|emmo|ebbero) dovuto\b/g, (_, ending: string) => must[ending]!)
     .replace(/\bdovev(?:o|a|amo|ano)\b/g, (said) => was[said]!)
     .replace(/\b(?:pag|tir|vers|incass|sald|d)ar\b/g, "$&e");
 }
@@ -40,7 +41,7 @@ const over = new RegExp(
     "scadut[oaie]",
     "(?<!\\b(?:va|vanno|essere) )(?:pagat|versat|incassat)[oaie]",
     "non risult\\w+ (?:ancora )?\\w+[aiu]t[oaie]",
-    "(?:era|erano|(?:av|dov|scad)ev\\w+|restav\\w+)",
+    "(?:era|erano|avr\\w+ dovuto|(?:av|dov|scad)ev\\w+|restav\\w+)",
     "(?:ho|hai|ha|abbiamo|hanno) (?:gia |mai |ancora )?(?:\\w+[aiu]t|pres|spes|mess|fatt|dett|pers)[oaie]",
   ]
     .map((form) => `\\b${form}\\b`)

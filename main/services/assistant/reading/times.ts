@@ -141,6 +141,13 @@ type Resolve = (said: (string | undefined)[], moment: Moment) => AskedPeriod | u
 /** How each time is said; the first form that fits at a place counts. */
 const forms: [string, Resolve][] = [
   [
+    `settimana del (\\d{1,2})(?: ${anyMonth})?`,
+    ([day, name], moment) => {
+      const { from } = name ? monthCalled(name, undefined, moment) : fromNow("mese", 0, moment);
+      return weekOf({ today: `${from.slice(0, 8)}${day!.padStart(2, "0")}` }, 0);
+    },
+  ],
+  [
     `(\\d{1,2}) ?- ?(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
     ([first, last, name, year], moment) => {
       const { from } = monthCalled(name!, year, moment);
@@ -368,7 +375,7 @@ const forms: [string, Resolve][] = [
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
     // "Entro il 20", but not "il 22 per cento".
-    "(?<=\\b(?:il|dal|del|al|entro il|per il|entro) )(\\d{1,2})(?! (?:per|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    "(?<=\\b(?:il|dal|del|al|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
     ([day], moment) => {
       const { today, year, month, direction } = moment;
       const isAhead = Number(day) >= Number(today.slice(8));
@@ -503,7 +510,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
       "$1 trimestre",
     )
     .replace(/(?<=\btrimestre .*\b(?:col|al|sul|del|dal) )([1-4])$/, "$1 trimestre")
-    .replace(/\bsettimana (?=(?:del |dal )?\d)/, "")
+    .replace(/\bsettimana (?=(?:dal )?\d)/, "")
     .replace(new RegExp(`\\b(?:${weekdays.join("|")}) (?=\\d{1,2}\\b)`), "il ");
 }
 
