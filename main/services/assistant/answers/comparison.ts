@@ -20,7 +20,8 @@ export interface Figure {
 
 /** What was asked for: how many documents, or how much with or without VAT. */
 function measureOf({ text, vat }: Reading, { count }: Figure) {
-  if (count !== undefined && askedFor({ text }) === "count") {
+  const ofDocuments = askedFor({ text }) === "count" || /\b(?:piu|meno) fatture\b/.test(plainText(text));
+  if (count !== undefined && ofDocuments) {
     return { of: (figure: Figure) => figure.count!, text: (amount: number) => `${amount} documenti`, unit: "" };
   }
   const of = (figure: Figure) => (vat === "with" ? figure.total : figure.net);

@@ -189,7 +189,9 @@ const separateContributionRate = 0.2607;
 export function flatRateTaxes({ plain, time, amount }: Reading, context: AiContext): Answer | undefined {
   const year = thisYear();
   // At the beginning of a year one asks for what the last one will cost.
-  const period = time?.period ?? (usualYear().label === year.label ? year : yearBefore(year));
+  // "All'anno" is any of them.
+  const named = time?.period.label === "gli ultimi 12 mesi" ? undefined : time?.period;
+  const period = named ?? (usualYear().label === year.label ? year : yearBefore(year));
   const [company, ...others] = context.companies.values();
   const asksForYear =
     /\b(tass[ae]|sostitutiva|inps|contributi|accantonar\w*|da parte)\b/.test(plain) &&
@@ -204,13 +206,13 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   const share = incomeShares.find(([code]) => code.test(company.ateco))?.[1];
   if (!share) return undefined;
 
-  const named = amount && amount.from === amount.to ? amount.to : undefined;
-  const collected = named ?? collectedIn(period, context);
+  const told = amount && amount.from === amount.to ? amount.to : undefined;
+  const collected = told ?? collectedIn(period, context);
   const income = roundMoney((collected * share) / 100);
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
   const isSeparate = company.inpsManagement === "gestione_separata";
   return {
-    said: `${readLine(named ? `Su ${formatEuro(named)} incassati` : period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
+    said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
     text: conciseAnswer([
       `Calcolo: incassati ${formatEuro(collected)}, di cui reddito il ${share}% (coefficiente per il codice ATECO ${company.ateco}): ${formatEuro(income)}.`,
       "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa.",

@@ -192,7 +192,8 @@ function inProfit({ text }: Reading, { margin, revenues, costs }: Result): strin
     /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|in utile|in pari|rest\w+ soldi|ci sto dentro|ci stiamo dentro)\b/.test(
       said,
     );
-  if (!asksWhether || /\b(?:quant|qual|cosa|come|dove|perche|chi|mes[ei])/.test(said)) return undefined;
+  if (!asksWhether || /\b(?:quant|qual|cosa|come (?!va\b)|dove|perche|chi|(?:che|quale|quali) mes[ei])/.test(said))
+    return undefined;
   if (revenues === 0 && costs === 0) return undefined;
   return margin < 0 ? "In perdita" : "In utile";
 }
@@ -322,10 +323,11 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     "altre voci",
     10,
   );
+  const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
   const isLargest = reading.pick === "largest" && highest !== "" && !told;
   return {
     verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? named)?.verdict,
-    said: `${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
+    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

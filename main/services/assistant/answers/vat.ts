@@ -512,7 +512,13 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
   const amounts = context.companyCount > 1 ? ownersOf(inCredit, creditOf, context) : totalOf(inCredit, creditOf);
   const owed = inCredit.length === 0 && open.length > 0 ? `. IVA da versare: ${owedText(open, context)}` : "";
   return {
-    verdict: owedVerdict(reading, sumMoney(inCredit, creditOf)),
+    verdict: debitOrCredit.test(plainText(reading.text))
+      ? inCredit.length > 0
+        ? "A credito"
+        : open.length > 0
+          ? "A debito"
+          : undefined
+      : owedVerdict(reading, sumMoney(inCredit, creditOf)),
     said: `Credito IVA da riportare${after}: ${inCredit.length > 0 ? amounts : "nessuno"}${owed}.`,
     lines: (inCredit.length > 0 ? inCredit : open).map((settlement) =>
       inCredit.length > 0 ? balanceText(settlement, context) : paymentText(settlement, context),

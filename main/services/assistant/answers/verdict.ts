@@ -1,12 +1,12 @@
 import { exceeds } from "../../../../shared/money";
 import type { Reading } from "../reading/reading";
-import { plainText } from "../reading/words";
+import { plainText, withoutGreeting } from "../reading/words";
 
 // "Si" or "No", for whoever asks whether something is so.
 
 const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
 const asksWhether =
-  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:in regola|a posto|in pari)\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
+  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)/;
 const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
@@ -44,7 +44,7 @@ export function asksLess({ text }: Pick<Reading, "text">): boolean {
 const notPaid = /\bnon (?:ancora )?(?:pagat|incassat|saldat)\w*/i;
 
 function whether({ text }: Pick<Reading, "text">): string | undefined {
-  const said = plainText(text).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
+  const said = plainText(withoutGreeting(text)).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
   return asksWhether.test(said) && !asksWhat.test(said) && !eitherWay.test(said) ? said : undefined;
 }
 

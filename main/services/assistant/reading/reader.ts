@@ -19,7 +19,7 @@ import { taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued } from "./thread";
 import { readTime, timeMark, timeWords } from "./times";
-import { marks, meaningOf, plainText, spellOut } from "./words";
+import { marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
 interface KnownNames {
@@ -166,15 +166,6 @@ function toldIn({ told }: Answered, { companies, chosen, partiesOf }: KnownNames
   const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
   const names = new Set(parties.map(({ denominazione }) => denominazione));
   return { parties: names.size === 1 ? parties : [], companies: clients.length === 1 ? clients : [] };
-}
-
-/** "Buongiorno Kelvo, quanto mi deve Rossi?" */
-function withoutGreeting(asked: string): string {
-  const greeting =
-    /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*)+(?=\p{L})/iu;
-  // What it is for is no part of the question.
-  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "").replace(/[?.,;]\s*(?:che )?mi serv\w+ (?:per|a)\b[^?]*$/i, "");
-  return said.replace(greeting, "") || said || asked;
 }
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */

@@ -180,3 +180,12 @@ export function meaningOf(word: string): string | undefined {
   if (smallWords.has(word)) return undefined;
   return word.length > 4 ? word.replace(/[aeio]+$/, "") : word;
 }
+
+/** "Buongiorno Kelvo, quanto mi deve Rossi?" */
+export function withoutGreeting(asked: string): string {
+  const greeting =
+    /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*)+(?=\p{L})/iu;
+  // What it is for is no part of the question.
+  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "").replace(/[?.,;]\s*(?:che )?mi serv\w+ (?:per|a)\b[^?]*$/i, "");
+  return said.replace(greeting, "") || said || asked;
+}
