@@ -59,6 +59,7 @@ test.each([
   ["il trimestre rispetto a quello prima", "4° trimestre 2026", "3° trimestre 2026"],
   ["le spese sono aumentate?", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
   ["gli ultimi tre mesi contro i tre precedenti", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
+  ["il primo semestre è andato meglio del secondo?", "da gennaio a giugno 2026", "da luglio a dicembre 2026"],
   ["l'ultimo trimestre è andato meglio del precedente?", "3° trimestre 2026", "2° trimestre 2026"],
   // The largest of October is held against nothing.
   ["la fattura più alta di ottobre", undefined, undefined],

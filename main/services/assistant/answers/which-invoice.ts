@@ -10,6 +10,7 @@ import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { isFor, isOfAmount, openOf } from "./invoices";
+import { asksWhen } from "./verdict";
 
 // Which invoice a question is about: by its number, by what it was for, by customer, date or amount, or because it was
 // spoken of before.
@@ -209,7 +210,9 @@ function describedInvoice(
 ): Found | undefined {
   const { plain, parties, time, amount } = reading;
   // "L'ultima volta che l'abbiamo pagata" is a day, and no invoice.
-  const pick = /\bultima volta\b/.test(plain) ? undefined : reading.pick;
+  const isOfPayment =
+    /\bultima volta\b/.test(plain) || (asksWhen(reading) && /\bpagat/.test(plain) && !/\bfattur|\bbollett/.test(plain));
+  const pick = isOfPayment ? undefined : reading.pick;
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
   const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
   const isDraft = isOne && /\bbozza\b/.test(plain);
@@ -224,6 +227,7 @@ function describedInvoice(
       (!isRefused || isToReplace(invoice)) &&
       (!isDraft || invoice.state === "bozza") &&
       (invoice.type === "TD04") === isNote &&
+      !(invoice.cycle === "attiva" && /\bfornitor/.test(plain)) &&
       invoice.state !== "archiviata",
   );
   const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));

@@ -138,7 +138,7 @@ const picks: [Pick, RegExp][] = [
     "urgent",
     /\bpiu urgente\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
   ],
-  ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bpiu recente|\bl ultim[ao]\b/],
+  ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/],
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [
     "largest",

@@ -154,6 +154,7 @@ export function dealingOf(asked: string): Dealing {
   const text = withoutPronouns(asked);
   const [isIn, isOut] = [incoming.test(text), outgoing.test(text)];
   if (both.test(text) || /^fatture (ancora )?aperte$/.test(text)) return "open-items";
+  if (withTaxes.test(text) && withSupplier.test(text) && !settled.test(text)) return "due";
   if (open.test(text)) {
     if (isOut && (!isIn || withSupplier.test(text))) {
       return withDocument.test(text) && !withTaxes.test(text) ? "to-pay" : "due";

@@ -285,10 +285,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     clients === "which" && /\bnon (?:l )?(?:ha|hanno|e|sono)(?: ancora)? (?:stat\w )?(?:versat|pagat)/.test(marked);
   // Whoever is to be called about his money is late, and "oggi" is when he is called.
   const isReminding = topic === "to-collect" && reminds.test(marked);
-  const by =
-    topic === "sales" || topic === "purchases"
-      ? "issue"
-      : dateOf(time?.isUntil ? undefined : time?.preposition, marked, typed);
+  const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(time, marked, typed);
   const isOfCall = isReminding && by === "due";
   const overdue =
     conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined);
@@ -452,11 +449,14 @@ function unknownIn(
 const paidMonth = new RegExp(`\\b(?:pagat|saldat|incassat)\\w (?:${monthNames.join("|")})\\b`);
 
 /** "Di novembre" is when it was issued, "a novembre" and "che scadono" when it falls due. */
-function dateOf(preposition: string | undefined, marked: string, typed: string): Reading["by"] {
+function dateOf(time: Reading["time"], marked: string, typed: string): Reading["by"] {
+  const preposition = time?.isUntil ? "" : (time?.preposition ?? "");
+  // "Mi devono ancora dei soldi per ottobre?"
+  if (preposition === "per" && time!.period.to < todayUtc()) return "issue";
   if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
   if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
     return "issue";
-  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition ?? "") || paidMonth.test(typed)
+  return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition) || paidMonth.test(typed)
     ? "issue"
     : "due";
 }

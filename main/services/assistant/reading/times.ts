@@ -34,6 +34,8 @@ interface Moment {
   direction: Direction;
   /** What was spoken of before: "e il mese prima?" */
   before?: AskedPeriod;
+  /** The first day of all that was spoken of. */
+  earliest: string;
   /** Whether times are held against each other: only whole months can be. */
   isCompared: boolean;
   today: string;
@@ -203,7 +205,9 @@ const forms: [string, Resolve][] = [
     "(prim[oa]|second[oa]|1|2) (?:semestre|meta (?:del |dell )?anno)(?: (20\\d\\d))?",
     ([place, year], moment) => {
       const first = placeOf(place!) * 6 - 5;
-      return ofMonths(year ? Number(year) : moment.year - Number(first > moment.month), first, first + 5);
+      // What has only just begun is held against nothing.
+      const isYoung = moment.isCompared && moment.month - first < 3;
+      return ofMonths(year ? Number(year) : moment.year - Number(first > moment.month || isYoung), first, first + 5);
     },
   ],
   [
@@ -315,7 +319,11 @@ const forms: [string, Resolve][] = [
   // "Il trimestre rispetto a quello prima", "gli ultimi tre mesi meglio dei tre prima"
   [
     `${anyCount} (?:mesi |giorni |settimane )?(?:prima|precedenti)`,
-    (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
+    ([said], { before, earliest }) => {
+      if (!before || before.parts) return undefined;
+      const [year, month] = earliest.split("-").map(Number) as [number, number];
+      return isOfMonths(before) ? ofMonths(year, month - countOf(said!), month - 1) : shifted(before, -1);
+    },
   ],
   [
     `quell[oa] (?:(?:di )?${earlier}|${gone})|(?<=\\b(?:d|a)(?:e|a)?l(?:la)? )precedente`,
@@ -349,6 +357,8 @@ const forms: [string, Resolve][] = [
     `settimana (?:${gone}|${earlier})|(?:scorsa|ultima) settimana`,
     (_, moment) => weekOf(moment, -1, "la settimana scorsa"),
   ],
+  ["giorni scorsi|ultimi giorni", (_, { today }) => ofDays(addDaysIso(today, -6), today, "gli ultimi 7 giorni")],
+  ["ultimamente|ultimi tempi", (_, { year, month }) => ofMonths(year, month - 3, month - 1)],
   ["settimana", (_, moment) => weekOf(moment, 0, "questa settimana")],
   ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today, today, "oggi")],
   ["dopodomani", (_, { today }) => ofDays(addDaysIso(today, 2))],
@@ -410,7 +420,7 @@ function mentionsIn(text: string, moment: Moment): Mention[] {
   if (!first) return [];
   const rest = " ".repeat(first.end) + text.slice(first.end);
   if (others.length === 0 && !/\b(?:quell[oa]|prima|precedent[ei])\b/.test(rest)) return [first];
-  return [first, ...mentionsIn(rest, { ...moment, before: first.period })];
+  return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest: first.period.from })];
 }
 
 // Times that are held against each other
@@ -502,6 +512,8 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
   return asked
     .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
     .replace(/\bquestanno\b/g, "quest anno")
+    .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
+    .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
     .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
     .replace(new RegExp(`\\b(${place})(?= finora$|$)`), `$1${unit}`)
     .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
@@ -530,7 +542,7 @@ export function readTime(
   const [year, month] = today.split("-").map(Number) as [number, number];
   const spoken = before?.parts ? before.parts.at(-1) : before;
   const isCompared = holds.test(text) || grows.test(text);
-  const moment: Moment = { direction, before: spoken, isCompared, today, year, month };
+  const moment: Moment = { direction, before: spoken, earliest: before?.from ?? today, isCompared, today, year, month };
   const next = onlyBeside.exec(text);
   if (next && spoken) {
     return { time: { period: shifted(spoken, next[1] ? 1 : -1), preposition: "", isUntil: false }, rest: timeMark };

@@ -108,7 +108,7 @@ const meanings: Record<string, string> = {
   vendita: "attiva attive emess… cliente clienti xcliente fatte vendut… vendit… vendo vendiamo",
   acquisto: "passiva passive ricevuta ricevute fornitor… xfornitore acquist… compr… bollett… arrivata arrivate merce",
   pagare: "pag… sald… versa… versiamo verso",
-  scadere: "scade scadono scadenz… scadeva scadra scadere",
+  scadere: "scade scadono scadenz… scadev… scadr… scadere",
   spesa: "spesa spese speso spesi spend… costo costi costa costano uscit…",
   consumo:
     "luce corrente elettric… energia benzin… gasolio diesel carburant… telefono cellular… internet fibra affitt… locazion… assicurazion… pubblicit… manutenzion… consulenz… cancelleria software viaggi… noleggi… marketing",
