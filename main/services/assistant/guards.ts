@@ -101,7 +101,7 @@ const privateMatters = anyOf(
   ...[
     "calcio",
     "campionato",
-    "(?<!\\b(?:e|mai|gia|non|ancora|era|appena) )partita(?! (iva|doppia|aperta|contabile)\\b)",
+    "(?<!\\b(?:e|mai|gia|non|ancora|era|appena) )partita(?! (iva|doppia|aperta|contabile|di x\\w+)\\b)",
     "serie a",
     "champions league",
     "ha vinto",

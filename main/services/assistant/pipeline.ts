@@ -1,4 +1,5 @@
 import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { invoiceTitle } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { closeSentence } from "../../../shared/text";
@@ -38,6 +39,7 @@ import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./k
 import type { CentralChat } from "./models";
 import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
+import type { AskedTime } from "./reading/times";
 import { conciseAnswer } from "./text";
 import { executeAiReadTools } from "./tools/run";
 import { unsureAnswer, withDoubt } from "./unsure";
@@ -213,10 +215,15 @@ function ignoredBy({ takes = [], intent }: Topic, { parties, time, amount, accou
   if (!intent) return [];
   return [
     parties.length > 0 && !takes.includes("party") && parties[0]!.denominazione,
-    time && !takes.includes("time") && `"${time.period.label}"`,
+    time && !takes.includes("time") && !isOfNow(time) && `"${time.period.label}"`,
     amount && !takes.includes("amount") && "l'importo indicato",
     accounts.length > 0 && !takes.includes("account") && takes.includes("time") && accounts[0]!.description,
   ].filter((one): one is string => Boolean(one));
+}
+
+/** What stands so at the moment stands so today. */
+function isOfNow({ period: { from, to } }: AskedTime): boolean {
+  return from === to && to === todayUtc();
 }
 
 /** What is no name may stand in the lines of invoices: "quanto ho speso per la caldaia". */

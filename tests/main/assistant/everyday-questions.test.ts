@@ -60,6 +60,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ad aprile ho fatturato meno che a marzo?", "Si. Fatture emesse"],
   ["in che mese ho fatturato di più?", "Marzo 2026, fatture emesse", "il mese piu alto del 2026"],
   ["ho lavorato di più con rossi o con bianchi?", "Rossi Costruzioni S.r.l."],
+  ["il margine è in calo?", "Margine, senza IVA: da febbraio ad aprile 2026", "differenza"],
   ["a marzo ho fatturato più di 5000 euro?", "No. Marzo 2026"],
   ["siamo in pari con enel?", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
   ["rossi ha pagato tutto?", "di cui 3.660,00 € gia scaduti, il resto entro il 04/06/2026"],
@@ -87,6 +88,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     "IVA marzo 2026, con scadenza il 16/04/2026",
   ],
   // By its parts
+  ["margine per commessa", "nessun costo o ricavo ha una commessa"],
   ["costi di marzo divisi per tipo", "- Carburante (630.003): costi 100,00 €"],
   ["quanto ho fatturato quest'anno a ciascun cliente", "- Rossi Costruzioni S.r.l.: 4.800,00 €"],
   ["scrivimi due righe per sollecitare rossi", "Gentile Rossi Costruzioni S.r.l.,", "ho inviato nulla"],
@@ -328,6 +330,12 @@ describe("the firm", () => {
     // Documents asked for
     ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - Documenti chiesti dallo studio: 1"],
     ["lupo ha mandato i corrispettivi?", "Si. Officina Lupo S.r.l. - "],
+    [
+      "prepara una nota breve da inviare al cliente",
+      "Testo da copiare, non ho inviato nulla.\nPer Officina Lupo S.r.l.:",
+      "- Estratto conto di aprile, era atteso entro il 08/05/2026",
+      "- F24 IVA 2026-04 44,00 €, ",
+    ],
     ["quali documenti chiesti sono in ritardo", "Documenti chiesti dallo studio, in ritardo: 1\n"],
   ])("hears what %j asks for", async (question, ...said) => {
     const heard = await heardBy(question);

@@ -135,14 +135,16 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
   const logs = context.sdiLogs.length;
   const latest =
     reading.parties.length > 0 && invoices.length > 0 ? `\n${invoiceLines(invoices.slice(0, 3), context)}` : "";
-  const undelivered = invoices.filter(({ sdiState }) => sdiState !== "consegnata").length;
+  const delivered = count("consegnata");
+  const isPart = delivered > 0 && delivered < invoices.length;
+  const verdict = verdictOn(reading, delivered === invoices.length);
   return {
-    verdict: verdictOn(reading, undelivered === 0),
-    said: `${readLine(reading.time?.period.label, "fatture emesse", whoOf(reading, "attiva"))}: ${count("consegnata")} consegnate dallo SDI su ${invoices.length}.${stillToSend(invoices, context)}`,
+    verdict: verdict === "No" && isPart ? "No, non tutte" : verdict,
+    said: `${readLine(reading.time?.period.label, "fatture emesse", whoOf(reading, "attiva"))}: ${delivered} consegnate dallo SDI su ${invoices.length}.${stillToSend(invoices, context)}`,
     parts: {
       situation:
         invoices.length > 0
-          ? `Stati visibili: non inviate ${count("non_inviata")}, in coda ${count("in_coda")}, inviate ${count("inviata")}, consegnate ${count("consegnata")}, scartate ${count("scartata")}.${latest}`
+          ? `Stati visibili: non inviate ${count("non_inviata")}, in coda ${count("in_coda")}, inviate ${count("inviata")}, consegnate ${delivered}, scartate ${count("scartata")}.${latest}`
           : "Non risultano fatture attive nel perimetro visibile.",
       missing: unsent
         ? `${count("non_inviata")} fatture non sono mai state inviate: per queste non si puo affermare che lo SDI non abbia rilevato errori. Log SDI disponibili: ${logs}.`
@@ -176,7 +178,7 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
       ? "\nCorreggi e ritrasmetti la stessa fattura entro cinque giorni dallo scarto, o subito se sono passati: non serve una nota di credito."
       : "";
   return {
-    verdict: asksWhether(reading.plain) ? (rejected.length > 0 ? "Si" : "No") : undefined,
+    verdict: verdictOn(reading, rejected.length === 0),
     said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${left}.${lines}${advice}`,
     amount: rejected.length,
     parts: {

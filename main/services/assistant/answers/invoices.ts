@@ -89,10 +89,13 @@ export function isFor(things: readonly string[], { lines, causale }: Pick<Invoic
   return speaksOf(things, [causale, ...lines.map(({ description }) => description)].join(" "));
 }
 
-/** "Pranzi" are in "Pranzo di lavoro". */
+/** "Pranzi" are in "Pranzo di lavoro", but a "calo" is not in "caldaie". */
 export function speaksOf(things: readonly string[], description: string): boolean {
-  const text = ` ${normalizeQuestion(description)}`;
-  return things.every((thing) => thing.length > 2 && text.includes(` ${thing.replace(/(?<=\w{3})[aeio]$/, "")}`));
+  const text = normalizeQuestion(description);
+  return things.every((thing) => {
+    const stem = thing.replace(/(?<=\w{3})[aeio]$/, "");
+    return thing.length > 2 && new RegExp(`\\b${stem}${stem.length < 4 ? "[aeio]{0,2}\\b" : ""}`).test(text);
+  });
 }
 
 const sidesOfTopics: Record<string, InvoiceCycle> = {

@@ -176,7 +176,9 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     : "attiva";
   const period = reading.time?.period ?? usualYear();
   const { amount } = reading;
-  if (reading.time?.comparedWith && askedFor(reading) !== "who") return documentsAnswer(cycle)(reading, context);
+  // "Clienti in crescita"
+  const asksWho = askedFor(reading) === "who" || /^(?:client|fornitor)/.test(reading.plain);
+  if (reading.time?.comparedWith && !asksWho) return documentsAnswer(cycle)(reading, context);
   const changed = reading.time?.comparedWith ? mostChanged(cycle, reading, context) : undefined;
   if (period.parts) {
     const all = documentsAnswer(cycle)({ ...reading, plain: `${reading.plain} per cliente` }, context);

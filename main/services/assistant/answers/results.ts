@@ -6,6 +6,7 @@ import { integratesPurchase, isFlatRateInvoice } from "../../../../shared/invoic
 import { descending, groupBy, ifAny } from "../../../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../../../shared/management";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
@@ -81,6 +82,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   if (parties.length > 0 && accounts.length === 0) {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
   }
+  if (/\bcommess/.test(plain)) return projectsAnswer(reading, context);
   const asksForLargest = reading.pick === "largest" && /\b(?:spes|spend|cost|uscit)/.test(plain);
   if (accounts.length > 0 || unknown.length > 0 || asksForLargest || asksForKinds.test(plain))
     return kindsAnswer(reading, context);
@@ -112,6 +114,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     (/\b(?:percentual\w*|per cento)\b/.test(plain) || reading.amount) && shared.revenues > 0
       ? `Su ${formatEuro(hundred)} fatturati ne restano ${formatEuro((shared.margin / shared.revenues) * hundred)}, tolti i costi`
       : undefined;
+  const isEbitda = /\bebitda\b/.test(plain) && !time;
   const ofYear = isYoung
     ? `; nel ${lastYear.label} ${figureOf(resultIn(lastYear, context))}`
     : time || each
@@ -153,9 +156,11 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   );
   return {
     verdict: told ? told.verdict : (held?.verdict ?? share ?? verdict),
-    said: told
-      ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
-      : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA${withVat}${beforeTaxes}.${clients && !measure ? " Margine:" : ""}${clients}`,
+    said: isEbitda
+      ? `EBITDA gestionale da inizio anno: ${formatEuro(kpis.ebitda)}.`
+      : told
+        ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
+        : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA${withVat}${beforeTaxes}.${clients && !measure ? " Margine:" : ""}${clients}`,
     amount: result[measure?.[1] ?? "margin"],
     parts: {
       situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
@@ -221,6 +226,7 @@ interface Entry {
   companyId: string;
   date: string;
   accountCode: string;
+  projectCode?: string;
   amount: number;
   /** What was paid for it, where VAT came on top. */
   withVat: number;
@@ -244,6 +250,7 @@ function entriesOf(reading: Conditions, context: AiContext): Entry[] {
         companyId: invoice.companyId,
         date: invoice.issueDate,
         accountCode: line.accountCode?.trim() ?? "",
+        projectCode: line.projectCode,
         amount: invoiceAccountingSign(invoice) * resultOfLine(invoice, line, flatRate),
         withVat: invoiceAccountingSign(invoice) * resultOfLine(invoice, line, flatRate || !integratesPurchase(invoice)),
         isCost: invoice.cycle === "passiva",
@@ -257,10 +264,11 @@ function entriesOf(reading: Conditions, context: AiContext): Entry[] {
         : [...context.costRevenueItems, ...context.assetCosts];
   return [
     ...ofInvoices,
-    ...items.map(({ companyId, date, accountCode, amount, type }) => ({
+    ...items.map(({ companyId, date, accountCode, projectCode, amount, type }) => ({
       companyId,
       date,
       accountCode,
+      projectCode,
       amount,
       withVat: amount,
       isCost: type === "costo",
@@ -272,6 +280,26 @@ function entriesOf(reading: Conditions, context: AiContext): Entry[] {
 function paidText(costs: readonly Entry[], net: number): string {
   const paid = sumMoney(costs, ({ withVat }) => withVat);
   return exceeds(paid, net) ? `, ${formatEuro(paid)} con IVA` : "";
+}
+
+/** "Margine per commessa": only what is marked with one can be told apart. */
+function projectsAnswer(reading: Reading, context: AiContext): Answer {
+  const period = yearOf(reading);
+  const marked = entriesOf(reading, context).filter(({ date, projectCode }) => projectCode && isWithin(period, date));
+  const projects = [...groupBy(marked, ({ projectCode }) => projectCode!)]
+    .map(([code, those]) => ({ code, margin: amountOf(those, "margin") }))
+    .sort(descending(({ margin }) => margin));
+  const [best] = projects;
+  return {
+    said: `${readLine(period.label, "margine per commessa")}: ${best ? `la migliore e ${best.code} con ${formatEuro(best.margin)}` : "nessun costo o ricavo ha una commessa, quindi non posso dividerlo"}.`,
+    parts: {
+      situation: `${counted(projects.length, "commessa", "commesse")}.${listOf(projects, ({ code, margin }) => `${code}: ${formatEuro(margin)}`, "altre", 10)}`,
+      missing: "Contano solo le righe e le voci con una commessa.",
+      action: "Indica la commessa nelle regole automatiche, negli articoli o in ogni nuovo costo o ricavo.",
+      professional: professionalLine(context, false),
+    },
+    actions: [placeOf("open-management", "Apri costi e ricavi", "management", context)],
+  };
 }
 
 /** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */

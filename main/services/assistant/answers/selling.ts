@@ -330,6 +330,10 @@ export function variationNotes(reading: Reading): string[] {
         said: "per la merce che rendi e il fornitore a mandarti una nota di credito (TD04): registrala negli acquisti, cosi riduce quanto gli devi e l'IVA detratta.",
       },
       {
+        told: /\b(?:riferiment\w+|originari\w+|d origine)\b/,
+        said: "la nota di credito (TD04) riporta numero e data della fattura originaria ogni volta che ne storna una, tutta o in parte.",
+      },
+      {
         told: /\b(?:rend\w+|res[oaie]|riport\w+|restitui\w+|indietro|difettos\w+)\b/,
         said: `${lower}, solo per la merce resa e con la stessa IVA. La fattura gia inviata non si modifica.`,
       },

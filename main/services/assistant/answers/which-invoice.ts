@@ -208,7 +208,7 @@ function describedInvoice(
   matters: readonly InvoiceMatter[],
   context: AiContext,
 ): Found | undefined {
-  const { plain, parties, time, amount } = reading;
+  const { plain, topic, parties, time, amount } = reading;
   // "L'ultima volta che l'abbiamo pagata" is a day, and no invoice.
   const isOfPayment =
     /\bultima volta\b/.test(plain) || (asksWhen(reading) && /\bpagat/.test(plain) && !/\bfattur|\bbollett/.test(plain));
@@ -231,8 +231,12 @@ function describedInvoice(
       invoice.state !== "archiviata",
   );
   const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));
-  const isNamed = known.length > 0 && (matters.some((matter) => ofItsWay.has(matter)) || !ofSums.test(plain));
-  const isTold = isRefused || isDraft || isNote || ids.size > 0 || time || amount || known.length > 0 || pick;
+  // "Cosa c'è di urgente?" is on all there is to do, whatever an invoice calls so.
+  const isOfAll = topic === "today" || ofSums.test(plain);
+  const isNamed = known.length > 0 && (matters.some((matter) => ofItsWay.has(matter)) || !isOfAll);
+  // "Nota di credito" asks what one is.
+  const isToldNote = isNote && /\b(?:la|[dns]\w*lla|quella) nota\b/.test(plain);
+  const isTold = isRefused || isDraft || isToldNote || ids.size > 0 || time || amount || known.length > 0 || pick;
   if (!(isOne || isRefused || isNamed) || !(isTold || matters.includes("remedy"))) return undefined;
   if (known.length === 0 && reading.unknown.some((word) => things.includes(word))) return undefined;
   const fitting = inAskedTime(possible, reading, context).filter((invoice) => isFor(known, invoice));

@@ -209,7 +209,7 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : `${asked.length}${listOf(asked, text, "altri", 10)}`}`;
   const arrivedText =
     arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";
-  const wantsArrived = /\b(?:gia|arrivat\w*|ricevut\w*)\b/.test(plain) && !/\bnon\b/.test(plain);
+  const wantsArrived = /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*)\b/.test(plain) && !/\bnon\b/.test(plain);
   const texts = wantsArrived ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
   return {
     verdict: isHandedIn.test(plain)
@@ -255,17 +255,50 @@ function handedIn(awaited: number, arrived: number): string | undefined {
 
 /** A text to copy for each client that still owes documents. Nothing is sent. */
 export function requestReminder(_reading: Reading, context: AiContext): Answer {
-  const asked = awaitedRequests(context);
-  if (asked.length === 0) return { text: "Lo studio non aspetta documenti: non c'e niente da sollecitare." };
-  const texts = [...groupBy(asked, ({ companyId }) => companyId)].map(([companyId, requests]) => {
-    const lines = requests.toSorted(ascending(({ dueDate }) => dueDate ?? "9999")).map(({ title, dueDate }) => {
-      const due = dueDate && `${isOverdue({ dueDate }) ? "era atteso" : "serve"} entro il ${formatIsoDate(dueDate)}`;
-      return `- ${[title, due].filter(Boolean).join(", ")}`;
-    });
-    const name = context.companies.get(companyId)?.ragioneSociale ?? context.companyName;
-    return [`Per ${name}:`, "Buongiorno,", "ci servono ancora questi documenti:", ...lines, "Grazie"].join("\n");
+  return (
+    textsToClients(awaitedRequests(context), [], context) ?? {
+      text: "Lo studio non aspetta documenti: non c'e niente da sollecitare.",
+    }
+  );
+}
+
+/** The same with what each client has to pay by then. */
+export function noteToClient(_reading: Reading, context: AiContext): Answer {
+  const soon = addDaysIso(todayUtc(), 30);
+  const payments = openF24(context).filter(({ amount, dueDate }) => amount > 0 && dueDate <= soon);
+  return (
+    textsToClients(awaitedRequests(context), payments, context) ?? {
+      text: "Niente da scrivere al cliente: lo studio non aspetta documenti e nei prossimi 30 giorni non ci sono F24 con un importo.",
+    }
+  );
+}
+
+function textsToClients(
+  requests: StudioDocumentRequest[],
+  payments: F24OperationalItem[],
+  context: AiContext,
+): Answer | undefined {
+  const by = (dueDate: string | undefined, late: string, due: string) =>
+    dueDate ? `, ${isOverdue({ dueDate }) ? late : due} il ${formatIsoDate(dueDate)}` : "";
+  const inOrder = ascending(({ dueDate }: { dueDate?: string }) => dueDate ?? "9999");
+  const texts = [...groupBy([...requests, ...payments], companyOf).keys()].map((companyId) => {
+    const isOwn = (item: { companyId: string }) => item.companyId === companyId;
+    const documents = requests.filter(isOwn).toSorted(inOrder);
+    const taxes = payments.filter(isOwn).toSorted(inOrder);
+    return [
+      `Per ${context.companies.get(companyId)?.ragioneSociale ?? context.companyName}:`,
+      "Buongiorno,",
+      documents.length > 0 && "ci servono ancora questi documenti:",
+      ...documents.map(({ title, dueDate }) => `- ${title}${by(dueDate, "era atteso entro", "serve entro")}`),
+      taxes.length > 0 && "da versare:",
+      ...taxes.map(
+        ({ title, amount, dueDate }) => `- ${title} ${formatEuro(amount)}${by(dueDate, "scaduto", "entro")}`,
+      ),
+      "Grazie",
+    ];
   });
-  return { text: ["Testo da copiare, non ho inviato nulla.", ...texts].join("\n") };
+  if (texts.length === 0) return undefined;
+  return { text: ["Testo da copiare, non ho inviato nulla.", ...texts.flat()].filter(Boolean).join("\n") };
 }
 
 function requestsState(context: AiContext): OperationalAnswerParts {

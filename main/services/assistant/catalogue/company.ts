@@ -14,6 +14,7 @@ export const company: Topic[] = [
     examples: `
       quanta iva devo versare / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
+      liquidazione / verifica della liquidazione / la liquidazione quadra / i registri quadrano
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
       quanta iva pago a giugno / iva a debito / iva a credito / quanto ho di iva a credito / ho credito iva
       sono a credito di iva / quando devo pagare l'iva / quando scade l'iva / quando pago l'iva / iva scaduta
@@ -89,6 +90,7 @@ export const company: Topic[] = [
       quali f24 non hanno la quietanza / ricevute di pagamento mancanti / quietanza f24 / quietanze da caricare
       f24 pagati senza quietanza / dove trovo la quietanza / come scarico la quietanza
       quale quietanza prova il pagamento di un f24 / dove allego la quietanza / cos'è la quietanza
+      ho pagato l'f24 ma non ho la ricevuta / mi serve la ricevuta di un pagamento
     `,
     answer: f24ReceiptAnswer,
     guide: ["f24", "Quietanza mancante"],
@@ -136,7 +138,7 @@ export const company: Topic[] = [
       f24 pagato in ritardo cosa faccio / calcolo ravvedimento / sanzioni e interessi iva
       come calcolo il ravvedimento / dove calcolo il ravvedimento / calcola il ravvedimento
       quanto viene col ravvedimento / se verso l'iva di maggio domani quanto viene col ravvedimento
-      calcolatore ravvedimento / f24 scaduto cosa faccio / come pago un f24 scaduto / l'f24 è scaduto come lo pago
+      omesso pagamento / sanzione ridotta / calcolatore ravvedimento / f24 scaduto cosa faccio / come pago un f24 scaduto / l'f24 è scaduto come lo pago
     `,
     answer: ravvedimentoAnswer,
     sources: ["RIFORMA-SANZIONI-2024", "GU-INTERESSI-LEGALI-2026"],
@@ -259,7 +261,7 @@ export const company: Topic[] = [
     answer: bankAnswer,
     guide: ["banca", "Riconciliare la banca"],
     clientGuide: ["banca", "Registrare un incasso o un pagamento"],
-    intent: "movimento_banca_riconciliazione",
+    intent: "movimento_banca_non_riconciliato",
     area: ["banca e riconciliazione", uses("cash")],
   },
   {
@@ -299,7 +301,7 @@ export const company: Topic[] = [
       i calcoli sono corretti / i dati sono corretti / ci sono errori nei dati / i dati sono affidabili
       i conti sono corretti / posso fidarmi dei numeri / qualità dei dati / controlla se i dati sono giusti
       ci sono dati sbagliati / verifica i calcoli / audit dati / i numeri sono giusti / ci sono incongruenze
-      dati incompleti / cosa c'è di sbagliato nei dati
+      dati incompleti / cosa c'è di sbagliato nei dati / c'è un bug nei totali / i dati quadrano
     `,
     answer: (_, context) => ({ text: dataQuality(context) }),
   },
@@ -308,7 +310,7 @@ export const company: Topic[] = [
     examples: `
       dove modifico il budget / come imposto il budget / dove trovo il budget / come inserisco il budget
       come funziona il budget / come imposto il budget dei margini per il prossimo anno / il budget da dove arriva
-      budget / budget e scostamenti / impostare un obiettivo di margine
+      non trovo il budget / budget / budget e scostamenti / impostare un obiettivo di margine
     `,
     answer: (_, context) => ({ text: budgetGuidance(context) }),
   },

@@ -172,7 +172,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "open-items",
     subject: "fatture",
     examples: `
-      partite aperte / mostrami le partite aperte / situazione crediti e debiti / crediti debiti
+      partite aperte / mostrami le partite aperte / quali partite sono aperte / situazione crediti e debiti / crediti debiti
       crediti/debiti / residuo complessivo delle fatture / qual è il residuo complessivo delle fatture
       non vedo la fattura tra le partite aperte / quanto devo avere e quanto devo dare / fatture aperte
       clienti e fornitori ancora aperti / totale aperto / chi deve a chi

@@ -345,7 +345,7 @@ export const guides: Topic[] = [
     "Piano dei conti, causali e centri",
     `
       dove trovo i mastrini / dove vedo il piano dei conti / a cosa serve il mastro
-      cos'è un mastrino / scheda contabile di un fornitore / dove sono le causali / a cosa serve il mastrino / stampa il mastrino
+      cos'è un mastrino / scheda contabile di un fornitore / dove sono le causali / causale contabile / a cosa serve il mastrino / stampa il mastrino
     `,
   ),
   guide(
@@ -510,7 +510,7 @@ export const guides: Topic[] = [
     "sicurezza",
     "Ripristinare i dati",
     `
-      come ripristino i dati / ripristina il backup / ho perso i dati / recuperare i dati
+      ripristino / come ripristino i dati / ripristina il backup / ho perso i dati / recuperare i dati
       come si ripristina un backup / si è rotto il computer ritrovo tutto / ho cambiato computer come recupero i dati
     `,
   ),
@@ -645,7 +645,7 @@ export const guides: Topic[] = [
     "automazioni",
     "A cosa servono le regole automatiche",
     `
-      a cosa servono le regole automatiche / le parole chiave / cosa fanno le regole automatiche
+      automazioni / a cosa servono le regole automatiche / le parole chiave / cosa fanno le regole automatiche
       classificazione automatica / come funzionano le automazioni / cos'è una regola automatica
     `,
   ),

@@ -138,7 +138,7 @@ export const laws: Topic[] = [
     rules.documentTypes,
     `
       reverse charge / quando posso usare il reverse charge / td17 o td18 per la pubblicità di google
-      che cos'è il td17 / quando si usa il td16 / reverse charge interno / acquisto di beni intracomunitari
+      td16 / che cos'è il td17 / quando si usa il td16 / reverse charge interno / acquisto di beni intracomunitari
       acquisto intracomunitario di beni / cosa indico con il td17 / quando fare l'autofattura
       per integrare una fattura in reverse charge interno uso il tipo documento td16 o td17
       ricevo una fattura di servizi da un fornitore francese devo usare il td17
@@ -225,7 +225,7 @@ export const laws: Topic[] = [
     rules.accruals,
     `
       ratei e risconti / come si registrano ratei e risconti a fine anno su un canone di noleggio
-      quando un credito va valutato al costo ammortizzato in bilancio
+      quando un credito va valutato al costo ammortizzato in bilancio / costo ammortizzato
       come separo crediti e debiti oltre l'esercizio nello stato patrimoniale / risconto attivo / cos'è un rateo
       fondo svalutazione crediti / da quando parte l'ammortamento di un macchinario entrato in funzione a luglio
       un computer da 400 euro è un costo deducibile subito o un cespite da ammortizzare

@@ -88,7 +88,7 @@ export const records: Topic[] = [
       ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
       ho fatture che devono ancora partire
-      non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi
+      non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi / quali documenti devo spedire
       fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
       documenti da trasmettere allo sdi / fatture emesse ma non spedite / ci sono fatture da spedire
       fattura ancora da inviare / fatture da trasmettere / mi sono dimenticato di mandare qualche fattura
@@ -114,7 +114,7 @@ export const records: Topic[] = [
       la fattura non è stata inviata allo sdi: qual è lo stato sdi / ricevute sdi / consegna sdi
       fatture consegnate / lo sdi ha accettato le fatture / la fattura di Rossi è stata consegnata
       Rossi ha ricevuto la fattura / fatture in attesa di esito / coda sdi / stato invii
-      le fatture sono arrivate / le fatture di ottobre sono arrivate tutte / le fatture di marzo sono state consegnate / stato delle fatture elettroniche / hanno ricevuto le fatture
+      le fatture sono arrivate / le fatture di ottobre sono arrivate tutte / le fatture di marzo sono state consegnate / stato delle fatture elettroniche / hanno ricevuto le fatture / controllo fatture
       cosa vuol dire in coda / cosa significa consegnata / che differenza c'è tra inviata e consegnata
       cosa vuol dire non inviata / cosa significano gli stati sdi / cosa vuol dire lo stato inviata
       le fatture sono a posto / c'è qualcosa in sospeso con lo sdi / problemi con lo sdi

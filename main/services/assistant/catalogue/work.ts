@@ -8,7 +8,14 @@ import {
   studioReportAnswer,
   worksInStudio,
 } from "../answers/studio";
-import { kanbanAnswer, missingDocumentsAnswer, requestReminder, requestsAnswer, todayAnswer } from "../answers/work";
+import {
+  kanbanAnswer,
+  missingDocumentsAnswer,
+  noteToClient,
+  requestReminder,
+  requestsAnswer,
+  todayAnswer,
+} from "../answers/work";
 import type { AiContext } from "../context";
 import type { Topic } from "./topic";
 
@@ -28,6 +35,7 @@ export const work: Topic[] = [
       devo preoccuparmi di qualcosa / cosa devo fare domani / cosa mi sono dimenticato / ho qualcosa di urgente
       novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
+      attività di oggi / azioni del giorno / cosa posso fare adesso / l'azienda presenta criticità / l'impresa ha anomalie
     `,
     answer: todayAnswer,
     tellsClients: ["all"],
@@ -46,7 +54,7 @@ export const work: Topic[] = [
       mancano documenti / cosa manca a Beta / che documenti mancano a Beta / cosa manca per Beta
       cosa deve ancora mandare Beta / che documenti aspetto da Beta / cosa aspetto ancora da Beta
       cosa mi serve ancora da Beta / cosa serve da Beta / cosa mi deve arrivare da Beta / da chi aspetto documenti / da chi aspetto ancora qualcosa
-      che documenti devono arrivare / quanti documenti aspetto
+      che documenti devono arrivare / quanti documenti aspetto / allegati assenti
     `,
     answer: (reading, context) => {
       const answer = requestsAnswer(reading, context);
@@ -85,7 +93,7 @@ export const work: Topic[] = [
       chi deve ancora mandare l'estratto conto / sollecita i documenti a Beta
       Beta mi ha mandato l'estratto conto / i corrispettivi di Beta sono arrivati / documenti in arrivo / Beta deve mandarmi qualcosa / entro quando Beta deve mandarmi il contratto / Beta mi ha mandato la ricevuta inps / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
       a chi devo sollecitare i documenti / chi è in ritardo coi documenti / Beta ha consegnato tutto
-      chi mi ha già mandato i documenti
+      chi mi ha già mandato i documenti / Beta ha caricato i documenti
     `,
     answer: requestsAnswer,
     tellsClients: ["all"],
@@ -105,13 +113,22 @@ export const work: Topic[] = [
     answer: requestReminder,
   },
   {
+    id: "client-note",
+    area: ["nota al cliente", worksInStudio],
+    examples: `
+      prepara una nota breve da inviare al cliente / prepara una nota per il cliente / scrivi una nota a Beta
+      scrivi al cliente cosa deve fare / prepara un messaggio per Beta
+    `,
+    answer: noteToClient,
+  },
+  {
     id: "board",
     examples: `
       cosa è fermo in bacheca / cosa c'è nella bacheca delle attività / attività kanban / schede aperte
       attività senza responsabile / attività in bacheca / schede scadute / attività assegnate a me / kanban
       bacheca / cosa c'è in bacheca / schede ferme / come aggiungo un'attività / crea un promemoria
       come uso la bacheca / nuova scheda / aggiungi una cosa da fare / ricordami di pagare
-      inserire un promemoria / crea una scheda / ricordami la scadenza / come imposto un promemoria per un pagamento
+      cosa è fermo / inserire un promemoria / crea una scheda / ricordami la scadenza / come imposto un promemoria per un pagamento
     `,
     answer: as(kanbanAnswer),
     guide: ["kanban", "Usare la bacheca delle attività"],
@@ -128,7 +145,7 @@ export const work: Topic[] = [
       lavoro arretrato dello studio / quale cliente è più indietro / documenti da revisionare
       cosa vogliono i clienti oggi / chi è messo peggio / chi devo seguire per primo
       documenti in attesa di revisione / revisioni in sospeso / quale cliente ha più lavoro arretrato
-      chi ha più cose da sistemare / quale cliente mi dà più da fare / quale cliente seguo per primo
+      chi ha più cose da sistemare / quale cliente mi dà più da fare / quale cliente seguo per primo / quale cliente prima / quale cliente faccio prima
     `,
     answer: studioQueueAnswer,
     tellsClients: ["all", "each", "which"],
@@ -138,8 +155,8 @@ export const work: Topic[] = [
     id: "studio-report",
     area: ["report Studio", worksInStudio],
     examples: `
-      genera il report cliente / prepara il report / report cliente / relazione per il cliente / ultimo report
-      prepara una nota breve da inviare al cliente / report periodico / report dello studio
+      genera il report cliente / prepara il report / prepara la relazione / report cliente / relazione per il cliente / ultimo report
+      report periodico / report dello studio
       fammi il report di ottobre / come faccio il report per il cliente / dove genero il pdf cliente
       come creo il report
     `,
@@ -172,7 +189,7 @@ export const work: Topic[] = [
       aggiornamenti normativi / cosa dice il radar normativo
       quali impatti del radar normativo devo prendere in carico per il cliente attivo / novità normative
       una segnalazione normativa / cosa cambia l'anno prossimo per il fisco / ci sono nuove leggi
-      impatto normativo
+      impatto normativo / cosa cambia negli adempimenti
     `,
     answer: as(normativeRadarAnswer),
     intent: "radar_normativo",
@@ -183,7 +200,7 @@ export const work: Topic[] = [
       stato del backup / ho un backup / ultimo backup / quando è stato fatto l'ultimo backup
       i dati sono al sicuro / sicurezza / la cifratura è attiva / mfa attiva / stato sicurezza / accessi sospetti
       backup / come faccio un backup / crea un backup / fai il backup / dove salvo una copia dei dati
-      salvare i dati
+      salvare i dati / pin locale
     `,
     answer: as(securityAnswer),
     guide: ["sicurezza", "Creare un backup"],
@@ -195,6 +212,7 @@ export const work: Topic[] = [
     examples: `
       stato del server core / il server funziona / sincronizzazione / stato della sincronizzazione
       il core è allineato / errori del server / i dati sono sincronizzati / coda core / connessione al server
+      la sincronizzazione è a posto / i dati non arrivano al server
     `,
     answer: as(coreAnswer),
     intent: "core_sync",

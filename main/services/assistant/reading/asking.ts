@@ -24,7 +24,7 @@ const ways = [
   "\\bda (?:quale|che) parte\\b",
   "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",
   "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
-  "^(?:e |ma )?(?:si puo|si possono|non mi fa|puoi )",
+  "^(?:e |ma )?(?:si puo (?!chiudere (?!la partita))|si possono|non mi fa|puoi )",
   "\\bnon riesco a\\b",
   "(?<!quanto |quando |cosa |chi )\\bposso (?:fare|mettere|scrivere|usare|inserire|aggiungere)\\b",
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
@@ -38,7 +38,7 @@ const ways = [
 const how = new RegExp(ways.join("|"));
 
 const meaning =
-  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
+  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b(?! (?:ferm|\w+[aiu]t)[io]\b)|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
 
 /** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco". */
 const order = new RegExp(

@@ -110,7 +110,7 @@ const settled = any(
 );
 
 const both = any(
-  "partit\\w+ (?:apert|da chiu)",
+  "partit\\w+ (?:(?:sono|ancora) )*(?:apert|da chiu)",
   "crediti .*\\bdebiti",
   "debiti .*\\bcrediti",
   "(?:avere|prendere)\\b.*\\bdare\\b",

@@ -329,11 +329,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   return { ...continued(own, before, (text) => read(text, names)), itself: own, before };
 }
 
-/** How many clients there are, and which, is a question of its own. */
+/** How many clients there are, which, and who comes first are questions of their own. */
 function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): ReturnType<typeof readClients> {
   const found = isOfFirm ? readClients(marked) : { rest: marked };
   const [best] = found.clients ? classify(marked) : [];
-  return best?.topic === "parties" && best.confidence >= certain ? { rest: marked } : found;
+  const isOwn = best?.topic === "parties" || best?.topic === "studio-queue";
+  return isOwn && best.confidence >= certain ? { rest: marked } : found;
 }
 
 const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
