@@ -24,6 +24,7 @@ const incoming = any(
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
   "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare)",
+  "chi (?:chiamo|sento|sollecito)\\b",
   "(?<!\\ba )chi (?:e in ritardo|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
@@ -72,6 +73,7 @@ const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|arrivare(?! \\w+ (?:fattur|bollett))|uscire|versare|chiudere|sollecitare|mandare|chiamare|sentire|telefonare|contattare|tirare)\\b",
   "(?:apert|scopert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|indietro|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
+  "chi (?:chiamo|sento|sollecito)\\b",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:in sospeso|saldo (?:client|fornitor))",
   "a chi dev\\w+",
@@ -116,6 +118,7 @@ const both = any(
   "(?:avere|prendere)\\b.*\\bdare\\b",
   "dare\\b.*\\b(?:avere|prendere)\\b",
   "incass\\w*\\b.*\\bpaga",
+  "pagament\\w+ e incass",
   "entr(?!o\\b)\\w+ .*\\b(?:esc|usc)",
   "clienti e fornitori",
   "residuo complessivo",
@@ -154,6 +157,7 @@ export function dealingOf(asked: string): Dealing {
   const text = withoutPronouns(asked);
   const [isIn, isOut] = [incoming.test(text), outgoing.test(text)];
   if (both.test(text) || /^fatture (ancora )?aperte$/.test(text)) return "open-items";
+  if (/\b(?:bonific|pagament)\w+ da fare\b/.test(text) && !withSupplier.test(text)) return "due";
   if (withTaxes.test(text) && withSupplier.test(text) && !settled.test(text)) return "due";
   if (open.test(text)) {
     if (isOut && (!isIn || withSupplier.test(text))) {

@@ -278,7 +278,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
   const isOfCost = isCost && !isSold && isLikelyBeyond && asks === "data" && saysDealing(marked);
-  const topic = isWithout ? undefined : taxTopicOf(marked, isOfCost ? dealingOf(`fornitori ${marked}`) : ofPart, asks);
+  // What the clients of a firm have to "versare" are their taxes.
+  const isOfTaxes = isOfFirm && isDealing(ofPart ?? "") && /\bdev\w+ versare\b/.test(marked) && asks === "data";
+  const ofMatter = isOfTaxes ? "f24" : isOfCost ? dealingOf(`fornitori ${marked}`) : ofPart;
+  const topic = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
   const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
   // Whoever hasn't paid a tax is late with it.
   const isUnpaid =

@@ -512,6 +512,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
   return asked
     .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
     .replace(/\bquestanno\b/g, "quest anno")
+    .replace(/\binizio (?:dell|del|di) (?=anno|mese)/g, "inizio ")
     .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
     .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
     .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
