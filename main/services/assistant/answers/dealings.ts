@@ -9,7 +9,7 @@ import { closeSentence, counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import type { AskedAmount } from "../reading/conditions";
+import { type AskedAmount, notYetLate } from "../reading/conditions";
 import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -454,8 +454,10 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const all = fitting(context.invoices, { ...reading, amount: isOfInvoices ? reading.amount : undefined }, context);
     // What is late is to be paid this week, too.
     const isNow = period !== undefined && isWithin(period, todayUtc()) && !/\bscad/.test(reading.plain);
+    const isToCome = notYetLate.test(plainText(reading.text));
     const isOwed = (invoice: Invoice) =>
       cycles.includes(invoice.cycle) &&
+      !(isToCome && isOverdue(invoice)) &&
       exceeds(openOf(invoice, context), 0) &&
       (!period ||
         inTime([invoice], period, by).length > 0 ||
@@ -475,7 +477,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
       period &&
       `${by === "due" ? "in scadenza: " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
     const partText = reading.isPartly && "pagate solo in parte";
-    const lateText = overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
+    const lateText = isToCome
+      ? "non ancora scadute"
+      : overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
     // One of both sides is on one of them.
     // Where only one side has something open, the other is no news.
     const onSides = texts.filter(({ cycle }) => count(cycle) > 0);
@@ -520,7 +524,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     );
     return {
       verdict: owed
-        ? undefined
+        ? reading.parties.length > 0 && asksYesOrNo(reading)
+          ? isInBound(owed, open)
+          : undefined
         : (more ??
           (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
           owedVerdict(reading, open) ??
@@ -586,9 +592,14 @@ export function reminderAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
+const ofMovement = /\b(?:scad|pag|sald|incass|vers|arriv|entr|esc|usc|chiam|sollecit)/;
+
 /** "Fatture di novembre non pagate" were issued then, "da pagare a novembre" fall due then. */
-function timeOfOpen({ time, dueTime, by }: Reading): { period?: AskedPeriod; by: Reading["by"] } {
-  return { period: (by === "due" ? dueTime : time)?.period, by };
+function timeOfOpen({ time, dueTime, by, text }: Reading): { period?: AskedPeriod; by: Reading["by"] } {
+  const period = (by === "due" ? dueTime : time)?.period;
+  // "Crediti verso clienti oggi" is how they stand, "cosa incasso oggi" what falls due.
+  const isStanding = period?.from === todayUtc() && period.to === todayUtc() && !ofMovement.test(plainText(text));
+  return { period: isStanding ? undefined : period, by };
 }
 
 function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: AiContext) {

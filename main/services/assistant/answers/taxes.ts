@@ -147,7 +147,7 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
 function isMeant(item: F24OperationalItem, reading: Reading): boolean {
   const { dueTime, time } = reading;
   if (isTaxDueBy(item, reading)) return true;
-  const isAbout = dueTime && !dueTime.isUntil && /^(di|del|dell|della|f24)$/.test(dueTime.preposition);
+  const isAbout = dueTime && !dueTime.isUntil && /^(di|del|dell|della|f24|per)$/.test(dueTime.preposition);
   return (
     Boolean(isAbout) &&
     (!reading.overdue || isOverdue(item)) &&

@@ -91,13 +91,16 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   if (
     !found.overdue &&
     /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
-      rest,
+      rest.replace(notYetLate, ""),
     )
   )
     found.overdue = { days: 1 };
   if (ofPart.test(rest)) found.isPartly = true;
   return { ...found, rest };
 }
+
+/** "Debiti non ancora scaduti" are those to come. */
+export const notYetLate = /\bnon (?:ancora |sono |e |gia )*scadut\w*/;
 
 /** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
 const ofPart =

@@ -42,14 +42,15 @@ const over = new RegExp(
     "(?<!\\b(?:va|vanno|essere) )(?:pagat|versat|incassat)[oaie]",
     "non risult\\w+ (?:ancora )?\\w+[aiu]t[oaie]",
     "(?:era|erano|avr\\w+ dovuto|(?:av|dov|scad)ev\\w+|restav\\w+)",
-    "(?:ho|hai|ha|abbiamo|hanno) (?:gia |mai |ancora )?(?:\\w+[aiu]t|pres|spes|mess|fatt|dett|pers)[oaie]",
+    "(?:ho|hai|ha|abbiamo|hanno) (?:gia |mai |ancora )?(?!entrate|uscite)(?:\\w+[aiu]t|pres|spes|mess|fatt|dett|pers)[oaie]",
   ]
     .map((form) => `\\b${form}\\b`)
     .join("|"),
 );
 
 /** What else is done with money in time to come, and has no other words for it: "quanto guadagnero a dicembre?" */
-const ahead = /\b(?:guadagner|fatturer|spender|vender|coster|andr|far|verr)(?:o|a|emo|anno)\b/;
+const ahead =
+  /\b(?:guadagner|fatturer|spender|vender|coster|andr|far|verr)(?:o|a|emo|anno)\b|\b(?:previst|attes)[oaie]\b/;
 
 /** Asked of a text as it was typed, in small letters. */
 export function tenseOf(plain: string): Tense | undefined {
