@@ -592,7 +592,7 @@ export function reminderAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
-const ofMovement = /\b(?:scad|pag|sald|incass|vers|arriv|entr|esc|usc|chiam|sollecit)/;
+const ofMovement = /\b(?:scad|pag|sald|incass|versa|arriv|entr|esc|usc|chiam|sollecit)/;
 
 /** "Fatture di novembre non pagate" were issued then, "da pagare a novembre" fall due then. */
 function timeOfOpen({ time, dueTime, by, text }: Reading): { period?: AskedPeriod; by: Reading["by"] } {
