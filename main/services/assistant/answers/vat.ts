@@ -332,6 +332,9 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   // Taxes fall due on days, and arise in months.
   const isDay = dueTime.period.from === dueTime.period.to && dueTime.period.from !== todayUtc();
   if (isDay && /\bscad/.test(plain)) return "due";
+  // "Quanto dovevo pagare di IVA ad agosto?"
+  const hadToPay = /\bdovev\w+ (?:pag|vers)ar/.test(plainText(text));
+  if (hadToPay && !isOfTime && !isLong && /^(?:ad?|in|nel)$/.test(time.preposition)) return "due";
   // "E il mese scorso?" after what is to be paid this month.
   if (goesOnFrom && before?.topic === "vat" && !isOfTime && !isLong && senseOf(before) === "due") return "due";
   if (wasPaid.test(plain)) {
