@@ -37,6 +37,7 @@ import { selectKnowledgeModules } from "./knowledge/modules";
 import { placeOfGuide } from "./knowledge/places";
 import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./knowledge/sources";
 import type { CentralChat } from "./models";
+import { dealingOf, saysDealing } from "./reading/dealings";
 import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import type { AskedTime } from "./reading/times";
@@ -189,9 +190,23 @@ function contentOf(
 // What the catalogue tells
 
 function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiContext): Answer {
-  const things = asked && reading.accounts.length === 0 ? thingsOf(reading, context, asked.id) : [];
-  // What is due to somebody or for something is no tax.
-  const topic = asked?.id === "due" && things.length + reading.unknown.length > 0 ? topicOf("to-pay") : asked;
+  const isKnown = asked?.answer !== undefined;
+  const things = reading.accounts.length === 0 ? thingsOf(reading, context, isKnown ? asked.id : "result") : [];
+  // What is due to somebody or for something is no tax, and "l'ho pagato?" is no question on its cost.
+  const isOfSomething = things.length + reading.unknown.length > 0;
+  const isPayment = !isKnown && things.length > 0 && reading.asks === "data" && saysDealing(reading.plain);
+  // What stands in receipts alone was paid when it was bought.
+  const isOfReceipts =
+    things.length > 0 &&
+    (isKnown || reading.asks === "data") &&
+    !context.invoices.some((invoice) => isFor(things, invoice));
+  const topic = isOfReceipts
+    ? topicOf("result")
+    : asked?.id === "due" && isOfSomething
+      ? topicOf("to-pay")
+      : isPayment
+        ? topicOf(dealingOf(`fornitori ${reading.plain}`))
+        : asked;
   if (!topic?.answer) return costOfThing(reading, context) ?? unsureAnswer(reading, context);
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };

@@ -205,12 +205,10 @@ function inProfit({ text }: Reading, { margin, revenues, costs }: Result): strin
 
 /** What something costs that isn't recognised as a question on costs: "il magazzino quanto mi viene a costare". */
 export function costOfThing(reading: Reading, context: AiContext): Answer | undefined {
-  if (
-    !/\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)|\b(?:ho|abbiamo) (?:dato|pagato|versato)\b/.test(
-      reading.plain,
-    )
-  )
-    return undefined;
+  const isOfCost = /\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)/;
+  // "Pranzi di lavoro 2026 totale"
+  const isOfSum = reading.topic === undefined && /\btotal/.test(reading.plain);
+  if (!isOfSum && !isOfCost.test(reading.plain)) return undefined;
   const unknown = thingsOf(reading, context, "result");
   return unknown.length > 0 ? kindsAnswer({ ...reading, unknown }, context) : undefined;
 }

@@ -191,7 +191,7 @@ const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refus
 /** What is asked of all that was spent or sold. */
 const ofSums = /\b(?:spes\w*|spend\w+|fatturat\w+|vendut\w+|cost(?:o|i|a|are)|al mese|all anno)\b/;
 
-const owes = /\bquanto (?:\w+ )?(?:devo|dobbiamo)\b/;
+const owes = /\b(?:quanto|chi) (?:\w+ )?(?:dev\w+|dobbiamo)\b/;
 
 /** Asked of a draft or a refused invoice only where there is no other. */
 const ofIssued = new Set<InvoiceMatter>(["paid", "due", "amount", "date", "compared"]);

@@ -11,6 +11,8 @@ const everydayNames: Record<string, string> = {
   bolletta: "energia",
   bollette: "energia",
   benzina: "carburante",
+  benzinaio: "carburante",
+  distributore: "carburante",
   gasolio: "carburante",
   diesel: "carburante",
   nafta: "carburante",
@@ -74,5 +76,7 @@ export function findAccounts(words: readonly string[], accounts: readonly Ledger
   if (words.includes("commercialista") && isSpending.test(words.join(" "))) {
     return accounts.filter(({ description, nature }) => nature === "costo" && /commercialist/i.test(description));
   }
-  return [...new Set(words.flatMap((word) => accountsCalled(word, accounts)))];
+  // "La bolletta del telefono" is none of energy.
+  const named = words.filter((word) => !/^bollett/.test(word)).flatMap((word) => accountsCalled(word, accounts));
+  return [...new Set(named.length > 0 ? named : words.flatMap((word) => accountsCalled(word, accounts)))];
 }

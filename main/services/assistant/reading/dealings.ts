@@ -57,7 +57,9 @@ const outgoing = any(
   "a (?:chi|quali? fornitor\\w) dev\\w+",
   "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu|$)",
   "(?:devo|dobbiamo) (?:ancora )?qualcosa",
-  `${weHave} (?:pagato|versato|saldato|speso)`,
+  `${weHave} (?:pagat|versat|saldat|spes)[oaie]\\b`,
+  // What a client of the firm has paid
+  "xazienda (?:non )?(?:ha|hanno) (?:gia |mai )?(?:pagat|versat|saldat)",
   "(?:riman|rest|rimast)\\w+ (?:ancora )?da (?:dare|pagare|saldare|versare)\\b",
   "(?:pago|paghiamo|da pagare)\\b",
   "pagament\\w+ (?:fatt|effettuat|in scadenza|in arretrato|in ritardo)",

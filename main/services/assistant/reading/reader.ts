@@ -235,8 +235,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
   const [best] = guesses;
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
-  const least = best?.topic === dealing && saysDealing(marked) ? likely : certain;
-  const entry = best && best.confidence >= least ? entryOf(best.topic, marked) : undefined;
+  const isSaid = saysDealing(marked) || ofSales.test(marked);
+  const least = best?.topic === dealing && isSaid ? likely : certain;
+  // "Chi e piu incasinato" compares something else than what is sold.
+  const isOfOther = best?.topic === "ranking" && unknownMeasure(marked, vocabulary);
+  const entry = best && best.confidence >= least && !isOfOther ? entryOf(best.topic, marked) : undefined;
   // What arises in a time has begun, also where its tax is still to be paid.
   const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
@@ -332,6 +335,14 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   return { ...continued(own, before, (text) => read(text, names)), itself: own, before };
 }
 
+/** Whether it is asked who is more of something that no question is known for. */
+function unknownMeasure(marked: string, vocabulary: Language["vocabulary"]): boolean {
+  const measure = /\b(?:piu|meno) ([a-z]{4,})\b/.exec(marked)?.[1];
+  return (
+    measure !== undefined && !vocabulary.has(measure) && !meaningOf(measure)?.startsWith("=") && !marks.test(measure)
+  );
+}
+
 /** How many clients there are, which, and who comes first are questions of their own. */
 function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): ReturnType<typeof readClients> {
   const found = isOfFirm ? readClients(marked) : { rest: marked };
@@ -360,7 +371,8 @@ const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|clien
 
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
-  return topic === dealing ? dealingOf(marked) : topic;
+  if (topic !== dealing) return topic;
+  return /\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked) ? "rejected" : dealingOf(marked);
 }
 
 const namesFor = remembered((names: KnownNames): { companies: Names<Company>; parties: Names<Counterparty> } => ({
@@ -420,7 +432,7 @@ const participle =
   /(?:[aiu]t|(?:mes|divi|pre|spe|per|chiu|clu|cor|deci|mor|aper|coper|scrit|fat|det|let|rot|corret|diret|vis|chies|rimas|pos|tol|col|vol|scel|giun|tin|vin)[st])[oaie]$/;
 const ofNamesOnly = /^(?:a|ad|di|da|con|deve|devo|devono|dobbiamo|signora?)$/;
 
-const toSomebody = /^(?:al|all[aoe]?|ai|agli)$/;
+const toSomebody = /^(?:dal|dall[aoe]?|dai|dagli|al|all[aoe]?|ai|agli)$/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
