@@ -134,7 +134,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto devo a quelli dei volantini", 'Da pagare, con "volantini", tutti i fornitori: 732,00'],
   ["mi hanno pagato tutti?", "No, non tutto. Da incassare, tutti i clienti"],
   ["quanto devo all'elettricista", 'Non trovo "elettricista"', "Gli ultimi fornitori nei tuoi documenti: "],
-  ["i volantini li ho pagati?", 'da pagare, con "volantini"'],
+  ["i volantini li ho pagati?", "No. Restano 732,00 € da pagare"],
   ["quante fatture ho fatto agli avvocati", 'Non trovo "avvocati"'],
   ["ho fatture più vecchie di un anno non pagate?", "scadute da almeno 365 giorni"],
   ["quanti dipendenti ho", "Questo non risulta dai dati di Telvara"],
