@@ -58,8 +58,14 @@ export interface AskedInvoices {
 /** Topics that say no more than how one invoice stands, where the question is on one. */
 const ofInvoices = new Set(
   `vat sales purchases collected paid to-collect to-pay open-items due notes drafts unsent sdi-status rejected to-post
-   missing-invoice deadlines today stamp-duty sending-term payment-days next-number party beyond`.split(/\s+/),
+   missing-invoice deadlines today stamp-duty sending-term payment-days next-number party beyond dealings`.split(/\s+/),
 );
+
+/** Where that isn't certain, a rule that is likely asked for is on no invoice of the books, unless somebody is named. */
+function isOnInvoices({ topic, guesses: [best], parties }: Reading): boolean {
+  const isNamed = topic === undefined && parties.length > 0;
+  return isNamed || ofInvoices.has(topic ?? best?.topic ?? "due");
+}
 
 /** Those that leave open which invoice, after one that was spoken of. */
 const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stamp-duty", "sending-term", undefined]);
@@ -102,7 +108,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     const picked = describedInvoice(asksForIt, [], ["standing"], context);
     if (picked) return { ...picked, matters };
   }
-  const named = ofInvoices.has(own.topic ?? "due") ? describedInvoice(own, things, matters, context) : undefined;
+  const named = isOnInvoices(own) ? describedInvoice(own, things, matters, context) : undefined;
   if (named) return { ...named, matters };
   const [invoice, ...more] = spokenOf?.invoices ?? [];
   if (invoice && more.length === 0 && ofOneBefore.test(own.plain)) {
@@ -186,7 +192,7 @@ const isOfMany =
   /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
-const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "remedy", "change", "date"]);
+const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "change", "date"]);
 
 /** What is asked of all that was spent or sold. */
 const ofSums = /\b(?:spes\w*|spend\w+|fatturat\w+|vendut\w+|cost(?:o|i|a|are)|al mese|all anno)\b/;

@@ -37,6 +37,7 @@ export const company: Topic[] = [
       stiamo pagando più iva dell'anno scorso / paghiamo più iva di prima / l'iva è aumentata
       quali clienti sono a credito iva / chi è a credito di iva
       Beta è in ritardo con l'iva / quando ho pagato l'iva l'ultima volta / quanta iva pago al mese in media / in che mese ho versato più iva
+      Beta deve versare iva per dicembre
     `,
     answer: vatAnswer,
     tellsClients: ["all", "which"],
@@ -115,7 +116,7 @@ export const company: Topic[] = [
       entro quando si manda il 770 / entro quando la dichiarazione iva / scadenza inps novembre / scadenza imu
       scadenza tari / secondo acconto imposte quando / acconto di novembre quando
       il secondo acconto lo devo fare anch'io / devo pagare il secondo acconto
-      quando si paga il secondo acconto / termine lipe / termine redditi
+      quando si paga il secondo acconto / termine lipe / termine redditi / quando si manda la lipe
     `,
     answer: deadlinesAnswer,
     tellsClients: ["all"],
@@ -189,6 +190,7 @@ export const company: Topic[] = [
       sto spendendo più di luce quest'anno
       il materiale mi costa più di prima / novembre sta andando bene / ho speso più di quanto ho incassato
       le entrate superano le uscite
+      quanto mi parte al mese di gasolio
     `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],

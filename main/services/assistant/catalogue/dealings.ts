@@ -141,6 +141,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       saldo clienti / quanti soldi devono ancora arrivarmi / a dicembre quanto incasso / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno
       quando devono arrivare i soldi di Rossi / quando arriva il bonifico di Rossi / chi mi doveva pagare la settimana scorsa
       chi ha più crediti scaduti / chi ha i crediti più vecchi
+      chi deve ancora pagarmi
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",

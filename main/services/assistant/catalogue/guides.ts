@@ -21,6 +21,10 @@ export const guides: Topic[] = [
       posso mettere più righe con prezzi diversi / posso fare una ricevuta invece della fattura
       come aggiungo una nota in fondo alla fattura / dove scrivo una frase per il cliente in fattura
       come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
+      da che parte comincio per fatturare un lavoro / dove clicco per fare una fattura nuova
+      non ho mai fatto una fattura qui dentro come parto / voglio fatturare a una ditta cosa schiaccio
+      devo scrivere una fattura per un lavoro finito ieri / mi serve emettere un documento per una vendita
+      che campi devo riempire per fatturare
     `,
     { subject: "fattura" },
   ),
@@ -30,6 +34,10 @@ export const guides: Topic[] = [
     `
       come metto uno sconto in fattura / come inserisco uno sconto / voglio fare uno sconto al cliente in fattura
       dove metto lo sconto / applicare uno sconto del 10 per cento / sconto in fattura come si fa
+      gli ho promesso 50 euro in meno come lo scrivo / voglio abbassare il prezzo in fattura
+      dove indico la riduzione del 5 per cento / come tolgo qualcosa dal totale per un cliente affezionato / abbuono in fattura
+      vorrei togliere 20 euro dal conto della signora / come faccio a togliere 20 euro in fattura
+      le faccio pagare un po' meno come lo metto / un piccolo sconto dove si scrive / sconto merce come si inserisce
     `,
   ),
   guide(
@@ -39,6 +47,11 @@ export const guides: Topic[] = [
       come faccio una fattura a rate / il cliente vuole pagare in 3 rate / pagamento a rate in fattura
       come metto due scadenze in fattura / dove scrivo le rate / fattura con pagamento in due volte
       come divido il pagamento della fattura in rate / vuole pagare metà subito e metà dopo come lo scrivo in fattura
+      paga un po' alla volta come lo imposto / gli faccio pagare in tre mesi dove lo scrivo
+      scadenza a 30 e 60 giorni come la metto / voglio due date di pagamento sulla stessa fattura
+      si può dilazionare il pagamento in fattura
+      la cliente paga in 4 volte come lo segno in fattura / vuole pagare un po' per volta / come scrivo che mi paga a 60 giorni
+      come metto due scadenze
     `,
   ),
   guide(
@@ -48,6 +61,8 @@ export const guides: Topic[] = [
       come metto la ritenuta in fattura / come metto la rivalsa inps in fattura / come aggiungo la cassa previdenziale
       dove inserisco la ritenuta d'acconto nella fattura / come aggiungo il 4 per cento di rivalsa
       dove metto la rivalsa / contributo integrativo in fattura come si mette
+      il 4 per cento di inps dove lo aggiungo / dove c'è il campo della cassa
+      come inserisco la trattenuta del condominio in fattura / dove spunto la ritenuta
     `,
   ),
   guide(
@@ -57,6 +72,9 @@ export const guides: Topic[] = [
       posso duplicare una fattura / come copio una fattura / fare una fattura uguale a quella del mese scorso
       rifare la stessa fattura di prima / ogni mese faccio la stessa fattura come la ripeto / fattura ricorrente
       voglio una fattura identica all'altra / si può copiare una fattura vecchia
+      ogni mese la stessa parcella devo riscriverla / la posso clonare / rifammi quella dell'altra volta
+      canone mensile uguale come evito di riscriverlo / parto da una fattura vecchia e cambio la data
+      faccio sempre la stessa fattura a Rossi posso copiarla / a Rossi faccio ogni mese la stessa fattura
     `,
   ),
   guide(
@@ -66,6 +84,8 @@ export const guides: Topic[] = [
       come aggiungo un articolo / come inserisco un prodotto nel listino / dove metto i miei servizi con il prezzo
       nuovo articolo / come creo un articolo / dove sono gli articoli / cambiare il prezzo di un articolo
       aggiungere un servizio al listino
+      vorrei salvare i prezzi che uso sempre / dove tengo il mio listino / come memorizzo una voce che uso spesso
+      prezzario dove sta
     `,
   ),
   guide(
@@ -75,6 +95,8 @@ export const guides: Topic[] = [
       dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
       dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
       dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente
+      mi serve ripescare una fattura di marzo dove guardo / in che schermata ci sono le fatture dei fornitori
+      dove sta l'archivio delle fatture / come recupero una vecchia fattura / dove le trovo le bollette caricate
     `,
   ),
   guide(
@@ -86,6 +108,8 @@ export const guides: Topic[] = [
       stampa la fattura / copia della fattura da mandare al cliente / mi serve il pdf da girare al cliente
       dove scarico le fatture in pdf / come mando la fattura in pdf per email al cliente / dove prendo l'xml
       come la mando per mail
+      il cliente vuole la copia di cortesia / come gliela giro via mail / mi serve stampare l'ultima
+      come ottengo il file da dare al cliente / vorrei la fattura su carta / come la salvo sul computer
     `,
   ),
   guide(
@@ -94,6 +118,10 @@ export const guides: Topic[] = [
     `
       come modifico una bozza / posso cancellare una bozza / elimina la bozza / correggi la bozza / ho sbagliato la bozza
       posso cancellare una fattura in bozza / come tolgo una bozza / cambiare una fattura non ancora emessa
+      l'ho lasciata a metà e non mi serve più / non l'ho ancora emessa e c'è un errore / come butto via una bozza
+      la bozza ha il prezzo sbagliato / riprendere una fattura iniziata e non finita
+      la fattura che stavo scrivendo non mi serve più / avevo cominciato una fattura e la voglio buttare
+      come cancello una fattura non finita / la fattura in bozza è sbagliata
     `,
   ),
   guide(
@@ -105,6 +133,9 @@ export const guides: Topic[] = [
       come inserisco una fattura passiva / importare fatture da un altro programma
       importo le fatture dal cassetto fiscale / mi è arrivata una fattura come la metto dentro
       come inserisco la fattura di un fornitore / ho una bolletta in pdf dove la carico / come metto la bolletta del gas / dove inserisco le fatture della luce
+      ho il file di una fattura come lo faccio entrare / una bolletta me l'hanno data su carta dove va
+      il fornitore mi ha mandato la fattura per mail dove la metto / come faccio arrivare qui le fatture di acquisto
+      portare dentro le fatture del vecchio gestionale
     `,
   ),
   guide(
@@ -114,6 +145,7 @@ export const guides: Topic[] = [
       ho importato due volte la fattura di un fornitore / come elimino un doppione di una fattura ricevuta
       la bolletta è doppia come la tolgo / ho caricato due volte la stessa fattura di Enel
       fattura passiva doppia
+      vedo due volte la stessa bolletta / una fattura del fornitore compare doppia / c'è un duplicato tra gli acquisti
     `,
   ),
   guide(
@@ -123,6 +155,8 @@ export const guides: Topic[] = [
       come inserisco un cliente nuovo / come aggiungo un fornitore / nuovo cliente
       aggiungi un cliente / dove inserisco il codice sdi del cliente / crea fornitore / come creo un fornitore
       come registro un cliente nuovo / aggiungere l'anagrafica di un cliente / dove metto i dati di un nuovo cliente
+      ho un cliente che non c'è in elenco dove lo aggiungo / una signora nuova dove la scrivo
+      salvare i recapiti di un fornitore / dove si mette il codice fiscale di uno nuovo
     `,
   ),
   guide(
@@ -134,6 +168,10 @@ export const guides: Topic[] = [
       come modifico un'anagrafica / ho sbagliato il codice fiscale del cliente / ha cambiato ragione sociale
       ho sbagliato l'indirizzo di un cliente come lo cambio / un fornitore ha cambiato sede
       se ho sbagliato la partita iva del cliente / come cancello un cliente che non uso più / togliere un fornitore
+      una cliente si è trasferita dove lo cambio / la mail di un cliente è sbagliata / si è sposata e ha cambiato cognome
+      il fornitore ha una partita iva nuova / l'indirizzo di Rossi non è più quello
+      devo correggere il numero di telefono di un cliente / cambiare il telefono di un cliente / aggiornare la mail di Rossi
+      il codice fiscale del cliente è sbagliato / il nome del cliente è scritto male
     `,
   ),
   guide(
@@ -144,6 +182,10 @@ export const guides: Topic[] = [
       dove imposto che sono forfettario / abbiamo cambiato sede dove lo scrivo / cambiare l'indirizzo della ditta
       dove inserisco il mio codice sdi / come cambio la periodicità iva / dove imposto il regime fiscale
       l'iban non esce in fattura / modificare i dati aziendali / dove scrivo la mia pec
+      ho cambiato banca dove aggiorno l'iban / ci siamo trasferiti dove aggiorno la sede
+      dove si scrive il telefono della ditta che esce in fattura / in fattura c'è il vecchio indirizzo mio
+      voglio cambiare il mio numero di telefono in fattura / il logo è vecchio lo cambio
+      la mia partita iva è scritta sbagliata
     `,
   ),
   guide(
@@ -151,6 +193,7 @@ export const guides: Topic[] = [
     "Fatture da e verso l'estero",
     `
       fattura estera / devo fare l'esterometro / esterometro / come funzionano le fatture con l'estero
+      per i clienti stranieri devo mandare una comunicazione a parte
     `,
   ),
   guide(
@@ -160,6 +203,10 @@ export const guides: Topic[] = [
       cosa vuol dire mancata consegna / fattura non consegnata al cliente cosa faccio
       mancata consegna della fattura / il cliente non ha ricevuto la fattura
       lo sdi non riesce a consegnare la fattura / impossibilità di recapito
+      dice impossibile consegnare cosa vuol dire / la fattura risulta non recapitata / mancata consegna devo rifarla
+      il cliente dice che non gli è arrivata la fattura elettronica / lo sdi l'ha messa nel cassetto del cliente
+      lo sdi non ha consegnato la fattura la rimando / se non viene consegnata devo rifarla / non consegnata che significa
+      il cliente non l'ha ricevuta la rimando / la consegna è fallita la fattura vale lo stesso
     `,
   ),
   guide(
@@ -168,6 +215,8 @@ export const guides: Topic[] = [
     `
       come invio l'xml a mano / caricare l'xml sul portale / invio manuale della fattura / scarico l'xml e poi
       fatture e corrispettivi come carico il file
+      posso caricare io il file sul sito dell'agenzia / senza canale come la trasmetto
+      la mando io dal portale dell'agenzia delle entrate
     `,
   ),
   guide(
@@ -176,6 +225,8 @@ export const guides: Topic[] = [
     `
       come configuro il canale sdi / collegare lo sdi / impostare invio automatico delle fatture
       dove imposto il canale / canale di invio / posso mandare le fatture dalla pec
+      come faccio a far partire le fatture da sole / cosa serve per collegarsi allo sdi
+      non ho ancora impostato l'invio allo sdi
     `,
   ),
   guide(
@@ -185,6 +236,8 @@ export const guides: Topic[] = [
       come chiudo il periodo iva / chiudi l'iva di ottobre / come riapro un periodo iva / riapri il periodo iva
       come riapro ottobre
       non mi fa chiudere il periodo iva
+      blocco il mese dell'iva come si fa / devo rimettere mano all'iva di settembre già chiusa / come congelo il trimestre
+      non riesco a chiudere settembre / perché non mi lascia chiudere il mese iva
     `,
   ),
   guide(
@@ -195,6 +248,8 @@ export const guides: Topic[] = [
       stampa registro acquisti / registro vendite pdf / mi serve il registro iva vendite
       registro iva vendite da stampare / voglio il registro iva acquisti / dove trovo il registro iva di un cliente
       come stampo l'elenco delle fatture / esportare le fatture in excel / elenco fatture in excel
+      il commercialista vuole i registri dove li prendo / tirare fuori il registro delle vendite
+      registro acquisti del trimestre in pdf
     `,
   ),
   guide(
@@ -204,6 +259,11 @@ export const guides: Topic[] = [
       come registro i corrispettivi / dove inserisco gli incassi del giorno / registrare gli scontrini emessi
       chiusura di cassa giornaliera dove la metto / cosa sono i corrispettivi
       incassi senza fattura come li registro / dove inserisco gli incassi del negozio / incasso di ieri in negozio
+      dove scrivo quanto ho battuto oggi in cassa / la striscia di chiusura dove la riporto
+      i totali degli scontrini dove si segnano
+      dove scrivo quanto ha fatto il negozio stasera / quanto ho battuto oggi dove va / dove metto l'incasso della giornata
+      chiusura serale della cassa come la registro
+      dove vanno gli incassi giornalieri
     `,
   ),
   guide(
@@ -212,6 +272,8 @@ export const guides: Topic[] = [
     `
       posso chiudere la partita iva / come apro la partita iva / come chiudo la partita iva
       voglio cessare l'attività / cambiare codice ateco / chiusura partita iva
+      smetto di lavorare cosa devo fare con la partita iva / voglio mettermi in proprio come apro la posizione
+      cambio tipo di attività devo dirlo a qualcuno
     `,
   ),
   guide(
@@ -220,6 +282,9 @@ export const guides: Topic[] = [
     `
       come preparo un f24 / come compilo un f24 / nuovo f24 / crea un f24 / dove faccio l'f24
       prepara l'f24 dell'iva / come inserisco un f24 / come carico un f24
+      devo pagare l'iva mi prepari il modello / da dove genero il modello per le tasse
+      come faccio il modello di pagamento dell'iva / creare la delega di pagamento
+      devo fare un f24 per l'iva dove / devo compilare un f24 da dove parto
     `,
   ),
   guide(
@@ -234,6 +299,10 @@ export const guides: Topic[] = [
       l'f24 di ottobre l'ho pagato dalla banca come lo metto qui / come registro il pagamento della tari
       come registro il pagamento dell'imu / ho pagato l'inps dove lo registro
       ho pagato le tasse dal sito della banca dove lo registro / come inserisco un f24 già versato
+      l'iva l'ho pagata ma qui risulta ancora da pagare / dove spunto che la delega è stata pagata
+      la banca ha già addebitato le tasse cosa segno
+      l'f24 è stato pagato ma risulta ancora aperto / l'f24 risulta da pagare ma l'ho già pagato
+      ho pagato le tasse ma qui risultano ancora da versare / l'iva è pagata ma mi dice che è scaduta
     `,
   ),
   guide(
@@ -242,6 +311,7 @@ export const guides: Topic[] = [
     `
       come correggo un f24 inserito sbagliato / ho sbagliato un f24 come lo cambio / come cancello un f24 / elimina l'f24
       ho inserito due volte lo stesso f24 / modificare un f24
+      nell'f24 ho messo l'anno sbagliato / il modello inserito ha l'importo errato / togliere un f24 doppio
     `,
   ),
   guide(
@@ -252,6 +322,8 @@ export const guides: Topic[] = [
       come compenso un credito / f24 a zero / usare il credito iva per pagare l'inps / compensazione orizzontale
       posso compensare / compensazione credito iva f24 / posso compensarlo subito in f24 / lo posso compensare
       posso usare il credito in f24 / da quando posso compensare il credito iva
+      ho un credito iva lo uso per i contributi / scalare il credito dalle altre tasse / il credito lo porto avanti o lo uso
+      posso pagare l'inps con l'iva a credito
     `,
   ),
   guide(
@@ -263,6 +335,12 @@ export const guides: Topic[] = [
       dove metto gli scontrini / carica l'estratto conto / come inserisco una spesa
       registrare una spesa senza fattura / come allego un documento / dove carico la ricevuta del pranzo
       registra lo scontrino / inserire uno scontrino del bar
+      ho lo scontrino di un parcheggio dove lo segno / ho in mano la ricevuta del taxi dove va
+      dove butto dentro gli scontrini della benzina / il foglio della banca dove lo carico
+      ho pagato il pranzo con la carta dove lo scrivo / spesa piccola senza fattura come la inserisco
+      pedaggio autostradale dove lo registro / ho comprato due viti in ferramenta dove lo metto
+      ho pagato il parcheggio 4 euro dove lo inserisco / ho pagato il casello dove lo metto
+      ho comprato una cosa senza fattura dove la inserisco / ho preso del materiale in ferramenta con lo scontrino
     `,
   ),
   guide(
@@ -271,6 +349,7 @@ export const guides: Topic[] = [
     `
       come pago un fornitore da qui / posso fare un bonifico da telvara / fai il bonifico a Enel
       posso pagare le bollette dal programma / la posso pagare da qui / come faccio un bonifico al fornitore / paga la fattura di Enel
+      si possono fare i pagamenti da questo programma / fammi partire un bonifico / il programma paga da solo le bollette
     `,
   ),
   guide(
@@ -279,6 +358,8 @@ export const guides: Topic[] = [
     `
       come registro un rimborso a un cliente / un fornitore mi ha rimborsato dei soldi come lo registro
       devo ridare i soldi a un cliente come lo segno / il cliente vuole indietro i soldi / il fornitore mi ha restituito i soldi
+      ho ridato i soldi a una cliente dove lo scrivo / mi hanno riaccreditato una spesa come la metto
+      bonifico di ritorno da un fornitore / ho restituito 30 euro a un cliente
     `,
   ),
   guide(
@@ -287,6 +368,8 @@ export const guides: Topic[] = [
     `
       perché il saldo in banca è diverso / il saldo non corrisponde alla banca
       differenza tra saldo contabile e banca / il conto non torna con la banca
+      qui vedo una cifra e in banca un'altra / il conto corrente dice un altro numero
+      i soldi in banca non sono quelli che dici tu
     `,
   ),
   guide(
@@ -296,6 +379,8 @@ export const guides: Topic[] = [
       come scrivo una registrazione / nuova registrazione / come faccio una scrittura in prima nota
       inserire un movimento contabile / come registro un movimento / come registro gli stipendi
       dove metto le buste paga / come registro il leasing / come registro un giroconto / registra un movimento / come registro la rata del mutuo / come registro un prestito
+      ho pagato gli stipendi come li metto a libro / come annoto un prelievo / ho messo soldi miei nella ditta come lo registro
+      ho spostato soldi da un conto all'altro / finanziamento soci come si registra
     `,
   ),
   guide(
@@ -305,6 +390,8 @@ export const guides: Topic[] = [
       come registro le commissioni della banca / spese bancarie come si registrano / dove metto le spese del conto
       registrare il canone del conto corrente / la banca ha trattenuto una commissione dove la scrivo
       come registro gli interessi passivi / commissioni del pos dove le registro
+      la banca mi ha preso 12 euro dove li segno / il costo del pos dove lo metto / competenze trimestrali della banca
+      imposta di bollo del conto corrente dove la registro
     `,
   ),
   guide(
@@ -315,6 +402,7 @@ export const guides: Topic[] = [
       cosa va in dare / cosa va in avere / differenza tra dare e avere cosa significa / dare e avere spiegazione
       quale voce del piano dei conti uso in avere per un pagamento con carta aziendale
       spiegami la partita doppia
+      non ho mai capito dare e avere / un costo sta a destra o a sinistra / perché la banca è in avere quando pago
     `,
   ),
   guide(
@@ -327,8 +415,10 @@ export const guides: Topic[] = [
       annulla la registrazione / come elimino una scrittura / stornare una registrazione
       ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso
       come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata
-      come tolgo un incasso / come annullo un pagamento registrato / ho segnato pagata una fattura per errore
+      ho registrato due volte lo stesso pagamento a un fornitore / come tolgo un incasso / come annullo un pagamento registrato / ho segnato pagata una fattura per errore
       togli l'incasso / come annullo la registrazione di una fattura
+      ho segnato un incasso che non era suo / ho messo pagata quella sbagliata / torno indietro su un pagamento segnato
+      risulta pagata ma non è vero come la riapro / come levo un movimento doppio / ho scritto 100 invece di 1000 in un incasso
     `,
   ),
   guide(
@@ -338,6 +428,7 @@ export const guides: Topic[] = [
       perché il fatturato è diverso dagli incassi / che differenza c'è tra utile e soldi in banca
       perché ho pochi soldi in banca se ho fatturato tanto / sono in utile ma non ho soldi / dove sono finiti i soldi
       perché non ho soldi se guadagno / differenza tra fatturato e incassato
+      fatturo tanto ma il conto è sempre vuoto / ho guadagnato ma dove sono i soldi / come mai l'utile non è in banca
     `,
   ),
   guide(
@@ -346,6 +437,7 @@ export const guides: Topic[] = [
     `
       dove trovo i mastrini / dove vedo il piano dei conti / a cosa serve il mastro
       cos'è un mastrino / scheda contabile di un fornitore / dove sono le causali / causale contabile / a cosa serve il mastrino / stampa il mastrino
+      dove vedo tutti i movimenti di un conto / elenco dei conti contabili / la scheda del conto banca dov'è
     `,
   ),
   guide(
@@ -354,6 +446,8 @@ export const guides: Topic[] = [
     `
       come aggiungo una causale / come creo un centro di costo / come aggiungo un nuovo conto
       creare un conto nel piano dei conti / modificare il piano dei conti / nuova commessa / manca un conto come lo inserisco
+      mi serve una voce nuova per le spese del furgone / vorrei dividere i costi per cantiere
+      aggiungere una categoria di spesa
     `,
   ),
   guide(
@@ -362,6 +456,7 @@ export const guides: Topic[] = [
     `
       come stampo il libro giornale / esportare il libro giornale / come esporto la prima nota
       stampa della prima nota / libro giornale in pdf
+      la prima nota del mese su carta / mi serve il giornale in excel
     `,
   ),
   guide(
@@ -371,6 +466,9 @@ export const guides: Topic[] = [
       come registro un cespite / come inserisco un cespite / registrare l'acquisto di un macchinario
       dove inserisco l'ammortamento / nuovo cespite / ho comprato un furgone come lo registro
       dove vedo i cespiti / come registro la quota di ammortamento / registrare l'ammortamento dell'anno
+      ho preso un macchinario da 5000 euro come lo inserisco / il furgone nuovo dove lo metto tra i beni
+      elenco dei beni ammortizzabili / ho venduto il furgone vecchio come lo tolgo
+      abbiamo comprato una saldatrice dove la inserisco / dove registro un bene che dura anni
     `,
   ),
   guide(
@@ -379,6 +477,7 @@ export const guides: Topic[] = [
     `
       quale ricevuta pec prova la consegna del messaggio / ricevuta di accettazione / ricevuta di consegna pec
       che valore ha la ricevuta pec / differenza tra accettazione e consegna
+      come dimostro che la pec gli è arrivata / la pec vale come raccomandata / basta l'accettazione per dire che l'ha ricevuta
     `,
   ),
   guide(
@@ -387,6 +486,7 @@ export const guides: Topic[] = [
     `
       come procedo dopo una mancata consegna della pec / la pec non è stata consegnata / pec tornata indietro
       casella pec piena
+      il destinatario ha la casella piena
     `,
   ),
   guide(
@@ -395,6 +495,7 @@ export const guides: Topic[] = [
     `
       come collego la pec / configurare la pec / la casella certificata / impostare la casella pec
       dove inserisco la pec dell'azienda / la pec non funziona / come imposto la posta certificata
+      dove scrivo i parametri della pec / che server metto per la pec / vorrei vedere qui la mia pec
     `,
   ),
   guide(
@@ -403,6 +504,7 @@ export const guides: Topic[] = [
     `
       dove leggo la pec / ho pec da leggere / messaggi pec / nuove pec / sincronizza la pec / pec ricevute
       ci sono pec nuove
+      mi è arrivato qualcosa sulla pec / c'è posta certificata da guardare
     `,
   ),
   guide(
@@ -414,6 +516,11 @@ export const guides: Topic[] = [
       il cliente non mi paga cosa faccio / come sollecito un cliente / invia un sollecito di pagamento
       un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento
       non mi pagano cosa posso fare / scrivi a Rossi di pagare / di' a Rossi di pagare
+      gli vorrei ricordare che deve pagarmi / mandagli due righe per i soldi che mi deve / lettera per chi non paga
+      come gli chiedo i soldi con gentilezza / si può far partire un avviso a chi è in ritardo
+      uno fa finta di niente e non paga
+      Rossi non mi paga gli scriviamo / mandiamo un avviso a Rossi / come gli ricordo di pagare / gli scriviamo di pagare
+      ricordagli la fattura
     `,
     { subject: "il sollecito" },
   ),
@@ -424,6 +531,10 @@ export const guides: Topic[] = [
       dove cambio cliente / come passo a un altro cliente / come cambio azienda / dove scelgo il cliente su cui lavorare
       vedere un cliente alla volta / come torno a tutti i clienti / selezionare un'altra azienda
       come vedo solo i dati di Beta / lavorare solo su Beta / dove apro la situazione di un solo cliente
+      come passo da un cliente all'altro nel programma / voglio guardare solo una ditta / dove si cambia azienda
+      sono dentro la ditta sbagliata come esco / come apro i conti di un'altra società
+      come faccio a passare ad un altro cliente / voglio andare su un'altra ditta
+      come passo ai dati di Beta / mi sposto su Beta come faccio / aprimi Beta / come vado su Beta / voglio vedere Beta e basta
     `,
   ),
   guide(
@@ -433,6 +544,9 @@ export const guides: Topic[] = [
       come aggiungo un cliente allo studio / come apro la pratica di un cliente nuovo / ho un nuovo cliente da seguire come lo aggiungo
       nuova azienda cliente dello studio / come metto in telvara un'altra ditta / caricare una nuova azienda
       lo studio ha preso un cliente nuovo / aggiungere un'azienda
+      ho preso un nuovo assistito dove lo carico / da gennaio seguo anche una pizzeria come la inserisco
+      un'altra partita iva da seguire come la apro
+      ho un nuovo cliente come lo metto nel programma / lo studio ha un cliente nuovo da inserire
     `,
   ),
   guide(
@@ -444,6 +558,9 @@ export const guides: Topic[] = [
       come archivio il documento del cliente / segna ricevuto l'estratto conto
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
       se me lo manda sbagliato / dove vedo i documenti caricati dai clienti
+      mi ha caricato il file giusto come lo accetto / il cliente ha allegato la cosa sbagliata come gliela rimando
+      ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta
+      un cliente mi ha dato i documenti a mano dove li carico / Beta mi ha dato le carte a mano dove le metto
     `,
   ),
   guide(
@@ -452,6 +569,7 @@ export const guides: Topic[] = [
     `
       dove scrivo una nota su un cliente / come aggiungo un appunto su un cliente / nota interna dello studio
       scrivere un promemoria nel fascicolo del cliente / dove segno gli appunti sul cliente
+      mi voglio appuntare una cosa su Beta / dove lascio scritto che ha chiamato / memo su un assistito visibile solo a noi
     `,
   ),
   guide(
@@ -460,6 +578,7 @@ export const guides: Topic[] = [
     `
       come mando un messaggio al cliente / come scrivo al cliente da qui / come comunico con il cliente
       posso scrivere al cliente dal programma / manda un messaggio a Beta
+      come avviso Beta di una cosa / vorrei mandare due righe a un assistito / c'è una chat con i clienti
     `,
   ),
   guide(
@@ -468,6 +587,8 @@ export const guides: Topic[] = [
     `
       come inserisco una scadenza a mano / come aggiungo una scadenza / nuova scadenza / dove metto una scadenza
       aggiungi una scadenza per Beta / inserire una scadenza fiscale / come creo una scadenza
+      voglio segnarmi una data importante / come mi metto un promemoria per il 20 / aggiungo io una data al calendario
+      segnami il rinnovo della polizza
     `,
     { clientGuide: ["kanban", "Usare la bacheca delle attività"] },
   ),
@@ -477,6 +598,10 @@ export const guides: Topic[] = [
     `
       come segno fatta una scadenza / come tolgo una scadenza dall'elenco / dove segno che ho inviato la lipe
       ho già fatto la dichiarazione dove lo segno / come chiudo una scadenza / completare una scadenza
+      la dichiarazione è partita la tolgo dall'elenco / questa l'ho già fatta come la spunto
+      risulta ancora da fare ma è fatta
+      come segno che la lipe è stata inviata / dove dico che la dichiarazione è stata inviata
+      la lipe l'ho inviata dove lo segno
     `,
   ),
   guide(
@@ -485,6 +610,7 @@ export const guides: Topic[] = [
     `
       dove vedo gli f24 di tutti i clienti / dove controllo gli f24 dei clienti / dove sono gli f24 dei clienti
       dove seguo le quietanze dei clienti / dove valido il pagamento di un f24
+      in che schermata vedo le deleghe di tutti / dove tengo d'occhio i modelli degli assistiti
     `,
   ),
   guide(
@@ -494,6 +620,7 @@ export const guides: Topic[] = [
       come si revisiona un documento / come approvo un documento
       cosa verifica il commercialista prima di approvare il bilancio di un cliente
       come valido un documento del cliente
+      do l'ok a un documento dove si fa / dove metto il visto sul bilancio
     `,
   ),
   guide(
@@ -504,6 +631,7 @@ export const guides: Topic[] = [
       come distribuisco il lavoro / cosa stanno facendo i collaboratori / carico di lavoro del team
       come assegno un lavoro a un collaboratore / assegnare un'attività a un collega
       come passo un cliente a un'altra collega
+      chi dei colleghi è più libero / vorrei passare una pratica a un altro / quante cose ha in mano ciascuno
     `,
   ),
   guide(
@@ -512,6 +640,8 @@ export const guides: Topic[] = [
     `
       ripristino / come ripristino i dati / ripristina il backup / ho perso i dati / recuperare i dati
       come si ripristina un backup / si è rotto il computer ritrovo tutto / ho cambiato computer come recupero i dati
+      si è bruciato il pc come riprendo tutto / ho cancellato roba per sbaglio torno a ieri
+      mi hanno rubato il portatile i dati li ritrovo
     `,
   ),
   guide(
@@ -520,6 +650,7 @@ export const guides: Topic[] = [
     `
       come esporto i dati / esporta i dati / posso avere una copia dei miei dati / esportare tutto
       esporta in json / mi serve una copia di tutti i miei dati
+      voglio portarmi via tutto su una chiavetta / se smetto di usare il programma mi porto via i dati
     `,
   ),
   guide(
@@ -532,6 +663,8 @@ export const guides: Topic[] = [
       devo portare in conservazione anche le ricevute pec / conservazione a norma
       conservazione sostitutiva delle fatture / le fatture sono conservate a norma
       conservazione elettronica attiva / come archivio le fatture a norma / come conservo le fatture
+      le fatture vengono archiviate per legge / basta il backup o serve altro / le fatture elettroniche chi le conserva
+      le fatture le conserva il programma o devo farlo io
     `,
   ),
   guide(
@@ -540,6 +673,8 @@ export const guides: Topic[] = [
     `
       come cambio la password / ho dimenticato la password / non riesco ad accedere
       ho perso la password / cambiare password / non entro più / password sbagliata / non mi fa entrare
+      non mi ricordo come si entra / mi chiede la parola d'ordine e non la so / vorrei una password più semplice
+      mi ha bloccato dopo tre tentativi
     `,
   ),
   guide(
@@ -550,6 +685,9 @@ export const guides: Topic[] = [
       aggiungere un collaboratore / come do l'accesso al mio commercialista / creare un account per un dipendente
       come faccio entrare anche mia moglie nel programma / togliere l'accesso a chi non lavora più qui
       un'altra persona deve usare il programma / vorrei dare la password a mia figlia / mio figlio vorrebbe entrare nel programma
+      la mia impiegata deve poterlo usare / ho assunto una ragazza in ufficio come la faccio entrare
+      una persona è andata via le tolgo l'ingresso / anche mio fratello vorrebbe vedere i conti
+      vorrei che mio figlio usasse il programma / vorrei che lo usasse anche la segretaria
     `,
   ),
   guide(
@@ -558,6 +696,8 @@ export const guides: Topic[] = [
     `
       chi ha modificato la fattura / storico delle operazioni / audit log / chi è entrato nel programma
       chi ha fatto questa modifica / come vedo cosa ha fatto un collega oggi / accessi falliti
+      chi ha toccato questa fattura / voglio vedere chi ha cancellato una cosa / qualcuno è entrato col mio nome
+      chi ha cambiato la fattura / chi ha messo questo pagamento / chi ha inserito questa spesa
     `,
   ),
   guide(
@@ -566,6 +706,7 @@ export const guides: Topic[] = [
     `
       chi può vedere i miei dati / chi vede i miei dati / chi può vedere le mie fatture / il commercialista vede tutto
       altre aziende vedono i miei conti
+      il mio commercialista cosa vede di me / altri possono guardare i miei numeri / i miei dipendenti vedono quanto guadagno
     `,
   ),
   guide(
@@ -575,6 +716,7 @@ export const guides: Topic[] = [
       non trovo la fattura / non vedo i dati / non vedo un documento / manca un cliente nell'elenco
       come mai non trovo più la fattura di Rossi / dove sono finite le fatture dell'anno scorso / è sparita una fattura / non vedo più niente / non trovo un documento / i dati non si aggiornano
       dove è finita la fattura
+      ieri c'era e oggi non c'è più / l'ho inserita ma non la vedo / non mi compare un cliente / la lista è vuota come mai
     `,
   ),
   guide(
@@ -583,6 +725,7 @@ export const guides: Topic[] = [
     `
       il server non risponde / server non raggiungibile / errore di connessione / non si collega
       telvara non si connette
+      dice che non c'è collegamento / non carica niente / rimane fermo sulla rotellina
     `,
   ),
   guide(
@@ -592,6 +735,8 @@ export const guides: Topic[] = [
       come faccio un preventivo / posso fare i ddt da qui / come si fa lo scontrino elettronico da telvara
       come inserisco un ordine / posso fare le buste paga con telvara / dove creo un documento di trasporto
       come gestisco il magazzino / cosa non si può fare con telvara
+      fate anche i preventivi / bolle di consegna si fanno qui / ci posso tenere il magazzino
+      le buste paga si fanno con questo programma
     `,
   ),
   guide(
@@ -600,6 +745,8 @@ export const guides: Topic[] = [
     `
       si può usare dal telefono / posso fare le fatture dal telefonino / c'è un'app per il cellulare / posso entrare da un altro computer / come lo uso da casa
       si può installare sul tablet / posso usare telvara su due computer
+      in cantiere vorrei usarlo col cellulare / funziona sul mac / lo posso mettere sul portatile / da casa come ci entro
+      esiste per iphone / lo apro anche dal tablet in cantiere / lo uso su due pc insieme
     `,
   ),
   guide(
@@ -608,6 +755,7 @@ export const guides: Topic[] = [
     `
       come aggiorno il programma / come installo l'aggiornamento / c'è una nuova versione / aggiornare telvara
       ho l'ultima versione / dove vedo se ci sono aggiornamenti / dove trovo gli aggiornamenti / ci sono aggiornamenti
+      si aggiorna da solo / è uscita roba nuova nel programma
     `,
   ),
   guide(
@@ -617,6 +765,8 @@ export const guides: Topic[] = [
       come contatto l'assistenza / non funziona / il programma si blocca / ho bisogno di aiuto da un operatore
       chi mi aiuta se non capisco una cosa / apri un ticket / voglio parlare con un operatore / assistenza / numero di assistenza / quanti ticket aperti
       il programma dà errore / è lento / ho un problema con il programma con chi parlo
+      c'è un numero da chiamare / vorrei parlare con una persona vera / mi date una mano che non ci capisco niente
+      si è bloccato tutto chi chiamo
     `,
   ),
   guide(
@@ -624,6 +774,7 @@ export const guides: Topic[] = [
     "Che cosa è Telvara Core",
     `
       cos'è telvara core / a cosa serve il core / dove sono salvati i miei dati / dove stanno i dati
+      i miei dati stanno su internet o sul computer / dove finiscono le cose che scrivo
     `,
   ),
   guide(
@@ -632,6 +783,7 @@ export const guides: Topic[] = [
     `
       come stampo il bilancio / stampa del bilancio / dove scarico il conto economico in pdf / esportare il bilancio
       mi serve il bilancio da portare in banca / stampare lo stato patrimoniale
+      la banca vuole il bilancio come lo tiro fuori / conto economico su carta
     `,
   ),
   guide(
@@ -639,6 +791,7 @@ export const guides: Topic[] = [
     "Prima di salvare una chiusura",
     `
       come chiudo il bilancio / come si fa il bilancio di fine anno / chiusura di bilancio / come faccio la chiusura dell'anno / salvare il bilancio
+      chiudo l'anno come si fa / cosa controllo prima di chiudere l'esercizio
     `,
   ),
   guide(
@@ -647,6 +800,8 @@ export const guides: Topic[] = [
     `
       automazioni / a cosa servono le regole automatiche / le parole chiave / cosa fanno le regole automatiche
       classificazione automatica / come funzionano le automazioni / cos'è una regola automatica
+      come fa a capire da solo dove va una spesa / il programma decide da solo il conto
+      a cosa servono le automazioni / le automazioni cosa fanno / perché ha messo da solo il conto
     `,
   ),
   guide(
@@ -655,6 +810,8 @@ export const guides: Topic[] = [
     `
       come creo una regola / nuova regola automatica / crea una regola per Enel
       come automatizzo la classificazione / aggiungere una regola
+      vorrei che le fatture di Enel andassero sempre sull'energia / far mettere sempre lo stesso conto a un fornitore
+      le bollette di Enel mettile sempre tra l'energia / come gli insegno dove mettere una spesa
     `,
   ),
   guide(
@@ -663,6 +820,7 @@ export const guides: Topic[] = [
     `
       puoi registrare le fatture da solo / puoi pagare tu / fai tu la dichiarazione / puoi fare tu le cose
       cosa non puoi fare / puoi modificare i dati
+      le cose le fai tu o devo farle io / puoi mandare tu le fatture / sei in grado di registrare al posto mio
     `,
   ),
 ];

@@ -28,6 +28,13 @@ export const laws: Topic[] = [
       codice tributo del ravvedimento / codice tributo per la ritenuta d'acconto
       codice tributo iva di novembre e quando si versa / che codice ha l'iva di maggio ed entro quando la pago
       che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno
+      che numero scrivo nella casella del tributo / numero da mettere nell'f24 per l'iva di luglio
+      numerino per la sostitutiva nell'f24 / che sigla metto per gli artigiani inps / causale contributo inps nell'f24
+      a cosa corrisponde il 1040 / il 6035 a cosa serve / cos'è il codice 1792 / 6099 che tributo è / 3850 cosa pago
+      con quale codice si versa la ritenuta del geometra / l'imposta di bollo con che numero la verso
+      sto compilando l'f24 cosa scrivo come tributo / sezione erario cosa ci scrivo per l'iva
+      per gli interessi del ravvedimento che codice va
+      codice delle ritenute dei professionisti / il codice per l'acconto iva qual è
     `,
     { subject: "codice tributo", sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-IVA", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -48,6 +55,11 @@ export const laws: Topic[] = [
       sulle fatture ce l'ho messa la marca da bollo
       ho dimenticato il bollo / il bollo chi lo paga io o il cliente
       posso mettere il bollo a carico del cliente / i 2 euro li posso chiedere al cliente / entro quando verso il bollo
+      sopra i 77 euro devo aggiungere qualcosa / i due euro li faccio pagare a loro / quei 2 euro in fattura chi li mette
+      la marca la compro in tabaccheria o la metto nel programma
+      mi sono dimenticata i due euro su una fattura da 900 / non ho messo i due euro
+      fattura da 80 euro senza iva serve qualcosa in più / cosa succede se non metto la marca
+      quando devo pagare i bolli delle fatture di ottobre / entro quando pago il bollo delle fatture di settembre
     `,
     { sources: ["ADE-FE-001"] },
   ),
@@ -98,6 +110,20 @@ export const laws: Topic[] = [
       un cliente di londra mi chiede una fattura / una turista compra un vestito tax free / tax free come funziona
       il cliente mi chiede l'iva al 4 posso / fattura a un'azienda americana
       iva sul trasporto e la chiamata / iva sulle spese di trasferta / quando metto il 10 e quando il 22
+      il dieci per cento vale anche per un negozio / ci va il dieci o il ventidue
+      cambio un lavandino alla signora quanta iva le faccio / ho cambiato una porta in un appartamento che aliquota ci metto
+      e se è un ufficio / e se fosse un negozio invece di una casa / e se invece è un condominio / e se lo faccio in un bar
+      se il lavoro è in un magazzino cambia l'iva / i pezzi di ricambio hanno la stessa iva del lavoro
+      a un'impresa edile l'imposta la espongo o no / cliente di vienna con partita iva cosa indico in fattura
+      un'agenzia di zurigo mi ha preso come grafica che iva applico / un signore di lugano compra in negozio e se lo fa spedire
+      spedisco un pacco a un privato in belgio con che iva / fuori campo iva articolo 7 ter che codice
+      tovaglie e lenzuola che aliquota hanno / sul pane quanta iva c'è / un abito su misura è al 22
+      mi conviene scrivere 10 o 22 sulla caldaia / la signora sostiene che doveva essere il 10 per cento
+      il cliente si lamenta che gli ho messo il 22 / sull'uscita del tecnico ci va l'iva
+      lo smontaggio del vecchio bagno che aliquota prende / beni significativi come li calcolo
+      la caldaia è un bene significativo
+      ho installato un condizionatore dal dentista con o senza iva / i calzini sono al 22
+      la riparazione di un termosifone da un privato va al 10
     `,
     { subject: "fattura", sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
@@ -108,6 +134,10 @@ export const laws: Topic[] = [
       cosa scrivo nella lipe / lipe / cos'è la lipe / entro quando va inviata la lipe del primo trimestre 2026
       chi deve fare la lipe / liquidazioni periodiche / comunicazione liquidazioni periodiche / devo fare la lipe
       come si fa la lipe / come invio la lipe / da dove mando la lipe
+      termine per le liquidazioni periodiche del quarto trimestre / la comunicazione trimestrale all'agenzia la faccio io
+      quella comunicazione dell'iva ogni tre mesi chi la manda / la lipe del terzo trimestre quando scade
+      scadenza lipe del quarto trimestre
+      per il terzo trimestre la comunicazione iva quando va fatta
     `,
     { sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
   ),
@@ -117,6 +147,8 @@ export const laws: Topic[] = [
     `
       devo fare la dichiarazione iva / sono obbligato alla dichiarazione iva / chi deve fare la dichiarazione iva
       sono forfettaria devo fare la dichiarazione iva / un forfettario fa la dichiarazione iva / dichiarazione iva annuale chi la fa
+      ma io la dichiarazione annuale dell'iva la presento / devo presentare qualcosa per l'iva ogni anno
+      con il forfettario la dichiarazione iva si salta / se sono nei minimi la dichiarazione iva la devo mandare
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -130,6 +162,10 @@ export const laws: Topic[] = [
       contributi artigiani / minimale inps / quadro rr / contributi inps commercianti quanto sono
       quando si pagano i contributi fissi / contributi minimi artigiani / quanto sono i contributi inps
       gestione separata aliquota
+      i contributi da artigiano quando li pago / quante rate di contributi ci sono in un anno
+      la prossima rata inps quando cade / quanto prende l'inps a una grafica / i contributi si pagano anche se non guadagno
+      qual è il minimo di contributi da versare / commercianti inps date dei versamenti
+      quanto versa un artigiano all'inps in un anno / rata fissa inps di novembre quanto è
     `,
     { sources: ["INPS-ART-COM-2026", "INPS-QUADRO-RR-2026"] },
   ),
@@ -176,6 +212,16 @@ export const laws: Topic[] = [
       devo pagare l'iva su Enel / devo pagare l'iva sugli acquisti di google / quanta iva pago su adobe
       fattura senza iva di un fornitore forfettario è normale / autofattura per omaggi che td
       quando va emesso il td26 / quando si fa il td20
+      mi ha fatturato canva senza iva va fatto qualcosa / uno spagnolo ci ha fatturato dei raccordi come la tratto
+      ho preso stoffe da una ditta di lione che devo fare con l'iva
+      l'impresa di pulizie ci fattura con n6.7 come la integriamo / fornitore belga fattura a zero iva
+      pago un hosting americano ogni mese devo integrare / su instagram faccio pubblicità e arriva una fattura senza imposta
+      ho comprato tessuti in turchia / meta mi manda la ricevuta della pubblicità che ci devo fare
+      un programma pagato in dollari come lo registro / fattura da dublino senza imposta / che cosa indica td04
+      td07 cosa significa
+      pago un abbonamento a un sito estero la fattura è senza iva va bene così / l'abbonamento a figma è senza iva va bene
+      zoom mi fattura senza iva / una piattaforma estera mi fattura le commissioni / le commissioni di booking come le gestisco
+      etsy mi addebita delle commissioni
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
@@ -187,6 +233,13 @@ export const laws: Topic[] = [
       scissione dei pagamenti / fattura alla pubblica amministrazione iva chi la versa
       fattura al comune con split payment / cos'è lo split payment
       fattura al comune split / una scuola pubblica vuole lo split payment / fattura a un ente pubblico con iva
+      devo fatturare alla scuola statale l'iva me la pagano loro / il comune dice che l'iva la versa lui
+      l'asl mi paga senza iva è normale / lavoro per un ente pubblico come funziona con l'imposta
+      perché il ministero mi ha pagato solo l'imponibile / la provincia trattiene l'iva
+      l'università mi liquida la fattura senza iva / la regione paga l'iva direttamente allo stato
+      l'iva me la paga la scuola o la versa lei
+      lavoro per l'ospedale chi versa l'iva / la caserma mi paga senza iva
+      la biblioteca comunale vuole una fattura come la faccio
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -217,6 +270,11 @@ export const laws: Topic[] = [
       il condominio mi deve fare la cu / posso compensare la ritenuta subita / ritenuta su un agente di commercio
       perché il cliente non mi deve trattenere niente / la ritenuta del condominio la perdo / fattura con ritenuta quanto gli pago
       l'avvocato mi ha mandato la parcella devo trattenergli qualcosa / devo trattenere qualcosa al consulente
+      al geometra quanto devo togliere dalla parcella / quanto tengo giù all'architetto
+      entro che giorno verso quello che ho trattenuto all'avvocato / il notaio ci ha messo il 20 per cento in meno che faccio
+      dal bonifico del condominio mancano dei soldi / l'amministratore dice che deve trattenere
+      un cliente nuovo dice che manca la ritenuta in fattura / pago l'ingegnere cosa trattengo
+      la certificazione unica quando me la danno
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
@@ -231,6 +289,10 @@ export const laws: Topic[] = [
       un computer da 400 euro è un costo deducibile subito o un cespite da ammortizzare
       quali impianti ammortizzo / ammortamento di un computer / svalutazione crediti
       in quanti anni si ammortizza un furgone / ammortamento del furgone / come si ammortizza il furgone
+      come calcolo i risconti del premio assicurativo / la polizza è a cavallo d'anno come la divido
+      affitto pagato in anticipo per l'anno dopo come lo tratto / una bolletta di dicembre che arriva a gennaio è un rateo
+      aliquota di ammortamento dell'arredamento / in quanti anni si ammortizza l'arredo del negozio
+      che percentuale di ammortamento ha un macchinario / fatture da ricevere a fine anno come si trattano
     `,
     { sources: ["BILANCIO-CC-OIC-001"] },
   ),
@@ -242,6 +304,8 @@ export const laws: Topic[] = [
       come preparo una previsione di cash flow per i prossimi tre mesi / tesoreria
       lo scaduto fornitori supera la cassa disponibile come ordino i pagamenti / previsione di cassa
       flusso di cassa
+      come faccio una previsione dei soldi dei prossimi mesi / come si prepara un piano di tesoreria
+      cosa guardo per capire se avrò liquidità / differenza tra cash flow e utile
     `,
     { sources: ["BILANCIO-CC-OIC-001"] },
   ),
@@ -275,6 +339,16 @@ export const laws: Topic[] = [
       posso passare al forfettario / mi conviene il forfettario / quando posso entrare nel forfettario
       quanto devo accantonare ogni 1000 euro incassati / quanto metto da parte per le tasse su 1000 euro
       cosa devo scrivere in fattura per il forfettario / cosa scrivo in fattura
+      ho paura di sforare il tetto dei forfettari / a quanto sta il tetto del regime
+      se a dicembre arrivo a 86mila che mi succede / quella frase lunga della legge 190 la devo mettere sempre
+      di cento euro che incasso quanti vanno in tasse / su 1000 euro quanto va via tra tasse e contributi
+      sto sotto il limite per restare nel regime agevolato / quanto spazio ho ancora prima di perdere il regime agevolato
+      quando si esce subito dal forfettario / passo all'ordinario se supero il limite
+      ai fini degli 85000 conta il fatturato o l'incassato / il 78 per cento cosa sarebbe
+      posso avere anche un lavoro dipendente col forfettario / con il forfettario le spese non contano vero
+      come faccio a sapere se ho diritto al 5 per cento / la dicitura in fattura qual è / che tasse ho con la flat tax
+      mi avvicino agli 85 mila cosa devo fare / quanto mi conviene tenere da parte per le tasse / quanto accantono per le tasse
+      quest'anno rischio di uscire dal regime
     `,
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
@@ -303,6 +377,11 @@ export const laws: Topic[] = [
       devo fatturare anche la chiamata / devo mandare allo sdi anche la fattura di un privato / se il cliente è un privato la mando allo sdi
       devo fare scontrino o fattura / scontrino o fattura a casa del cliente / a un'azienda faccio scontrino o fattura
       devo fare la fattura elettronica anche a una signora senza partita iva / anche ai privati serve la fattura elettronica
+      posso fare ancora fatture su carta / se non mi chiedono niente la fattura la faccio uguale
+      mio cugino mi paga un lavoro devo fatturarlo / posso cavarmela con una ricevuta a mano / vale una fattura in word
+      è obbligatorio passare dallo sdi / la fattura la vuole il marito ma ha pagato la moglie
+      anche io che sono nei minimi devo usare la fattura elettronica
+      se uno paga cash la fattura la faccio lo stesso / posso lavorare senza fattura per un amico
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -312,6 +391,7 @@ export const laws: Topic[] = [
     `
       devo collegare il pos alla cassa / collegamento pos registratore di cassa / pos e registratore telematico
       è vero che devo collegare il pos alla cassa / obbligo pos cassa 2026 / come collego il pos
+      devo comunicare il pos all'agenzia delle entrate / dal 2026 cassa e pos collegati come si fa
     `,
   ),
   law(
@@ -325,6 +405,10 @@ export const laws: Topic[] = [
       posso far pagare di più a chi usa la carta / 2 euro in più a chi paga col bancomat / supplemento per chi paga con carta
       devo accettare banconote da 500 / posso rifiutare i contanti
       il pos lo devo avere per forza / sono obbligato al pos
+      se uno vuole pagare un caffè con la carta lo posso mandare via
+      il cliente insiste per pagare col telefono devo accettare / non ho il pos cosa rischio
+      aggiungo un euro a chi usa il bancomat posso / posso dire che il pos è rotto / devo prendere american express
+      c'è un minimo per pagare con la carta
     `,
   ),
   law(
@@ -341,6 +425,11 @@ export const laws: Topic[] = [
       quanto costa non fare uno scontrino / che multa prendo se non faccio lo scontrino
       posso tenere i corrispettivi a mano / devo avere il registratore di cassa / regalo una cosa devo fare lo scontrino
       un cliente vuole fare il reso e ho fatto lo scontrino / un cliente rende un maglione con lo scontrino / ho battuto 100 invece di 10 sullo scontrino
+      esco senza dare lo scontrino quanto rischio / se entra la finanza e non ho fatto lo scontrino
+      ho battuto 50 euro in più come sistemo lo scontrino / una cliente riporta un vestito e vuole i soldi
+      lo scontrino va fatto anche per un euro / la cassa è rotta come faccio gli scontrini
+      si è rotto il registratore telematico / entro quanto si mandano i corrispettivi all'agenzia
+      chiusura giornaliera dimenticata
     `,
   ),
   law(
@@ -352,6 +441,10 @@ export const laws: Topic[] = [
       interessi di mora / quanti interessi chiedo per il ritardo / penale per ritardato pagamento
       il cliente paga in ritardo posso chiedere gli interessi / tasso di mora
       quanto si paga di mora se un'azienda paga tardi / mora per un cliente che paga in ritardo / quanta mora posso chiedere
+      dal condominio che paga dopo sei mesi posso pretendere gli interessi
+      posso far pagare qualcosa in più a chi è in ritardo / posso chiedere 40 euro di spese a chi paga tardi
+      quanto aggiungo per ogni mese di ritardo del cliente / mi pagano sempre tardi posso mettere una penale
+      interessi per le aziende che pagano dopo la scadenza
     `,
   ),
   law(
@@ -369,6 +462,9 @@ export const laws: Topic[] = [
       un cliente è fallito che faccio con la fattura / Rossi è fallito cosa faccio con la fattura / non mi pagherà mai recupero l'iva
       l'iva di una fattura non pagata è persa
       un cliente non mi paga devo pagare le tasse lo stesso / pago le tasse anche sulle fatture non incassate
+      uno è sparito senza pagarmi l'iva la riprendo / devo dare l'iva allo stato pure se il cliente non ha saldato
+      il cliente ha chiuso l'attività e non ha pagato / la ditta è in liquidazione e mi deve dei soldi che faccio con l'imposta
+      concordato del cliente posso fare la nota
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -383,6 +479,9 @@ export const laws: Topic[] = [
       cosa ci deve essere scritto nel bonifico parlante / causale del bonifico per la detrazione / cosa scrive il cliente nel bonifico parlante
       la banca mi ha dato meno soldi del bonifico per la detrazione
       cosa serve al cliente per la detrazione / bonus ristrutturazione cosa devo dare al cliente
+      la cliente vuole detrarre il bagno in fattura che ci metto / mi chiede la fattura per il 50 per cento
+      la banca si è tenuta l'11 per cento / vuole scaricare la caldaia nel 730 che dati servono
+      come deve pagarmi il cliente per avere la detrazione / per l'ecobonus che documenti devo dare
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -394,6 +493,9 @@ export const laws: Topic[] = [
       chi può fare l'iva trimestrale / interessi dell'1 per cento iva trimestrale / come passo all'iva mensile
       limite per essere trimestrale / ogni quanto si versa l'iva / quando versano l'iva i trimestrali
       limite per passare a contabilità ordinaria / fino a quanto posso restare in contabilità semplificata / limiti contabilità semplificata
+      meglio fare l'iva ogni mese o ogni tre / cosa cambia tra mensile e trimestrale / perché pago l'1 per cento in più
+      fino a che fatturato posso stare trimestrale / sono trimestrale quanto mi costa in più
+      voglio versare l'iva ogni tre mesi / quando si sceglie la periodicità dell'iva
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -408,6 +510,12 @@ export const laws: Topic[] = [
       mi fanno un anticipo fatturo subito / mi danno un anticipo fatturo subito o alla fine
       ho ricevuto un acconto / acconto su lavori fattura / td02 quando / td02 acconto
       che tipo documento uso per un acconto
+      mi ha dato 500 euro di anticipo fatturo subito / ho preso una caparra per un vestito
+      il cliente paga metà prima dei lavori cosa emetto / ha versato una parte prima di iniziare devo fatturarla
+      sulla fattura finale come sottraggo quello che mi ha già dato / per l'acconto serve una fattura a parte
+      paga metà adesso e metà fra un mese come funziona con la fattura / metà prima e metà alla fine come fatturo
+      una sposa lascia una caparra fattura o scontrino / mi lascia 200 euro per prenotare cosa gli do
+      la prima parte me la paga subito la fatturo
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-COMPILAZIONE-2024"] },
   ),
@@ -434,6 +542,13 @@ export const laws: Topic[] = [
       ravvedimento per una fattura in ritardo / fattura tardiva ravvedimento
       e se non la faccio / se non faccio la fattura cosa succede / consegno la merce oggi e mi pagano dopo quando fatturo
       un cliente vuole la fattura con la data di dicembre ma ho lavorato a gennaio / posso cambiare la data della fattura
+      chiede la fattura invece dello scontrino quanto tempo ho / ho consegnato la merce lunedì entro quando la fatturo
+      sono passate due settimane dal pagamento posso ancora emetterla / mi sono ricordato adesso di un lavoro di agosto
+      il cliente mi ha già pagato e non ho ancora emesso nulla / posso fatturare tutto a fine mese
+      quanti giorni passano al massimo tra incasso e fattura
+      siamo al 20 e il lavoro è del 2 faccio in tempo a fatturare / faccio in tempo a fatturarlo
+      quanto posso tardare con la fattura / entro quando la spedisco
+      entro quando va mandata una fattura immediata allo sdi
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),
@@ -450,6 +565,9 @@ export const laws: Topic[] = [
       fattura a una persona fisica / come fatturo a un privato
       posso emettere fattura a un privato senza partita iva / il cliente non ha la partita iva come fatturo
       mi serve la partita iva di un cliente privato / che dati mi servono per fatturare a un privato
+      i sette zeri quando si usano / che codice si usa per uno straniero / xxxxxxx quando si mette
+      una ditta non mi ha dato il codice sdi / fattura a un pensionato cosa metto come destinatario
+      codice ufficio di una scuola / codice ipa del comune dove lo trovo
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -485,6 +603,10 @@ export const laws: Topic[] = [
       rimborso chilometrico deducibile / compro un'auto a mio nome la scarico con la ditta / ho perso lo scontrino posso scaricare lo stesso
       ho buttato della merce rovinata e l'iva / merce rotta da buttare / la merce scaduta la scarico
       lo scontrino del gasolio basta / basta lo scontrino per il carburante
+      il gasolio del furgone lo posso scalare tutto / mi sono presa un ipad per lavoro
+      i manichini nuovi posso metterli tra le spese / la parte di bolletta di casa la posso usare
+      mi conviene intestare l'auto alla ditta / posso far passare come spesa un viaggio / il cellulare nuovo a metà o tutto
+      da forfettaria posso scaricare qualcosa / una cena con gli amici la faccio passare
     `,
     { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
   ),
@@ -501,6 +623,8 @@ export const laws: Topic[] = [
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
       fattura di novembre arrivata a dicembre iva in quale mese / in che mese detraggo l'iva di una fattura arrivata dopo
       posso registrare a gennaio una fattura di ottobre / ho registrato tardi una fattura posso detrarre l'iva
+      la bolletta di dicembre è arrivata dopo capodanno / un fornitore mi manda in ritardo la fattura dell'anno vecchio
+      mi è arrivata adesso una fattura di tre mesi fa l'iva la perdo / ho trovato una fattura vecchia mai registrata
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -517,6 +641,8 @@ export const laws: Topic[] = [
       il cliente ha pagato 1200 euro cash ci sono problemi / mi ha pagato in contanti è un problema
       posso pagare gli stipendi in contanti / posso dare i soldi in mano a un operaio
       un cliente mi paga con un assegno da 7000 euro va bene / c'è un limite per i bonifici / posso pagare mia moglie in contanti
+      quanti soldi in mano posso accettare / mi pagano a mano 4000 euro / fino a che cifra si può pagare cash
+      un fornitore vuole essere pagato a mano
     `,
   ),
   law(
@@ -528,6 +654,8 @@ export const laws: Topic[] = [
       Beta ha versato l'acconto iva di dicembre / quali clienti devono pagare l'acconto iva
       acconto iva col metodo storico quanto viene / acconto iva metodo storico per ogni cliente
       chi deve pagare l'acconto iva e quanto / acconto iva dei clienti
+      a natale devo dare un anticipo di iva / l'88 per cento di cosa / a dicembre si paga l'iva due volte
+      il 27 dicembre cosa devo versare
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -537,6 +665,7 @@ export const laws: Topic[] = [
     `
       interessi legali / tasso legale / quale tasso legale si usa nel 2026 per il ravvedimento
       interessi legali 2026 / tasso di interesse legale
+      con che tasso calcolo gli interessi del ravvedimento
     `,
     { sources: ["GU-INTERESSI-LEGALI-2026"] },
   ),
@@ -550,6 +679,12 @@ export const laws: Topic[] = [
       quanti anni tengo gli scontrini / per quanto tempo tengo le ricevute / quanti anni tenere i documenti
       quando posso buttare i documenti del 2015 / posso buttare le fatture vecchie
       per quanti anni vanno conservate le fatture elettroniche / conservazione fatture quanti anni
+      quanti anni mi possono chiedere le carte indietro / fino a quando può controllare l'agenzia
+      dieci anni devo tenere tutto / gli scatoloni vecchi dell'ufficio li posso eliminare
+      devo tenere la carta o basta il file / posso distruggere i documenti vecchi
+      le carte di dieci anni fa le posso mettere nel tritacarte / posso buttare via le ricevute del 2012
+      le fatture di tanti anni fa servono ancora
+      le bollette vecchie quando le butto / posso fare pulizia dei documenti / gli scontrini del negozio per quanto si tengono
     `,
     { sources: ["AGID-DOC-CONS-001"] },
   ),

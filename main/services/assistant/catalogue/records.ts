@@ -53,6 +53,8 @@ export const records: Topic[] = [
       ho fatto uno sconto dopo la fattura come lo sistemo / ho concesso uno sconto a fattura già inviata
       ho fatturato ma il lavoro non si fa più / ho fatturato un lavoro che poi è saltato cosa faccio
       ho fatturato di meno come rimedio / ho fatturato troppo / entro quando si emette la nota di credito
+      la fattura è partita con un errore / due fatture per lo stesso lavoro come ne tolgo una
+      una cliente rimanda indietro una cosa fatturata
     `,
     answer: notesAnswer,
     guide: ["fatture", "Correggere una fattura con una nota"],
@@ -97,6 +99,9 @@ export const records: Topic[] = [
       ho fatto la fattura ma non parte / perché la fattura non parte / la fattura resta ferma e non va allo sdi
       come trasmetto la fattura / il pulsante invia con sdi è spento / non mi fa inviare la fattura / mandala
       invia la fattura di Rossi / non riesco a mandare la fattura
+      ho una fattura scritta ma mai partita come si manda / come la faccio arrivare allo sdi
+      l'ho preparata ma non l'ho spedita / da dove si trasmette
+      c'è qualche fattura che deve partire
     `,
     answer: unsentInvoicesAnswer,
     guide: ["sdi", "Inviare una fattura allo SDI"],
@@ -122,6 +127,8 @@ export const records: Topic[] = [
       la fattura di Rossi è partita / è partita la fattura di ieri / quanto tempo ci mette lo sdi
       dove vedo le ricevute dello sdi / quando arriva la risposta dello sdi
       quanto ci mette lo sdi a rispondere
+      dove guardo se una fattura è arrivata al cliente / come controllo se è stata consegnata / dove vedo l'esito dell'invio
+      l'agenzia l'ha presa o no la mia fattura
     `,
     answer: sdiStatusAnswer,
     guide: ["sdi", "Leggere lo stato SDI"],
@@ -211,6 +218,10 @@ export const records: Topic[] = [
       come registro un incasso in prima nota / prima nota di un pagamento / registrare incasso nella prima nota
       scrittura dell'incasso in prima nota / mi ha pagato metà fattura / mi hanno pagato solo metà
       ha pagato solo un pezzo / se il bonifico copre due fatture
+      mi ha pagato in contanti dove lo scrivo / è arrivato il bonifico cosa devo fare qui
+      non trovo dove mettere che mi hanno pagato
+      Rossi mi ha dato in mano i soldi come lo segno
+      non riesco a trovare dove si segna che un cliente ha pagato / non so dove scrivere che mi hanno pagato
     `,
     answer: recordingAnswer,
     isWay: true,
@@ -270,6 +281,7 @@ export const records: Topic[] = [
       quale cliente è cresciuto di più / chi è calato di più / clienti in crescita
       quale azienda è cresciuta di più da marzo ad aprile / con chi ho fatturato di più quest'anno
       quale azienda ha fatturato meno ad aprile
+      tra i fornitori a chi diamo più soldi
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",

@@ -36,6 +36,7 @@ export const work: Topic[] = [
       novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
       attività di oggi / azioni del giorno / cosa posso fare adesso / l'azienda presenta criticità / l'impresa ha anomalie
+      che ho da fare stamattina
     `,
     answer: todayAnswer,
     tellsClients: ["all"],
@@ -94,6 +95,9 @@ export const work: Topic[] = [
       Beta mi ha mandato l'estratto conto / i corrispettivi di Beta sono arrivati / documenti in arrivo / Beta deve mandarmi qualcosa / entro quando Beta deve mandarmi il contratto / Beta mi ha mandato la ricevuta inps / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
       a chi devo sollecitare i documenti / chi è in ritardo coi documenti / Beta ha consegnato tutto
       chi mi ha già mandato i documenti / Beta ha caricato i documenti
+      chi non mi ha ancora mandato i documenti
+      che documenti vuole da me la Paola / la Paola cosa sta aspettando da me / Paola aspetta dei documenti da me quali
+      che carte aspetta da me la Giulia / chiedere un estratto conto a Beta tramite il programma dove si fa
     `,
     answer: requestsAnswer,
     tellsClients: ["all"],

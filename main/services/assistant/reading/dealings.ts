@@ -88,7 +88,7 @@ const open = any(
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",
   "(?:in arrivo|prevision|previst|prevediamo|prevedo|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
-  "dev(?:e|ono) (?:pagarmi|pagarci|darmi|darci)\\b",
+  "dev(?:e|ono) (?:\\w+ )?(?:pagarmi|pagarci|darmi|darci)\\b",
   "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro)\\b",
   "xtempo .*\\b(?:pago|incasso|paghiamo|incassiamo)$",
   "(?:vuole|vogliono|avanza(?:no)?) ancora\\b",

@@ -220,7 +220,7 @@ export function speaksOfOne({ plain, documents, parties, amount }: Reading): boo
     /\b(?:(\w+) )?(?:fattura|parcella|bolletta|nota (?:di )?credito|bozza)\b(?! elettronica)/.exec(plain) ?? [];
   if (!said) return parties.length > 0 && impliesOne.test(plain);
   if (isSum(amount)) return true;
-  if (before === "una") return parties.length > 0 && !/\b(?:far\w*|facci\w*|emett\w+|dev\w+|poss\w+)\b/.test(plain);
+  if (before === "una") return parties.length > 0 && !/\b(?:fa(?:r|cci|cend)\w*|emett\w+|dev\w+|poss\w+)\b/.test(plain);
   return !/^(?:in|ogni|nuova|prossima|qualche|senza|fare)$/.test(before);
 }
 
