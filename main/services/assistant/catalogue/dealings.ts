@@ -17,7 +17,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto ho venduto la settimana scorsa / vendite di novembre / vendite a Rossi / quanto ho fatturato a Rossi
       quanto abbiamo fatturato a Rossi quest'anno / fatture di Rossi / fatture fatte a Bianchi
       ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
-      che fatture ho fatto ieri / fatture del mese scorso / fatture di ottobre
+      che fatture ho fatto ieri / fatture del mese scorso / le fatture di oggi / fatture di ottobre
       confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
       fatturato di aprile contro marzo / quanto vale in media una mia fattura / importo medio delle fatture
       le vendite stanno calando / vendo di più in autunno o d'inverno / Rossi mi ha dato più lavoro dell'anno scorso
