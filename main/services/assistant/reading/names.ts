@@ -59,7 +59,7 @@ const after = /^(deve|devono|ha|hanno|mi|ci|quanto|paga|pagano|e|non)$/;
 /** What may stand around a name where nothing else is said. */
 const joints = /^(?:[a-z]{1,3}|dal(?:la?|l)|del(?:la?|l)|all[ao]?|invece|quanto|anche|solo)$/;
 
-const between = /^(?:il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra|ancora|adesso|gia)$/;
+const between = /^(?:de|il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra|ancora|adesso|gia)$/;
 
 const isVerbAfter = /^(?:chi|che|cosa|qual[ei]?|quant[oaie]|quando|come|dove|perche|non|mi|ci|gia|ne|c)$/;
 
