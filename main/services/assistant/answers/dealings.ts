@@ -1,5 +1,5 @@
 import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../../shared/amounts";
-import type { Invoice, InvoiceCycle } from "../../../../shared/contracts";
+import type { Counterparty, Invoice, InvoiceCycle } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
@@ -554,9 +554,19 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
   };
 }
 
+/** "Come glielo scrivo, a quello in ritardo?" */
+function onlyLateCustomer(context: AiContext): Counterparty[] {
+  const late = context.invoices.filter(
+    (invoice) => invoice.cycle === "attiva" && isOverdue(invoice) && exceeds(openOf(invoice, context), 0),
+  );
+  const ids = new Set(late.map(({ customerId }) => customerId));
+  return ids.size === 1 ? context.customers.filter(({ id }) => ids.has(id)) : [];
+}
+
 /** A text to copy for whoever owes something, the late invoices first. Nothing is sent. */
 export function reminderAnswer(reading: Reading, context: AiContext): Answer {
-  const parties = reading.parties.length > 0 ? reading.parties : customersSpokenOf(reading, context);
+  const named = reading.parties.length > 0 ? reading.parties : customersSpokenOf(reading, context);
+  const parties = named.length > 0 ? named : onlyLateCustomer(context);
   const open = fitting(
     context.invoices,
     { ...reading, parties, overdue: undefined, amount: undefined },

@@ -145,7 +145,7 @@ export const flatRate: Rule = (reading, context) => {
   const named = isTurnover ? amount.to : undefined;
   if (
     amount !== undefined ||
-    /\b(limit|sogli|super|85|100|quanto (?:mi |ci )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
+    /\b(limit|sogli|super|85|100|quanto (?:(?:mi|ci|gli|le) )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
       plain,
     )
   ) {

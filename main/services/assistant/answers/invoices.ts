@@ -78,10 +78,9 @@ function lateSince(days: number): string {
 export function isOfAmount(invoice: Invoice, { from, to }: AskedAmount, context: AiContext): boolean {
   const { totale, imponibile } = invoice;
   if (from !== to) return totale >= from && totale <= to;
-  const cents = Number.isInteger(from) ? 0.99 : 0;
-  return [totale, imponibile, openOf(invoice, context)].some(
-    (amount) => amount >= from && !exceeds(amount, from + cents),
-  );
+  const isSum = (amount: number) =>
+    amount >= from && (Number.isInteger(from) ? amount < from + 1 : !exceeds(amount, from));
+  return [totale, imponibile, openOf(invoice, context)].some(isSum);
 }
 
 /** Whether the lines of an invoice speak of all these things, in any number. */

@@ -112,6 +112,12 @@ function ownersOf(
     .join(", ");
 }
 
+/** Each with its day, for whoever asks when. */
+function openText(open: readonly VatSettlement[], reading: Reading, context: AiContext): string {
+  if (!asksWhen(reading)) return ownersOf(open, leftOf, context);
+  return open.map((one) => `${ownerOf(one, context)}${formatEuro(one.toPay)} ${termOf(one)}`).join(", ");
+}
+
 interface VatFigures {
   verdict?: string;
   said: string;
@@ -415,9 +421,9 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
       : others.length === 0
         ? standingOf(only, reading, context)
         : context.companyCount > 1 && exceeds(left, 0)
-          ? `da versare ${ownersOf(
+          ? `da versare ${openText(
               found.filter((one) => exceeds(leftOf(one), 0)),
-              leftOf,
+              reading,
               context,
             )}`
           : `dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(left)}`;

@@ -84,7 +84,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // An average is of many.
   if (own.each) return undefined;
   const isWay = own.asks === "how" ? !/^(?:posso|possiamo|si puo)\b/.test(own.plain) : own.asks !== "data";
-  if (own.asks === "order" || (isWay && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
+  // "Cambia il numero?" is no order.
+  const isOrder = own.asks === "order" && !/\?\s*$/.test(own.text);
+  if (isOrder || (isWay && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
   // So is what is left when a customer fails.
@@ -92,7 +94,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
   const isBare = matters.length === 0 || /^(?:e |ma )?quando$/.test(own.plain);
-  const asked = isBare && reading.itself && spokenOf?.matters.length ? spokenOf.matters : matters;
+  // "Si puo ancora cambiare? E allora cosa faccio?"
+  const isStillToChange = matters.join() === "remedy" && spokenOf?.matters.includes("change");
+  const asked = (isBare || isStillToChange) && reading.itself && spokenOf?.matters.length ? spokenOf.matters : matters;
   if (own.documents.length > 0) {
     const isKnown =
       !own.topic || ofInvoices.has(own.topic) || asked.some((matter) => own.asks === "data" || matter === "remedy");

@@ -445,6 +445,7 @@ export const laws: Topic[] = [
       posso far pagare qualcosa in più a chi è in ritardo / posso chiedere 40 euro di spese a chi paga tardi
       quanto aggiungo per ogni mese di ritardo del cliente / mi pagano sempre tardi posso mettere una penale
       interessi per le aziende che pagano dopo la scadenza
+      gli posso mettere gli interessi / posso aggiungere gli interessi a chi non ha pagato
     `,
   ),
   law(

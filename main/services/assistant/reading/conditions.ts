@@ -90,7 +90,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )
@@ -139,7 +139,7 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
 const picks: [Pick, RegExp][] = [
   [
     "urgent",
-    /\bpiu urgente\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
+    /\bpiu urgente\b|\bda (?:chi|quale|quali) (?:\w+ )?(?:cominci|inizi|part)\w+\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
   ],
   ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/],
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],

@@ -98,6 +98,7 @@ const open = any(
   "(?:ancora|sono) (?:pagare|fuori)",
   "dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
   "(?:altr[ei]|sono|siamo|e|rimast\\w) indietro",
+  "gia passat[aei]",
   "(?:a posto|in regola)\\b",
   "in pari\\b",
   "dimenticato di pagare",

@@ -18,19 +18,20 @@ export const object =
 /** What is asked of somebody who was named: "in quanti giorni paga?" */
 export const details = new Set(["payment-days", "party-data"]);
 /** "Ha superato il limite?", but not "chi ha superato il limite?" */
-export const ofThird = /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera)\b/;
+export const ofThird =
+  /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
 export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
 export const ofOthers =
-  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio]|il resto)\b|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
 export const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
 export const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
-  /\b(?:sollecit\w+|scrivi(?:mi|me|ce|gli|le)\w*|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
+  /\b(?:sollecit\w+|come (?:gli|le|glielo) (?:scriv|dic|chied)\w+|scrivi(?:mi|me|ce|gli|le)\w*|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
 /** One of these words; "…" stands for any ending. */
 function wordsLike(words: string): RegExp {
   return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);

@@ -41,7 +41,10 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   if (isVat && topic === "f24" && /\bpagat\w\b|\bversat\w\b/.test(text)) return "vat";
   const isOpen = open.has(topic) || isDealing(topic!);
   const isOfTax = isOpen || ["vat", "f24", "deadlines", "unpaid-vat"].includes(topic!);
-  if (isOfTax && isLate.test(text) && asksForCost.test(text) && !/client|xcliente|fattur/.test(text)) return "late-tax";
+  // "Ho dimenticato di pagare l'IVA di ottobre" asks what to do now.
+  const isForgotten = /\b(?:ho|abbiamo) (?:dimenticat|saltat)\w\b/.test(text);
+  if (isOfTax && isLate.test(text) && (isForgotten || asksForCost.test(text)) && !/client|xcliente|fattur/.test(text))
+    return "late-tax";
   if ((isOpen || isOfTax || topic === "inps" || topic === "flat-rate") && namesCode.test(text)) return "tax-code";
   const isOfPeriod = topic === "sale-vat" && isVat && /\b(?:xtempo|tribut\w+|vers\w+)\b/.test(text);
   if (isOfPeriod && namesCode.test(text)) return "tax-code";

@@ -36,7 +36,7 @@ import { marks, meaningOf, plainText, withoutShortForms } from "./words";
 /** A question that goes on, with what the one before it tells. */
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
   const said = withoutShortForms(plainText(own.text));
-  const isOfHim = (ofHim.test(said) || ofReminder.test(said)) && !ofAnyone.test(said);
+  const isOfHim = (ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
   // "Se ne pago una sola oggi quale?" is no question on what falls due today.
   if (own.pick === "urgent" && own.time?.period.to === todayUtc()) {
@@ -71,10 +71,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (isOtherCase(own, before, said)) {
     const { topic, guesses, asks } = before;
-    const plain = `${before.plain} ${own.plain}`;
-    return { ...own, topic, guesses, asks, plain, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+    return { ...own, topic, guesses, asks, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   }
+  const ofOpen = openOnes(own, before);
   if (
+    !ofOpen &&
     own.topic &&
     own.topic !== "beyond" &&
     isWhole &&
@@ -101,8 +102,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...own, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
-  const topic =
-    openOnes(own, before) ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
+  const topic = ofOpen ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
@@ -149,12 +149,18 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   };
 }
 
+/** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
+function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean {
+  const isOne = /\b(?:qual\w*|chi)\b.*\b(?:piu|miglior\w*|peggior\w*)\b/.test(plain) && told?.parties.length === 1;
+  return isOne && !own.time && !namesSomething(own) && /^(?:(?:e|ma|entro|da) )*(?:quando|quanto)\b/.test(said);
+}
+
 /** Below that another case of a rule is no question of its own. */
 const certainlyOther = 0.95;
 
 /** After a rule "e se e un ufficio?" and "e la benzina?" ask what it says to that. */
 function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): boolean {
-  if (!topic || own.topic === topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
+  if (!topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
   const [best] = own.guesses;
   const isBare = connective.test(said) && said.replace(connective, "").split(" ").length <= 3;
   return (
@@ -243,16 +249,24 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
   return Boolean(before?.topic) && (isOfMonth || (topic?.endsWith("reminder") === true && saysDealing(plain)));
 }
 
+const awaited = new Set(["requests", "missing-documents"]);
+
 /** "Quale pago per prima?" and "quali sono pagate a meta?" are on what is open of those. */
 function openOnes({ pick, isPartly, plain }: Reading, { topic }: Reading): string | undefined {
-  if (!(pick === "urgent" || isPartly) || !topic || !isDealing(topic)) return undefined;
-  return isOpen(topic) ? topic : dealingAfter(topic, `aperte ${plain}`);
+  if (!(pick === "urgent" || isPartly) || !topic) return undefined;
+  if (isDealing(topic)) return isOpen(topic) ? topic : dealingAfter(topic, `aperte ${plain}`);
+  return awaited.has(topic) ? "requests" : undefined;
 }
 
 /** Of a question that says one itself. */
 function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: boolean): string | undefined {
   const reminder = [whole.topic, own.topic].find((one) => one?.endsWith("reminder"));
   if (reminder && ofReminder.test(own.plain)) return reminder;
+  // "Come glielo scrivo senza essere scortese?" after who hasn't paid, or hasn't handed in his documents
+  if (!own.topic && !whole.topic && ofReminder.test(own.plain)) {
+    if (isOpen(before.topic)) return "reminder";
+    if (awaited.has(before.topic ?? "")) return "request-reminder";
+  }
   // "E il codice destinatario?" after the own VAT number
   if (before.topic === "profile" && whole.topic === "profile") return "profile";
   // "Gli devo ancora qualcosa?" may be anybody's money.
@@ -274,15 +288,23 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (ofRest.test(own.plain) && !isOpen(previous.topic)) return "result";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
-  const topic = spokenOf === "ranking" && saysDealing(own.plain) ? dealingOf(plain) : spokenOf;
+  const isOfMoney = saysDealing(own.plain) || whichInvoices.test(own.plain);
+  const topic =
+    spokenOf === "payment-days" && isOfMoney
+      ? "to-collect"
+      : spokenOf === "ranking" && saysDealing(own.plain)
+        ? dealingOf(plain)
+        : spokenOf;
   const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
   // "E con i fornitori?" after taxes, "quanto ho incassato?" after the limit of the flat rate
   if (topic && !isDealing(topic)) {
     if (ofTaxes.has(topic) && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
-    // "E le altre sono pagate?" after one that has arrived
+    // "E stata pagata?" after where it is found, "e le altre sono pagate?" after one that has arrived
     const isMoney =
-      isDealing(own.topic ?? "") && saysDealing(own.plain) && /\b(?:ho|abbiamo|altr[ei])\b/.test(own.plain);
+      isDealing(own.topic ?? "") &&
+      saysDealing(own.plain) &&
+      (!topicOf(topic).answer || /\b(?:ho|abbiamo|altr[ei])\b/.test(own.plain));
     if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
   }
   const isOther =
