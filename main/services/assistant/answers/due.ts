@@ -306,7 +306,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     verdict:
       reading.pick === "urgent" && first
         ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
-        : (owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + taxes.length) ??
+        : (owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
           paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount })),
     said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
     amount: total,
