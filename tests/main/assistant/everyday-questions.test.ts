@@ -200,6 +200,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["chi non ha pagato marzo", "Fatture di marzo 2026, da incassare"],
   ["ultimo pagamento ricevuto", "Ultimi incassi, tutti i clienti: "],
   [["chi ha ancora fatture aperte con me", "e la più vecchia?"], "Fattura 2/2026 del 10/02/2026", "restano 1.440,00 €"],
+  ["posso fare il ravvedimento dopo un avviso bonario", /^No, per i tributi di un atto/],
+  ["f24 senza quietanza", /^F24 pagati senza quietanza: /],
+  ["posso chiudere il mese", /^Il mese lo chiude lo studio/],
   // What has no account of its own
   ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
   ["quali fatture scadute non me le hanno ancora pagate", "Fatture scadute, da incassare"],

@@ -1,6 +1,7 @@
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
@@ -18,8 +19,12 @@ export function journalAnswer({ time }: Reading, context: AiContext): Answer {
   const movements = period ? context.movements.filter(({ date }) => isWithin(period, date)) : context.movements;
   const { debit, credit } = journalSides(movements);
   const unbalanced = unbalancedMovements(movements);
+  const when = period ? `, ${period.label}` : "";
   const totals = `Dare ${formatEuro(debit)}, Avere ${formatEuro(credit)}, differenza ${formatEuro(roundMoney(debit - credit))}`;
   return {
+    said: agree(debit, credit)
+      ? `La prima nota quadra${when}: ${counted(movements.length, "movimento", "movimenti")}, Dare e Avere ${formatEuro(debit)}.`
+      : `La prima nota non quadra${when}: differenza ${formatEuro(roundMoney(debit - credit))}, movimenti da correggere ${unbalanced.length}.`,
     parts: {
       situation: agree(debit, credit)
         ? `${period ? `${period.label}: ` : ""}La prima nota risulta quadrata: ${totals} su ${movements.length} movimenti.`
@@ -132,6 +137,7 @@ export function bankAnswer(_reading: Reading, context: AiContext): Answer {
   const [first] = open;
   if (!first) {
     return {
+      said: "Movimenti da riconciliare: nessuno.",
       parts: {
         situation: "Non risultano movimenti bancari aperti nella riconciliazione visibile.",
         missing: "Non sono visibili conti bancari o movimenti non ancora importati.",
@@ -143,6 +149,7 @@ export function bankAnswer(_reading: Reading, context: AiContext): Answer {
   const overdue = open.filter(({ status }) => status === "pagamento_scaduto").length;
   const total = formatEuro(open.reduce((sum, { amount }) => roundMoney(sum + amount), 0));
   return {
+    said: `Movimenti da riconciliare: ${open.length}, in tutto ${total}.`,
     parts: {
       situation: `${open.length} elementi bancari non sono riconciliati; ${overdue} riguardano pagamenti o incassi scaduti. Valore ${total}.`,
       missing:

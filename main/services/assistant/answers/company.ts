@@ -17,7 +17,13 @@ export function companyAnswer({ plain, time }: Reading, context: AiContext): Ans
   const balance = time ? context.balanceOf(Number(time.period.to.slice(0, 4))) : context.balance;
   return asksForAnalysis.test(plain)
     ? { text: createBalanceAnalysisAnswer(context, balance) }
-    : { parts: balanceParts(context, balance) };
+    : { said: resultText(context, balance), parts: balanceParts(context, balance) };
+}
+
+function resultText({ companyCount, kpis }: AiContext, balance: AiContext["balance"]): string | undefined {
+  if (!balance) return companyCount > 1 ? "Il bilancio riguarda una sola azienda: nominala nella domanda." : undefined;
+  const result = yearResult(balance) ?? kpis.grossMargin;
+  return `Bilancio gestionale ${balance.year}: ${result < 0 ? "perdita" : "utile"} ${formatEuro(Math.abs(result))}.`;
 }
 
 function balanceParts({ companyCount, kpis }: AiContext, balance: AiContext["balance"]): OperationalAnswerParts {

@@ -1,8 +1,23 @@
 import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type OperationalAnswerParts, unavailableModule } from "./parts";
 
 // The installation: backups, access, the central server.
+
+/** What was asked of it; most ask for the last backup. */
+export function securityLead({ security }: AiContext, { plain }: Reading): string | undefined {
+  if (!security) return undefined;
+  const { encryptionAtRest, mfaEnabled, lastBackupAt } = security.settings;
+  if (/\bcifr/.test(plain)) return `Archivio cifrato: ${encryptionAtRest ? "si" : "non confermato"}.`;
+  if (/\b(?:mfa|pin)\b/.test(plain)) {
+    return `Telvara non chiede un secondo fattore ne un PIN: ${mfaEnabled ? "la scelta e solo registrata" : "basta la password"}.`;
+  }
+  if (/\baccess/.test(plain)) {
+    return `Eventi falliti recenti: ${security.recentEvents.filter(({ status }) => status === "failure").length}.`;
+  }
+  return `Ultimo backup: ${lastBackupAt ? formatIsoDate(lastBackupAt) : "nessuno registrato"}.`;
+}
 
 export function securityAnswer(context: AiContext): OperationalAnswerParts {
   if (!context.security) return unavailableModule("sicurezza e backup", context);

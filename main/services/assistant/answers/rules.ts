@@ -257,7 +257,7 @@ export const accruals: Rule = ({ plain, amount }) => [
   ...(amount && amount.from === amount.to && amount.to <= smallAsset
     ? ["Risposta: non serve: un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR)."]
     : []),
-  ...(/\b(ammort|cespit|computer|furgon|macchinar)/.test(plain)
+  ...(/\b(ammort(?!izzato)|cespit|computer|furgon|macchinar)/.test(plain)
     ? [
         "Ammortamento fiscale: di regola 20% l'anno per furgoni e computer e 25% per le auto, con la meta nel primo anno; parte da quando il bene entra in funzione. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR). Le altre aliquote dipendono dal settore.",
       ]

@@ -1,4 +1,4 @@
-import type { NormativeRadarImpact, StudioClosureSummary } from "../../../../shared/contracts";
+import type { NormativeRadarImpact, StudioClientReport, StudioClosureSummary } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { isUrgent } from "../../../../shared/studio";
@@ -10,7 +10,7 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
-import { listOf } from "./invoices";
+import { listOf, readLine } from "./invoices";
 import { firstOf, type OperationalAnswerParts } from "./parts";
 
 // What the accounting firm's own roles ask.
@@ -55,8 +55,19 @@ function studioQueue(context: AiContext): OperationalAnswerParts {
   };
 }
 
-export function studioReportAnswer({ studioReports }: AiContext): OperationalAnswerParts {
-  const [latest] = studioReports.toSorted(descending(({ generatedAt }) => generatedAt));
+function latestReport({ studioReports }: AiContext): StudioClientReport | undefined {
+  return studioReports.toSorted(descending(({ generatedAt }) => generatedAt))[0];
+}
+
+export function reportLead(context: AiContext): string {
+  const latest = latestReport(context);
+  return latest
+    ? `Ultimo report: ${latest.title}, del ${formatIsoDate(latest.generatedAt)}.`
+    : 'Nessun report ancora: si crea in "Studio professionale", area "Report", con "Genera report".';
+}
+
+export function studioReportAnswer(context: AiContext): OperationalAnswerParts {
+  const latest = latestReport(context);
   return {
     situation: latest
       ? `Ultimo report: '${latest.title}', generato il ${formatIsoDate(latest.generatedAt)}. Punti aperti ${latest.metrics.openIssues}; margine ${formatEuro(latest.metrics.margin)}.`
@@ -81,6 +92,24 @@ const closureStates: Record<StudioClosureSummary["status"], { label: string; ord
 };
 
 /** The most urgent closure, or that of the month that is asked for. */
+function currentClosure(
+  { closureSummaries }: AiContext,
+  asked: AskedPeriod | undefined,
+): StudioClosureSummary | undefined {
+  const months = asked && monthsOf(asked);
+  return closureSummaries
+    .filter(({ period }) => !months || months.includes(period))
+    .toSorted(ascending(({ status }) => closureStates[status].order))[0];
+}
+
+export function closureLead(context: AiContext, asked?: AskedPeriod): string {
+  if (!worksInStudio(context)) return "Il mese lo chiude lo studio: il tuo ruolo non vede la checklist.";
+  const current = currentClosure(context, asked);
+  if (!current) return `${readLine(asked?.label, "nessuna chiusura avviata")}: prima si genera la checklist.`;
+  const { companyName, period, status, completionPercentage } = current;
+  return `${companyName}, ${period}: chiusura ${closureStates[status].label}, ${completionPercentage}%.`;
+}
+
 export function closureAnswer(context: AiContext, asked?: AskedPeriod): OperationalAnswerParts {
   if (!worksInStudio(context)) {
     return {
@@ -92,10 +121,7 @@ export function closureAnswer(context: AiContext, asked?: AskedPeriod): Operatio
       professional: "Il periodo deve essere validato dal professionista responsabile.",
     };
   }
-  const months = asked && monthsOf(asked);
-  const [current] = context.closureSummaries
-    .filter(({ period }) => !months || months.includes(period))
-    .toSorted(ascending(({ status }) => closureStates[status].order));
+  const current = currentClosure(context, asked);
   if (!current) {
     return {
       situation: "Non risulta una chiusura guidata calcolata per l'azienda e il periodo correnti.",
@@ -135,6 +161,18 @@ function nextClosureStep({ status, blockers: [blocker] }: StudioClosureSummary):
 
 const levelOrder: Record<NormativeRadarImpact["level"], number> = { critica: 0, alta: 1, attenzione: 2, info: 3 };
 
+function openImpacts({ normativeRadar }: AiContext): NormativeRadarImpact[] {
+  return normativeRadar
+    .filter(({ status }) => status !== "non_applicabile")
+    .toSorted(ascending(({ level }) => levelOrder[level]));
+}
+
+export function radarLead(context: AiContext): string {
+  if (!worksInStudio(context)) return "Le novita normative le segue lo studio: chiedi al commercialista.";
+  const [top, ...others] = openImpacts(context);
+  return `Segnalazioni del radar normativo: ${top ? `${others.length + 1}; la prima: ${closeSentence(top.title)}` : "nessuna."}`;
+}
+
 export function normativeRadarAnswer(context: AiContext): OperationalAnswerParts {
   if (!worksInStudio(context)) {
     return {
@@ -145,8 +183,8 @@ export function normativeRadarAnswer(context: AiContext): OperationalAnswerParts
       professional: "Interpretazione e applicabilita delle norme richiedono conferma del professionista.",
     };
   }
-  const active = context.normativeRadar.filter(({ status }) => status !== "non_applicabile");
-  const [top] = active.toSorted(ascending(({ level }) => levelOrder[level]));
+  const active = openImpacts(context);
+  const [top] = active;
   if (!top) {
     return {
       situation:

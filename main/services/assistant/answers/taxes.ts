@@ -31,6 +31,7 @@ import { besideCalendar, dueText, isTaxDueBy, owedText, type TaxPayment, toSendT
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { type Case, toldCase, verdictOn } from "./told";
 import { vatAnswer } from "./vat";
 import { asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict } from "./verdict";
 
@@ -300,7 +301,7 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
   };
 }
 
-export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer {
+export function f24ReceiptAnswer({ plain }: Reading, context: AiContext): Answer {
   const unproven = unprovenF24(context);
   const [first] = unproven;
   const parts: OperationalAnswerParts = first
@@ -316,7 +317,10 @@ export function f24ReceiptAnswer(_reading: Reading, context: AiContext): Answer 
         action: "Mantieni collegati modello F24, ricevuta e data di pagamento.",
         professional: professionalLine(context, false),
       };
-  return { parts };
+  const proof = /\bprov/.test(plain)
+    ? "Lo prova la quietanza dell'Agenzia delle Entrate, che trovi nel cassetto fiscale, o la ricevuta di addebito della banca: il solo modello inviato non basta.\n"
+    : "";
+  return { said: `${proof}F24 pagati senza quietanza: ${unproven.length || "nessuno"}.`, parts };
 }
 
 /** For a year whose own rate isn't known yet. */
@@ -402,6 +406,24 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
 const penaltyRates =
   "Sanzione ridotta del ravvedimento: 0,083% del tributo per ogni giorno fino al 14°, 1,25% dal 15° al 30°, 1,39% fino al 90°, 3,13% entro un anno, 3,57% dopo; piu gli interessi legali, giorno per giorno.";
 
+/** Whether it may still be paid like this, and what is due without it (art. 13 of D.Lgs. 471 and 472/1997). */
+const latePaymentRules: Case[] = [
+  {
+    told: /\b(?:atto|avviso|cartella|bonario)\b/,
+    is: "no",
+    said: "per i tributi di un atto di accertamento o di liquidazione gia notificato, o di un avviso bonario, il ravvedimento non e piu possibile.",
+  },
+  {
+    told: /\b(?:controll\w+ (?:fiscal\w+|gia|iniziat\w+)|iniziat\w+ (?:un |il )?controll\w+|guardia di finanza)\b/,
+    is: "si",
+    said: "per i tributi dell'Agenzia delle Entrate un controllo gia iniziato non impedisce il ravvedimento: lo impedisce la notifica di un atto o di un avviso bonario.",
+  },
+  {
+    told: /\b(?:quale|che) sanzion\w+ .*\bomess/,
+    said: `sanzione per un omesso versamento: 25% dal 1 settembre 2024, 12,5% se paghi entro 90 giorni. ${penaltyRates}`,
+  },
+];
+
 /** A late payment is worked out in its own form: here is what it takes. */
 export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer {
   const late = openF24(context).filter(isOverdue);
@@ -413,8 +435,9 @@ export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer
     overdue.length > 0
       ? `${overdue.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(overdue)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
+  const rule = toldCase(latePaymentRules, reading);
   return {
-    said: cost ?? penaltyRates,
+    said: rule ? readLine(verdictOn(rule, reading)) : (cost ?? penaltyRates),
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
       missing: cost

@@ -9,7 +9,7 @@ import type {
 import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isToReplace } from "../../../../shared/invoices";
-import { ascending, descending, groupBy } from "../../../../shared/lists";
+import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
 import { counted } from "../../../../shared/text";
@@ -160,6 +160,11 @@ function todayState(context: AiContext): OperationalAnswerParts {
     action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
     professional: professionalLine(context, workItems.some(isUrgent)),
   };
+}
+
+export function boardLead(context: AiContext): string {
+  const open = openCards(context);
+  return `Attivita aperte in bacheca: ${open.length || "nessuna"}${ifAny(open.filter(isOverdue), (count) => `, scadute ${count}`).join("")}.`;
 }
 
 export function kanbanAnswer(context: AiContext): OperationalAnswerParts {

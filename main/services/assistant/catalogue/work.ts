@@ -1,14 +1,18 @@
 import type { Answering } from "../answers/answer";
-import { coreAnswer, securityAnswer } from "../answers/installation";
+import { coreAnswer, securityAnswer, securityLead } from "../answers/installation";
 import type { OperationalAnswerParts } from "../answers/parts";
 import {
   closureAnswer,
+  closureLead,
   normativeRadarAnswer,
+  radarLead,
+  reportLead,
   studioQueueAnswer,
   studioReportAnswer,
   worksInStudio,
 } from "../answers/studio";
 import {
+  boardLead,
   kanbanAnswer,
   missingDocumentsAnswer,
   noteToClient,
@@ -17,10 +21,14 @@ import {
   todayAnswer,
 } from "../answers/work";
 import type { AiContext } from "../context";
+import type { Reading } from "../reading/reading";
 import type { Topic } from "./topic";
 
-function as(parts: (context: AiContext) => OperationalAnswerParts): Answering {
-  return (_reading, context) => ({ parts: parts(context) });
+function as(
+  parts: (context: AiContext) => OperationalAnswerParts,
+  lead?: (context: AiContext, reading: Reading) => string | undefined,
+): Answering {
+  return (reading, context) => ({ said: lead?.(context, reading), parts: parts(context) });
 }
 
 /** What there is to do, in the company and in the firm, and how the installation stands. */
@@ -134,7 +142,7 @@ export const work: Topic[] = [
       come uso la bacheca / nuova scheda / aggiungi una cosa da fare / ricordami di pagare
       cosa è fermo / inserire un promemoria / crea una scheda / ricordami la scadenza / come imposto un promemoria per un pagamento
     `,
-    answer: as(kanbanAnswer),
+    answer: as(kanbanAnswer, boardLead),
     guide: ["kanban", "Usare la bacheca delle attività"],
     intent: "attivita_kanban",
   },
@@ -164,7 +172,7 @@ export const work: Topic[] = [
       fammi il report di ottobre / come faccio il report per il cliente / dove genero il pdf cliente
       come creo il report
     `,
-    answer: as(studioReportAnswer),
+    answer: as(studioReportAnswer, reportLead),
     guide: ["studio", "Report per il cliente"],
     intent: "report_studio",
   },
@@ -181,7 +189,10 @@ export const work: Topic[] = [
       come faccio la chiusura del periodo / come faccio la chiusura di ottobre di Beta / quali clienti non hanno chiuso ottobre
       quali clienti hanno chiuso il mese / chi non ha ancora chiuso novembre / chiusura di ottobre dei clienti
     `,
-    answer: ({ time }, context) => ({ parts: closureAnswer(context, time?.period) }),
+    answer: ({ time }, context) => ({
+      said: closureLead(context, time?.period),
+      parts: closureAnswer(context, time?.period),
+    }),
     takes: ["time"],
     guide: ["studio", "Chiudere il mese"],
     intent: "chiusura_contabile",
@@ -195,7 +206,7 @@ export const work: Topic[] = [
       una segnalazione normativa / cosa cambia l'anno prossimo per il fisco / ci sono nuove leggi
       impatto normativo / cosa cambia negli adempimenti
     `,
-    answer: as(normativeRadarAnswer),
+    answer: as(normativeRadarAnswer, radarLead),
     intent: "radar_normativo",
   },
   {
@@ -206,7 +217,7 @@ export const work: Topic[] = [
       backup / come faccio un backup / crea un backup / fai il backup / dove salvo una copia dei dati
       salvare i dati / pin locale
     `,
-    answer: as(securityAnswer),
+    answer: as(securityAnswer, securityLead),
     guide: ["sicurezza", "Creare un backup"],
     intent: "sicurezza_backup",
   },
