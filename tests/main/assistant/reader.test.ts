@@ -131,6 +131,21 @@ test.each<[string, string[], string[]?]>([
   expect([found.sort(), reading.unknown]).toEqual([[...named].sort(), unknown]);
 });
 
+test.each([
+  ["quante fatture sono uscite a ottobre", "sales"],
+  ["fatture entrate questa settimana", "purchases"],
+  ["quanto ho dato a enel quest'anno", "paid"],
+  ["quanto ho portato a casa dai clienti a settembre", "collected"],
+  ["chi è indietro coi pagamenti", "to-collect"],
+  ["soldi in arrivo a dicembre", "to-collect"],
+  ["sono indietro coi fornitori?", "to-pay"],
+  ["quanto vuole enel da me", "to-pay"],
+  ["quanti soldi mi servono a dicembre", "due"],
+  ["devo prendere di più o dare di più", "open-items"],
+])("%j: who pays whom is %s", (question, topic) => {
+  expect(read(question, names).topic).toBe(topic);
+});
+
 test.each<[string[], object]>([
   [
     ["quanto ho incassato a settembre", "e il mese prima?"],

@@ -38,6 +38,11 @@ export const company: Topic[] = [
       quali clienti sono a credito iva / chi è a credito di iva
       Beta è in ritardo con l'iva / quando ho pagato l'iva l'ultima volta / quanta iva pago al mese in media / in che mese ho versato più iva
       Beta deve versare iva per dicembre
+      con l'iva sono sopra o sotto questo mese / con l'iva vado a credito o a debito / quanta iva mi tocca
+      di iva come sono messo / iva da tirare fuori / quanta iva mi tornano indietro
+      conteggio iva di ottobre vendite meno acquisti / iva vendite meno iva acquisti / il conto dell'iva del mese
+      se l'iva di settembre l'ho data o no / l'iva di settembre l'ho versata o no
+      non mi ricordo se l'iva l'abbiamo pagata / quant'era l'iva di ottobre
     `,
     answer: vatAnswer,
     tellsClients: ["all", "which"],
@@ -75,6 +80,10 @@ export const company: Topic[] = [
       come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco
       sono a posto con le tasse / rata inps di novembre pagata / quando è la prossima rata inps
       quanto devo di tari / quanto devo di imu / la rata dell'inps / cos'è un f24 / prossima rata inps
+      c'è qualche modello da pagare in banca / deleghe da addebitare / quanto mi costa il fisco quest'anno
+      quanto ho lasciato allo stato / quanto si prende lo stato / mi restano tasse da saldare
+      quanti soldi dovrei tenere da parte per le tasse / quanti soldi metto via per le tasse
+      devo ancora qualcosa all'inps / devo dei soldi all'inps / ho ancora qualcosa in sospeso col fisco
     `,
     answer: f24Answer,
     tellsClients: ["all", "which"],
@@ -92,6 +101,10 @@ export const company: Topic[] = [
       f24 pagati senza quietanza / dove trovo la quietanza / come scarico la quietanza
       quale quietanza prova il pagamento di un f24 / dove allego la quietanza / cos'è la quietanza
       ho pagato l'f24 ma non ho la ricevuta / mi serve la ricevuta di un pagamento
+      per quali f24 non abbiamo ancora la ricevuta della banca / f24 pagati di cui non ho la prova
+      prova del pagamento dell'f24 / attestazione di pagamento dell'f24
+      mi manca la prova che l'f24 è stato addebitato
+      la ricevuta dell'f24 di settembre ce l'ho caricata / le quietanze ci sono tutte / ho caricato tutte le quietanze
     `,
     answer: f24ReceiptAnswer,
     guide: ["f24", "Quietanza mancante"],
@@ -117,6 +130,10 @@ export const company: Topic[] = [
       scadenza tari / secondo acconto imposte quando / acconto di novembre quando
       il secondo acconto lo devo fare anch'io / devo pagare il secondo acconto
       quando si paga il secondo acconto / termine lipe / termine redditi / quando si manda la lipe
+      cosa c'è in calendario nei prossimi 15 giorni / prossimi appuntamenti con l'agenzia delle entrate
+      Beta ha qualcosa che scade col fisco / cosa abbiamo in calendario per i clienti / date da segnare sul calendario
+      che obblighi ho nei prossimi giorni / prossime date fiscali
+      c'è qualche scadenza grossa a dicembre / agenda fiscale di dicembre / cosa c'è in agenda col fisco
     `,
     answer: deadlinesAnswer,
     tellsClients: ["all"],
@@ -140,6 +157,12 @@ export const company: Topic[] = [
       come calcolo il ravvedimento / dove calcolo il ravvedimento / calcola il ravvedimento
       quanto viene col ravvedimento / se verso l'iva di maggio domani quanto viene col ravvedimento
       omesso pagamento / sanzione ridotta / calcolatore ravvedimento / f24 scaduto cosa faccio / come pago un f24 scaduto / l'f24 è scaduto come lo pago
+      mi sono scordato l'iva quanto ci devo aggiungere / ho saltato l'iva del 16 quanto aggiungo
+      quanto pago in più se l'iva la verso dopo / mi sono scordato di versare l'inps
+      non ho fatto in tempo a pagare l'f24 / che multa prendo se pago l'iva dopo
+      quanto mi costa regolarizzare l'iva di ottobre / mettermi in regola con l'iva quanto costa
+      quanto ci metto di interessi se pago l'iva adesso / sistemare l'iva arretrata quanto mi costa
+      ho pagato l'inps dopo la data c'è da aggiungere qualcosa / ho versato dopo la scadenza devo aggiungere qualcosa
     `,
     answer: ravvedimentoAnswer,
     sources: ["RIFORMA-SANZIONI-2024", "GU-INTERESSI-LEGALI-2026"],
@@ -191,6 +214,14 @@ export const company: Topic[] = [
       il materiale mi costa più di prima / novembre sta andando bene / ho speso più di quanto ho incassato
       le entrate superano le uscite
       quanto mi parte al mese di gasolio
+      alla fine quanto mi resta / il negozio mi rende qualcosa / l'attività rende / su cosa potrei risparmiare
+      dove posso tagliare le spese / quali spese posso ridurre / quanto ci guadagno davvero
+      tirate le somme quanto mi resta / quanto se ne va in spese / cosa incide di più sui costi
+      quali clienti sono in perdita / chi dei miei è in perdita / incidenza degli acquisti sul fatturato
+      quanto incidono le spese sul fatturato / quanto mi costa tenere in piedi la baracca
+      quanti soldi mi porta via il furgone / quanto mi porta via la macchina / quanto mi mangia il telefono
+      quanto mi costa il magazzino in un anno / il magazzino quanto mi costa
+      il magazzino quanto mi viene a costare / quanto mi viene a costare l'ufficio
     `,
     answer: resultAnswer,
     guide: ["bilancio", "Costi, ricavi e margini"],
@@ -213,6 +244,11 @@ export const company: Topic[] = [
       come si legge il bilancio / cosa vuol dire il bilancio gestionale / spiegami il bilancio
       come leggo il conto economico / differenza tra bilancio gestionale e civilistico / cosa vuol dire roi
       cos'è il ros / come leggo gli indici / cosa significa ccn / conto economico del mese
+      mi dai un quadro generale di come va la ditta / come siamo messi in generale / la ditta è messa bene
+      la ditta è solida / un quadro della situazione dell'azienda / fammi una fotografia dell'azienda
+      che voto daresti alla mia azienda / che voto dai ai miei conti / siamo messi male / punti deboli dell'azienda
+      è un buon periodo per l'azienda / il negozio va bene / è un buon momento per la ditta
+      come andiamo / come butta in azienda
     `,
     answer: companyAnswer,
     guide: ["bilancio", "Leggere il bilancio gestionale"],
@@ -229,6 +265,12 @@ export const company: Topic[] = [
       posso permettermi una spesa / cassa / banca / ce la faccio a pagare tutto
       posso pagare i fornitori con quello che ho in banca / i soldi in banca bastano
       basta per i fornitori / riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi / quanto ho in tasca
+      se pago tutto quello che devo resto senza soldi / se pago tutto quanto mi resta sul conto
+      resto a secco se pago i fornitori / quanto c'è in banca adesso / il conto è in rosso / siamo scoperti in banca
+      in cassa siamo messi bene / abbiamo soldi in cassa
+      posso spendere 2000 euro adesso / saldo contabile della banca / quanto contante ho / quanti contanti ho
+      soldi contanti in cassa
+      ho soldi abbastanza per le tasse di fine mese / ci sto coi soldi fino a fine mese
     `,
     answer: cashAnswer,
     guide: ["banca", "Saldo contabile e saldo in banca"],
@@ -242,6 +284,9 @@ export const company: Topic[] = [
       spese senza fattura / quanti scontrini ho caricato / scontrini e ricevute del mese / spese con scontrino
       corrispettivi di ottobre / corrispettivi / totale scontrini / ultimi scontrini inseriti / piccole spese
       quanto ho incassato con gli scontrini / corrispettivi del mese / scontrini registrati / spese in contanti
+      incassi giornalieri di ottobre / chiusure di cassa di ottobre / ricevute che ho caricato
+      spesucce con lo scontrino / giustificativi di spesa inseriti
+      totale ricevute del mese / ricevute di ottobre
     `,
     answer: receiptsAnswer,
     area: ["spese e scontrini", uses("cash")],
@@ -259,6 +304,11 @@ export const company: Topic[] = [
       come collego un movimento bancario / dove riconcilio la banca / riconcilia il bonifico
       come abbino un movimento / riconcilia il movimento di banca / come si fa la riconciliazione
       come collego il bonifico alla fattura / riconciliare la banca
+      bonifici che non ho ancora agganciato / cosa resta da abbinare sull'estratto conto
+      la banca è a posto con la contabilità / movimenti di banca da sistemare
+      righe dell'estratto conto senza fattura / bonifici che non so di chi sono
+      che righe della banca non tornano / c'è qualche incasso in banca non assegnato a una fattura
+      quali bonifici non sono assegnati
     `,
     answer: bankAnswer,
     guide: ["banca", "Riconciliare la banca"],
@@ -276,6 +326,9 @@ export const company: Topic[] = [
       quanti movimenti contabili ho / movimenti che non quadrano / cosa controllo se la prima nota non quadra
       come sistemo la prima nota che non quadra / perché la prima nota non quadra
       come trovo l'errore in prima nota / la prima nota non quadra cosa faccio
+      quante registrazioni abbiamo fatto a ottobre / quante scritture ci sono a novembre
+      movimenti registrati in contabilità a ottobre / numero di registrazioni contabili / dare e avere sono pari
+      la contabilità è bilanciata / la contabilità è in equilibrio / ci sono scritture che non pareggiano
     `,
     answer: journalAnswer,
     guide: ["prima-nota", "Prima nota che non quadra"],
@@ -291,6 +344,11 @@ export const company: Topic[] = [
       quanto è l'ammortamento di quest'anno / ammortamenti 2026 / quanto ammortizzo nel 2026
       quota ammortamento furgone / quanto ammortamento ho sul furgone / ammortamenti da registrare
       ammortamento dei cespiti di quest'anno / elenco cespiti / quali cespiti ho / quote di ammortamento
+      quanto si porta in costo del furgone quest'anno / il furgone quanto vale ancora / valore residuo del furgone
+      che beni ammortizzabili abbiamo / beni strumentali dell'azienda / quanto resta da ammortizzare
+      quando finisce l'ammortamento del furgone / fondo ammortamento
+      ammortamento del furgone già fatto / l'ammortamento del furgone è stato fatto / ammortamento furgone già registrato / l'ammortamento di quest'anno è già registrato
+      che percentuale ammortizziamo il furgone / aliquota ammortamento auto / che aliquota di ammortamento ha un furgone / aliquota di ammortamento del furgone
     `,
     answer: depreciationAnswer,
     guide: ["prima-nota", "Cespiti e ammortamenti"],
@@ -304,6 +362,9 @@ export const company: Topic[] = [
       i conti sono corretti / posso fidarmi dei numeri / qualità dei dati / controlla se i dati sono giusti
       ci sono dati sbagliati / verifica i calcoli / audit dati / i numeri sono giusti / ci sono incongruenze
       dati incompleti / cosa c'è di sbagliato nei dati / c'è un bug nei totali / i dati quadrano
+      mi posso fidare di questi numeri / c'è qualche dato che non torna / quanto sono attendibili questi dati
+      i numeri che mi dai sono veri / c'è qualcosa di strano nei dati
+      trovi errori in quello che ho inserito / ho inserito qualcosa di sbagliato / controllami i dati inseriti
     `,
     answer: (_, context) => ({ text: dataQuality(context) }),
   },
@@ -313,6 +374,8 @@ export const company: Topic[] = [
       dove modifico il budget / come imposto il budget / dove trovo il budget / come inserisco il budget
       come funziona il budget / come imposto il budget dei margini per il prossimo anno / il budget da dove arriva
       non trovo il budget / budget / budget e scostamenti / impostare un obiettivo di margine
+      dove metto gli obiettivi per l'anno prossimo / dove scrivo gli obiettivi di vendita
+      dove inserisco le previsioni di spesa
     `,
     answer: (_, context) => ({ text: budgetGuidance(context) }),
   },

@@ -44,6 +44,14 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
       quanto mi ha fatto lavorare Rossi / differenza di fatturato tra quest'anno e l'anno scorso
       differenza tra il fatturato di ottobre e settembre
+      vado meglio dell'anno scorso con le vendite / che importo aveva la fattura di ottobre a Rossi
+      di quanto era la fattura a Rossi / le vendite vanno bene / quante fatture ho staccato
+      che cosa ho venduto a Rossi
+      Rossi mi ha comprato più dell'anno scorso / la fattura 24 di quanto era / che importo ha la fattura 12
+      quanto ho chiesto a Rossi per l'ultimo lavoro
+      mi fai il conto di quello che ho fatturato / il conto di quello che ho fatturato fin qui
+      com'è andato il primo semestre di fatturato
+      la vendita più grossa del mese / sto crescendo rispetto al 2025 / chi ha venduto di meno a ottobre
     `,
     answer: documentsAnswer("attiva"),
     intent: "margini_costi_ricavi",
@@ -68,6 +76,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fattura ricevuta da 366 euro / è arrivata la fattura di Enel / mi è arrivata la fattura di Enel
       Enel mi ha mandato la fattura / mi hanno mandato fatture i fornitori / bolletta più cara
       qual è la bolletta più alta / la bolletta della luce è aumentata / l'ultima bolletta è più cara di quella prima
+      quante fatture passive sono entrate a ottobre / quanta roba ho preso da Enel / fatture entrate dai fornitori
+      documenti passivi di ottobre / documenti dei fornitori
     `,
     answer: documentsAnswer("passiva"),
     intent: "margini_costi_ricavi",
@@ -88,6 +98,9 @@ export const dealings: (Topic & { id: Dealing })[] = [
       ci ha pagato Rossi / totale incassato / quanto ho incassato in media al mese / incassato da Rossi
       quanto ha incassato Beta nel 2026 / quanto ha incassato Beta mi serve per il forfettario
       incassi da Rossi / sono arrivati soldi ieri / quanti soldi ho preso
+      quanto ho portato a casa dai clienti / soldi portati a casa a settembre
+      quanto ho intascato quest'anno
+      di quello che ho fatturato quanto ho visto davvero / quanto del fatturato ho già incassato
     `,
     answer: paymentsAnswer("attiva"),
     intent: "partite_aperte",
@@ -105,6 +118,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto abbiamo versato ai fornitori / pagamenti effettuati / a chi ho pagato ieri
       totale pagato ai fornitori / elenco pagamenti fatti / affitto di ottobre pagato / ho pagato l'affitto
       la bolletta della luce è stata pagata / ho già pagato l'affitto di questo mese / la luce l'ho pagata
+      quanto ho dato a Enel quest'anno / quanti soldi ho dato ai fornitori
+      quanto ho sborsato per i fornitori / che bonifici abbiamo fatto
     `,
     answer: paymentsAnswer("passiva"),
     intent: "partite_aperte",
@@ -142,6 +157,13 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quando devono arrivare i soldi di Rossi / quando arriva il bonifico di Rossi / chi mi doveva pagare la settimana scorsa
       chi ha più crediti scaduti / chi ha i crediti più vecchi
       chi deve ancora pagarmi
+      quanti soldi ho fuori / chi fa il furbo e non paga / chi devo rincorrere per i soldi / chi non paga
+      quanti soldi devono ancora entrarmi / soldi che devono ancora entrare / clienti che hanno sforato la scadenza
+      quanto sono esposto con Rossi / chi è indietro coi pagamenti / sto aspettando soldi da qualcuno
+      fatture emesse ancora scoperte / quando prendo i soldi da Rossi / soldi in arrivo a dicembre
+      se pagassero tutti quanto mi entrerebbe / se mi pagano tutti quanto prendo / entro quando dovrebbe pagarmi Rossi
+      quando dovrebbe pagare Rossi / Rossi quanto deve ancora darci
+      quanto dovrei incassare entro fine anno / quanti soldi sto aspettando
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",
@@ -164,6 +186,13 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture di ottobre dei fornitori ancora da saldare / cosa devo ai fornitori / siamo in arretrato con Enel
       con l'affitto siamo in pari / siamo in pari con Enel / siamo a posto con l'affitto / sono in pari con le bollette
       le bollette le abbiamo saldate tutte / ho saldato tutto con i fornitori / sono indietro con l'affitto / siamo indietro con i fornitori
+      quanto avanza Enel da noi / sono indietro con le bollette
+      siamo indietro coi fornitori
+      quanto vuole Enel da me / quanto manca per saldare Enel / Enel aspetta soldi da me / con Enel sono in regola
+      quanti mesi di affitto sono indietro
+      quanti affitti devo ancora pagare
+      a Enel devo ancora tanto / ho ancora molto da dare a Enel
+      con l'affitto del magazzino siamo in pari / sono indietro con l'affitto del magazzino
     `,
     answer: openAnswer("passiva"),
     intent: "partite_aperte",
@@ -184,6 +213,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture scadute / fatt scadute / fatture scadute da più di 60 giorni / fatture non pagate
       che fatture scadono la prossima settimana / ho più soldi da prendere o da dare
       sono di più i crediti o i debiti
+      devo dare di più o devo ricevere di più
+      saldo tra quello che dobbiamo avere e quello che dobbiamo dare
     `,
     answer: openAnswer("attiva", "passiva"),
     intent: "partite_aperte",
@@ -205,6 +236,9 @@ export const dealings: (Topic & { id: Dealing })[] = [
       prossimi pagamenti / quali pagamenti ho in ritardo / cosa scade nel mese / cosa scade entro fine anno
       tutto quello che devo pagare / il prossimo pagamento qual è / quanto mi serve per pagare tutto a dicembre / sono a posto con i pagamenti / sono in regola con i pagamenti
       quanto devo in tutto / quanto devo tra tasse e fornitori / devo dei soldi a qualcuno
+      che spese mi aspettano a dicembre / quanti soldi mi servono a dicembre / mi è scappato qualche pagamento
+      quanto devo sborsare
+      spese in arrivo nelle prossime settimane
     `,
     answer: dueAnswer,
     intent: "partite_aperte",

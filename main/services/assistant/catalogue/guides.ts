@@ -561,6 +561,8 @@ export const guides: Topic[] = [
       mi ha caricato il file giusto come lo accetto / il cliente ha allegato la cosa sbagliata come gliela rimando
       ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta
       un cliente mi ha dato i documenti a mano dove li carico / Beta mi ha dato le carte a mano dove le metto
+      dove trovo i documenti che mi hanno caricato i clienti / dove sono i file mandati dai clienti
+      dove vedo i documenti che ha caricato il cliente / dove guardo i documenti caricati dai clienti
     `,
   ),
   guide(

@@ -550,6 +550,7 @@ export const laws: Topic[] = [
       siamo al 20 e il lavoro è del 2 faccio in tempo a fatturare / faccio in tempo a fatturarlo
       quanto posso tardare con la fattura / entro quando la spedisco
       entro quando va mandata una fattura immediata allo sdi
+      entro quanti giorni va trasmessa una fattura immediata / entro quando va mandata allo sdi una fattura immediata
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),

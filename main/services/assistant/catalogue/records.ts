@@ -77,6 +77,9 @@ export const records: Topic[] = [
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
       fatture da emettere / fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
       come emetto la bozza / ho finito la bozza cosa faccio
+      ci sono fatture iniziate e mai finite / fatture che ho cominciato e non finito
+      ho iniziato una fattura e non l'ho finita
+      ho qualche fattura da completare / fatture che non ho completato
     `,
     answer: draftsAnswer,
     guide: ["fatture", "Dalla bozza alla registrazione"],
@@ -102,6 +105,9 @@ export const records: Topic[] = [
       ho una fattura scritta ma mai partita come si manda / come la faccio arrivare allo sdi
       l'ho preparata ma non l'ho spedita / da dove si trasmette
       c'è qualche fattura che deve partire
+      c'è qualcosa che non ho mandato allo sdi / fatture fatte ma non spedite / mi manca qualche fattura da spedire
+      ce n'è qualcuna che non è ancora partita
+      ho fatture che devono ancora partire / fatture pronte che devono partire
     `,
     answer: unsentInvoicesAnswer,
     guide: ["sdi", "Inviare una fattura allo SDI"],
@@ -129,6 +135,9 @@ export const records: Topic[] = [
       quanto ci mette lo sdi a rispondere
       dove guardo se una fattura è arrivata al cliente / come controllo se è stata consegnata / dove vedo l'esito dell'invio
       l'agenzia l'ha presa o no la mia fattura
+      Rossi l'ha ricevuta la fattura / la fattura a Rossi è arrivata a destinazione
+      Rossi dice che non ha ricevuto la fattura
+      le ultime fatture sono state accettate / hanno accettato le mie fatture
     `,
     answer: sdiStatusAnswer,
     guide: ["sdi", "Leggere lo stato SDI"],
@@ -155,6 +164,9 @@ export const records: Topic[] = [
       ci sono errori nelle fatture / fattura elettronica rifiutata dal cliente / errori fatture
       entro quando devo rimandare la fattura scartata / entro quando va rimandata
       quanti giorni ho per rimandare una fattura scartata
+      lo sdi me ne ha bocciata qualcuna / perché la fattura di Rossi è tornata indietro / fatture tornate indietro
+      fatture bocciate / me ne hanno respinta qualcuna / c'è qualche fattura scartata in giro
+      cos'ha che non va la fattura 37 / cosa c'è che non va nella fattura
     `,
     answer: rejectedAnswer,
     guide: ["sdi", "Fattura scartata"],
@@ -193,6 +205,7 @@ export const records: Topic[] = [
       quali documenti sono da classificare / righe senza conto / documenti da classificare
       fatture senza centro di costo / cosa c'è da classificare / righe da classificare / fatture da classificare
       righe senza conto o centro
+      righe a cui manca il conto / a quali righe manca il conto
     `,
     answer: toClassifyAnswer,
     intent: "fattura_da_registrare",
@@ -249,6 +262,10 @@ export const records: Topic[] = [
       scrivigli un sollecito per le fatture dei clienti / preparagli due righe per le fatture non pagate
       scrivimelo tu il sollecito / scrivigli una mail per le fatture dei clienti / fammi due righe per Rossi / fammi due righe per loro per le fatture dei clienti
       scrivi due righe a Rossi per i soldi che mi deve / due righe per ricordare a Rossi di pagare
+      mi butti giù un messaggio per Rossi che non paga / un messaggio gentile per Rossi che è in ritardo
+      come glielo scrivo a Rossi che deve pagarmi / come scrivo a un cliente che non paga senza offenderlo
+      mi prepari un messaggio per chi non paga
+      scrivi a Rossi che mi deve pagare / scrivi a Rossi di pagarmi
     `,
     answer: reminderAnswer,
     takes: ["party"],
@@ -282,6 +299,12 @@ export const records: Topic[] = [
       quale azienda è cresciuta di più da marzo ad aprile / con chi ho fatturato di più quest'anno
       quale azienda ha fatturato meno ad aprile
       tra i fornitori a chi diamo più soldi
+      chi mi porta più soldi / i fornitori dove lascio più soldi / chi ha calato gli ordini / chi compra meno di prima
+      da chi dipendo di più / chi mi dà da vivere / chi mi frutta di più
+      i clienti in ordine di importanza / clienti dal più grande al più piccolo
+      metti in fila i clienti per fatturato / fornitori in ordine di spesa
+      dove compro di più / che percentuale fa Rossi del mio fatturato
+      qual è il cliente che mi rende meno / il cliente che mi rende di più / chi mi rende poco
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",
@@ -295,6 +318,8 @@ export const records: Topic[] = [
       qual è il mio codice sdi / la mia pec / i dati della mia azienda / sono in contabilità semplificata o ordinaria
       l'iva la pago ogni mese o ogni trimestre / qual è il mio codice destinatario / che regime fiscale ho
       sono forfettario / dati aziendali / che regime ha Beta / Beta è mensile o trimestrale
+      faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
+      sono in regime forfettario / siamo forfettari
     `,
     answer: profileAnswer,
   },
@@ -308,6 +333,10 @@ export const records: Topic[] = [
       ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
       chi mi ha pagato in ritardo / chi mi ha pagato in ritardo quest'anno / Rossi quando paga di solito
       Rossi paga di solito in ritardo / quando paga di solito Rossi / di solito in quanto mi pagano / in quanto tempo pagano
+      chi è il più lento a pagare / chi paga con più calma / chi è il più puntuale a pagare / Rossi è lento a pagare
+      in media dopo quanti giorni vedo i soldi / Rossi è uno che paga / dopo quanto vedo i soldi
+      i miei clienti sono puntuali / c'è da fidarsi di Rossi per i pagamenti
+      Rossi ha mai pagato in anticipo / Rossi paga prima della scadenza
     `,
     answer: paymentDaysAnswer,
     intent: "partite_aperte",
@@ -322,6 +351,8 @@ export const records: Topic[] = [
       che rapporti ho con Bianchi / parlami di Rossi / informazioni su Rossi / come va con Rossi / punto su Enel
       estratto conto di Rossi / situazione contabile di Rossi / conto di Rossi / mastrino di Rossi
       scheda cliente Rossi / Enel / saldo Rossi / saldo di Enel
+      come siamo messi con Rossi / come siamo messi con Enel / a che punto siamo con Rossi
+      raccontami di Rossi / tutto su Rossi / con Rossi com'è andata finora
     `,
     answer: partyAnswer,
     takes: ["party", "time"],
@@ -333,6 +364,7 @@ export const records: Topic[] = [
       indirizzo di Rossi / email di Rossi / dove sta Rossi / mi dai la partita iva di Rossi
       codice destinatario di Rossi / qual è la pec di Enel / dati di Rossi / telefono di Rossi / mail di Bianchi
       sede di Enel / anagrafica di Rossi / codice univoco di Rossi
+      dove mando la roba a Rossi / in che via sta Rossi / come contatto Rossi / il numero di Rossi
     `,
     answer: partyDataAnswer,
     guide: ["fatture", "Clienti e fornitori"],
@@ -349,6 +381,8 @@ export const records: Topic[] = [
       elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali
       elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario
       quali aziende sono mensili / clienti forfettari / chi sono i clienti / chi dei miei clienti è trimestrale
+      da quanti fornitori compriamo / chi tra i miei è in forfettario / quanti dei miei clienti sono forfettari
+      quanti clienti trimestrali ho / quali dei miei sono in semplificata
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

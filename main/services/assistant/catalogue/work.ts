@@ -45,6 +45,14 @@ export const work: Topic[] = [
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
       attività di oggi / azioni del giorno / cosa posso fare adesso / l'azienda presenta criticità / l'impresa ha anomalie
       che ho da fare stamattina
+      cosa bolle in pentola oggi / su cosa mi concentro stamattina / ho qualcosa in sospeso / cosa ho in ballo
+      a cosa devo dare la precedenza / cosa c'è sul tavolo oggi / su cosa devo stare attento
+      a cosa devo pensare oggi / cosa è rimasto indietro
+      oggi posso stare tranquillo / posso stare sereno / dammi le tre cose più importanti da fare
+      le cose più importanti da fare / c'è qualcosa che mi sto dimenticando / mi sfugge qualcosa
+      c'è altro che devo fare / cosa mi consigli di fare per prima cosa / la prima cosa da fare oggi
+      cosa faccio per primo
+      che si fa oggi / riassumimi la giornata / come si presenta la giornata
     `,
     answer: todayAnswer,
     tellsClients: ["all"],
@@ -56,14 +64,11 @@ export const work: Topic[] = [
     subject: "documenti chiesti",
     examples: `
       documenti mancanti / che documenti mancano / allegati mancanti / scontrini senza allegato
-      documenti da caricare / chi mi deve mandare i documenti / manca qualche documento / manca un allegato
-      spese senza allegato / ricevute senza file / documenti che mancano dai clienti
-      chi non ha ancora inviato i documenti / chi deve ancora mandarmi i documenti
-      quali clienti non hanno mandato i documenti / mi serve un documento / giustificativi mancanti
-      mancano documenti / cosa manca a Beta / che documenti mancano a Beta / cosa manca per Beta
-      cosa deve ancora mandare Beta / che documenti aspetto da Beta / cosa aspetto ancora da Beta
-      cosa mi serve ancora da Beta / cosa serve da Beta / cosa mi deve arrivare da Beta / da chi aspetto documenti / da chi aspetto ancora qualcosa
-      che documenti devono arrivare / quanti documenti aspetto / allegati assenti
+      documenti da caricare / manca qualche documento / manca un allegato
+      spese senza allegato / ricevute senza file
+      mi serve un documento / giustificativi mancanti
+      mancano documenti / che documenti mancano a Beta
+      allegati assenti
     `,
     answer: (reading, context) => {
       const answer = requestsAnswer(reading, context);
@@ -106,6 +111,20 @@ export const work: Topic[] = [
       chi non mi ha ancora mandato i documenti
       che documenti vuole da me la Paola / la Paola cosa sta aspettando da me / Paola aspetta dei documenti da me quali
       che carte aspetta da me la Giulia / chiedere un estratto conto a Beta tramite il programma dove si fa
+      chi non mi ha ancora dato i documenti / chi non mi ha ancora mandato niente / scartoffie per il commercialista
+      chi deve ancora mandarmi roba
+      il commercialista ha bisogno di qualcosa da me / sara ha bisogno di qualcosa da me
+      richieste che ho fatto ai clienti e non hanno risposto / devo mandare qualche carta a sara
+      devo portare qualcosa al commercialista
+      chi mi deve mandare i documenti / chi non ha ancora inviato i documenti
+      chi deve ancora mandarmi i documenti / quali clienti non hanno mandato i documenti
+      cosa deve ancora mandare Beta / che documenti aspetto da Beta / cosa aspetto ancora da Beta
+      cosa mi serve ancora da Beta / cosa serve da Beta / cosa mi deve arrivare da Beta / da chi aspetto documenti
+      da chi aspetto ancora qualcosa / che documenti devono arrivare / quanti documenti aspetto
+      di chi sto ancora aspettando le carte / di chi mi mancano le carte / cosa manca a Beta
+      cosa manca per Beta / documenti che non mi hanno ancora mandato
+      cosa sta aspettando da me il commercialista / sara cosa sta aspettando da me / lo studio aspetta ancora qualcosa
+      Beta cosa mi deve ancora dare / il contratto di leasing è arrivato / è arrivato il contratto
     `,
     answer: requestsAnswer,
     tellsClients: ["all"],
@@ -121,6 +140,9 @@ export const work: Topic[] = [
       scrivi una mail al cliente per i documenti mancanti / prepara un sollecito per i documenti di Beta
       scrivimi il sollecito per i documenti chiesti / prepara un sollecito per i documenti chiesti
       scrivigli due righe per i documenti / mandagli un promemoria per i documenti dei clienti
+      mi prepari un messaggio per Beta che si ricordi i documenti / un messaggio a Beta per le carte che mancano
+      scrivi a Beta che mi servono i documenti
+      scrivi a Beta che mi manca l'estratto conto / scrivi al cliente che mi mancano delle ricevute
     `,
     answer: requestReminder,
   },
@@ -158,6 +180,13 @@ export const work: Topic[] = [
       cosa vogliono i clienti oggi / chi è messo peggio / chi devo seguire per primo
       documenti in attesa di revisione / revisioni in sospeso / quale cliente ha più lavoro arretrato
       chi ha più cose da sistemare / quale cliente mi dà più da fare / quale cliente seguo per primo / quale cliente prima / quale cliente faccio prima
+      quale pratica apro per prima / dove ho più arretrato di lavoro / chi è più incasinato
+      quale cliente è più in disordine / che pratiche ho in arretrato / su quale cliente mi concentro
+      chi ha bisogno di me / a chi do la precedenza tra i clienti
+      chi mi preoccupa di più / da chi parto stamattina / quale cliente mi preoccupa / chi è più a rischio
+      chi ha più problemi
+      clienti con più cose in sospeso / quale cliente è in condizioni peggiori / quale cliente sta peggio
+      cosa ho da validare / cosa devo validare
     `,
     answer: studioQueueAnswer,
     tellsClients: ["all", "each", "which"],
@@ -171,6 +200,9 @@ export const work: Topic[] = [
       report periodico / report dello studio
       fammi il report di ottobre / come faccio il report per il cliente / dove genero il pdf cliente
       come creo il report
+      mi serve un riepilogo da consegnare al cliente / un documento con i risultati da dare al cliente
+      stampa la situazione per il cliente
+      prepara il resoconto per Beta / prepara un documento da mandare a Beta con i risultati
     `,
     answer: as(studioReportAnswer, reportLead),
     guide: ["studio", "Report per il cliente"],
@@ -188,6 +220,8 @@ export const work: Topic[] = [
       come chiudo il mese di un cliente / come genero la checklist di chiusura
       come faccio la chiusura del periodo / come faccio la chiusura di ottobre di Beta / quali clienti non hanno chiuso ottobre
       quali clienti hanno chiuso il mese / chi non ha ancora chiuso novembre / chiusura di ottobre dei clienti
+      che mesi restano aperti / quali mesi devo ancora chiudere / mi manca qualcosa per chiudere novembre
+      fino a che mese abbiamo chiuso
     `,
     answer: ({ time }, context) => ({
       said: closureLead(context, time?.period),
@@ -205,6 +239,8 @@ export const work: Topic[] = [
       quali impatti del radar normativo devo prendere in carico per il cliente attivo / novità normative
       una segnalazione normativa / cosa cambia l'anno prossimo per il fisco / ci sono nuove leggi
       impatto normativo / cosa cambia negli adempimenti
+      è uscita qualche norma nuova / qualche legge nuova che mi riguarda / cambia qualcosa con la manovra
+      cambia qualcosa per i forfettari quest'anno / ci sono cambiamenti per i forfettari
     `,
     answer: as(normativeRadarAnswer, radarLead),
     intent: "radar_normativo",
@@ -216,6 +252,10 @@ export const work: Topic[] = [
       i dati sono al sicuro / sicurezza / la cifratura è attiva / mfa attiva / stato sicurezza / accessi sospetti
       backup / come faccio un backup / crea un backup / fai il backup / dove salvo una copia dei dati
       salvare i dati / pin locale
+      quando abbiamo salvato i dati l'ultima volta / l'ultimo salvataggio / i miei dati sono salvati da qualche parte
+      se si rompe il pc perdo i dati
+      se mi rubano il computer ho una copia di tutto / se perdo il computer perdo i dati
+      i dati sono al sicuro se si rompe il pc
     `,
     answer: as(securityAnswer, securityLead),
     guide: ["sicurezza", "Creare un backup"],

@@ -14,7 +14,7 @@ export const seeing =
 /** Each says that somebody wants to do something, and not what the data hold. */
 const ways = [
   // "Come lo registro", "nn so come mandare la fattura"
-  "^(?:e |ma )?come (?!va\\b|vanno|sta\\b|sto\\b|stanno|siamo|stiamo|mai\\b|sono (?:mess|andat))",
+  "^(?:e |ma )?come (?!va\\b|vanno|sta\\b|sto\\b|stanno|siamo|stiamo|andiamo|mai\\b|sono (?:mess|andat))",
   `\\b(?:come|in che modo) (?:lo|la|li|le|gli|glie\\w+|ci|si|posso|devo|possiamo|dobbiamo|faccio|do|metto|trovo|scrivo|parto|comincio|chiedo|rimedio|sistemo|risolvo|procedo|passo|torno|esco|apro|entro|gestisco|mi|(?:${acts})(?:o|[aei]re))\\b`,
   // "Lo puo usare per i contributi?"
   "^(?:e |ma )?(?:lo|la|li|le) (?:puo|possono) (?:us|compens|recuper|scal)\\w+",

@@ -90,7 +90,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|sforat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )

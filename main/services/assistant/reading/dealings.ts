@@ -16,25 +16,27 @@ const incoming = any(
   "attiv[aeio]\\b",
   "emess",
   "emett",
-  "(?:mi|ci) (?:dev|ha|hanno|pag|entra|danno|da\\b|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
-  "(?:incass|riscuo|riscoss|vend|insolut|moros|sollecit|avanz|entra)",
+  "(?:mi|ci) (?:dev|ha|hanno|pag|entra|entrere|danno|da\\b|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
+  "(?:incass|intasc|riscuo|riscoss|vend|insolut|moros|sollecit|avanz|entra)",
   "fattur(?:at[oi]|o|iamo|ando)\\b",
   "credit[oi]\\b(?! iva| di iva)",
-  "(?:ricevere|prendere|pagarmi|pagarci)\\b",
-  "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei )?(?:pagam|bonif|soldi)|$)",
+  "(?:ricevere|prendere|prendo|prendiamo|pagarmi|pagarci|portat\\w+ a casa)\\b",
+  "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei |qualche )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
-  "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare)",
+  "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere)",
   "chi (?:chiamo|sento|sollecito)\\b",
-  "(?<!\\ba )chi (?:e in ritardo|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
+  "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
   "lavor[oi] (?:non|gia|ancora|da) ",
-  "in giro\\b",
-  "(?:ancora|soldi) fuori\\b",
-  "(?:soldi|euro|quanto) (?:mi )?aspett(?:o|iamo)\\b",
+  "(?<!\\bdev\\w+ )in giro\\b",
+  "(?:ancora|soldi(?: ho| abbiamo)?) fuori\\b",
+  "(?:soldi|euro|quanto) (?:mi |sto |stiamo )?aspett(?:o|iamo|ando)\\b",
+  "aspett\\w+ (?:ancora )?(?:dei )?(?:soldi|pagament|bonific)",
+  "(?:soldi|pagamenti|bonifici) in arrivo",
   "(?:pagament[oi]|bonific[oi]|soldi) ricevut",
   "far(?:mi|ci) pagare",
-  "(?:arrivarmi|arrivarci|vedere arrivare)\\b",
+  "(?:arrivarmi|arrivarci|entrarmi|entrarci|vedere arrivare)\\b",
   "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
 );
 
@@ -46,26 +48,27 @@ const outgoing = any(
   "bollett",
   "spes[ae]\\b",
   "(?:fattur\\w*|document\\w*) (?:\\w+ )?(?:ricevut|arrivat)",
-  "ho ricevuto (?!(?:un |il |dei )?(?:pagam|bonif|soldi))",
+  "ho ricevuto (?!(?:un |il |dei |qualche )?(?:pagam|bonif|soldi))",
   "fattur\\w* mi sono arriv",
   "arrivat\\w+ (?:fattur|nuov)",
   "fattur\\w* (?:nuov|di spesa)",
   "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
   `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
-  "(?:gli|le) (?:ho|abbiamo) (?:gia )?dato",
   "tirare fuori",
   "a (?:chi|quali? fornitor\\w) dev\\w+",
-  "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu|$)",
+  "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu| in\\b|$)",
   "(?:devo|dobbiamo) (?:ancora )?qualcosa",
-  `${weHave} (?:pagat|versat|saldat|spes)[oaie]\\b`,
+  `${weHave} (?:(?:pagat|versat|saldat|spes|sborsat|dat)[oaie]|tirato fuori)\\b`,
   // What a client of the firm has paid
   "xazienda (?:non )?(?:ha|hanno) (?:gia |mai )?(?:pagat|versat|saldat)",
   "(?:riman|rest|rimast)\\w+ (?:ancora )?da (?:dare|pagare|saldare|versare)\\b",
   "(?:pago|paghiamo|da pagare)\\b",
   "pagament\\w+ (?:fatt|effettuat|in scadenza|in arretrato|in ritardo)",
-  "bonifici fatti",
+  "bonifici (?:(?:che )?(?:ho|abbiamo) )?fatt",
   "(?:in ritardo|indietro) (?:con|coi|a pag)",
   "(?:prossim\\w+|che|quali|ho) pagament",
+  "(?:scappat|sfuggit)\\w+ (?:qualche|un|dei) pagament",
+  "soldi (?:mi |ci )?serv",
   "(?:dimenticato di pagare|a posto con|in regola con|in pari|per pagare)",
 );
 
@@ -74,16 +77,17 @@ const done = "(?:pagat|saldat|incassat|versat)\\w";
 /** Still to be paid. */
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
-  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagare|saldare|incassare|riscuotere|ricevere|prendere|dare|avere|entrare|arrivare(?! \\w+ (?:fattur|bollett))|uscire|versare|chiudere|sollecitare|mandare|chiamare|sentire|telefonare|contattare|tirare)\\b",
-  "(?:apert|scopert|sospes|pendent|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|indietro|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
+  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
+  "(?:apert|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
+  "(?:pagassero|entrerebb)",
   "(?:in sospeso|saldo (?:client|fornitor))",
   "a chi dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
-  "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|di piu)\\b",
+  "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",
@@ -91,13 +95,13 @@ const open = any(
   "dev(?:e|ono) (?:\\w+ )?(?:pagarmi|pagarci|darmi|darci)\\b",
   "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro)\\b",
   "xtempo .*\\b(?:pago|incasso|paghiamo|incassiamo)$",
-  "(?:vuole|vogliono|avanza(?:no)?) ancora\\b",
-  "(?:arrivarmi|arrivarci)\\b",
+  "(?:vuole|vogliono|avanza(?:no)?)\\b.*\\b(?:ancora|da (?:me|noi))\\b",
+  "quando (?:prend(?:o|iamo)|arrivano)\\b",
+  "soldi (?:mi |ci )?serv",
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
-  "(?:ancora|sono) (?:pagare|fuori)",
+  "(?:ancora|sono) (?:pagare|fuori)|soldi (?:ho|abbiamo) fuori",
   "dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
-  "(?:altr[ei]|sono|siamo|e|rimast\\w) indietro",
   "gia passat[aei]",
   "(?:a posto|in regola)\\b",
   "in pari\\b",
@@ -109,26 +113,28 @@ const open = any(
 );
 
 const settled = any(
-  "(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
-  "(?:incass|pagat|saldat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
+  "(?:ho|abbiamo) (?:gia )?pres[oi]\\b(?!.*\\b(?:xfornitore|fornitor))",
+  "(?:incass|intasc|pagat|saldat|sborsat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
   "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
   "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) arrivat\\w(?! (?:la |una |le |delle )?(?:fattur|bollett|nuov))",
-  "(?:gli|le) (?:ho|abbiamo) (?:gia )?dato",
+  `${weHave} (?:dato|tirato fuori)\\b`,
+  "quanto (?:ho|abbiamo) visto",
+  "portat\\w+ a casa",
 );
 
 const both = any(
   "partit\\w+ (?:(?:sono|ancora) )*(?:apert|da chiu)",
   "crediti .*\\bdebiti",
   "debiti .*\\bcrediti",
-  "(?:avere|prendere)\\b.*\\bdare\\b",
-  "dare\\b.*\\b(?:avere|prendere)\\b",
+  "(?:avere|prendere|ricevere)\\b.*\\bdare\\b",
+  "dare\\b.*\\b(?:avere|prendere|ricevere)\\b",
   "incass\\w*\\b.*\\bpaga",
   "pagament\\w+ e incass",
   "entr(?!o\\b)\\w+ .*\\b(?:esc|usc)",
   "clienti e fornitori",
   "residuo complessivo",
   "totale aperto",
-  "chi deve a chi",
+  "chi deve (?:dare )?a chi",
 );
 
 const withSupplier = any("fornitor", "xfornitore", "passiv", "acquist");
@@ -153,6 +159,9 @@ function withoutPronouns(text: string): string {
       // Who buys from the user is sold to.
       .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
       .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
+      // Invoices go out and come in, and nobody has paid yet.
+      .replace(/\b(fattur\w+|document\w+)((?: \w+){0,2}) uscit[ei]\b/g, "$1$2 emesse")
+      .replace(/\b(fattur\w+|document\w+)((?: \w+){0,2}) entrat[ei]\b/g, "$1 ricevute")
       .replace(/\bce (?:l[aoei]?|ne) (?=ha|hann|dev|dann|pag)/g, "ci ")
   );
 }
