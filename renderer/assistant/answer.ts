@@ -13,12 +13,15 @@ import { icon } from "../ui/icons";
 /** A line ends a paragraph, but not between two items of a list. */
 const paragraphEnd = /\n(?!- )|(?<=^(?!- ).*)\n/m;
 
+/** What stands around any answer steps back behind what was asked. */
+const isFrame = /^(?:Sulla base dei dati disponibili nella sessione corrente|Verifica professionale:)/;
+
 /** Answers are lines that begin with what they are about: "Situazione: ...". Those with a dash are a list. */
 export function renderAnswer(content: string): Markup[] {
   return content.split(paragraphEnd).map((line) => {
     if (line.startsWith("- ")) return html`<ul>${line.split("\n").map((item) => html`<li>${item.slice(2)}</li>`)}</ul>`;
     const [label] = /^[\p{Lu}\d](?:[^:.]|\.(?! \p{Lu}|$)){2,90}:(?= |$)/u.exec(line) ?? [""];
-    return html`<p>${label && html`<strong>${label}</strong>`}${line.slice(label.length)}</p>`;
+    return html`<p ${isFrame.test(line) && html`class="muted"`}>${label && html`<strong>${label}</strong>`}${line.slice(label.length)}</p>`;
   });
 }
 
