@@ -23,6 +23,7 @@ import type {
   ManagementItem,
   ManagementSeriesPoint,
   NormativeRadarImpact,
+  PaymentReminder,
   PecMessage,
   ProfessionalNote,
   Scope,
@@ -128,6 +129,8 @@ export interface AiContext {
   /** When and why the exchange system has refused invoices, by their ids. */
   refusals: ReadonlyMap<string, SdiLogEntry>;
   pecMessages: PecMessage[];
+  /** What was written to customers who hadn't paid. */
+  reminders: PaymentReminder[];
   kanbanCards: KanbanCard[];
   documentRequests: StudioDocumentRequest[];
   closureTasks: StudioClosureTask[];
@@ -230,6 +233,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     sdiLogs: () => only(canUse("sdi"), () => logsOf(data.sdiLogs, context.invoices)),
     refusals: () => refusalsOf(logsOf(data.sdiLogs, context.invoices.filter(isRejected))),
     pecMessages: () => only(canUse("pec"), () => ofCompanies(data.pecMessages)),
+    reminders: () => only(canUse("fatture"), () => ofCompanies(data.paymentReminders)),
     kanbanCards: () => ofCompanies(data.kanbanCards).filter(isVisible),
     documentRequests: () => ofCompanies(data.studioDocumentRequests).filter(isVisible),
     closureTasks: () => only(seesPrivate, () => ofCompanies(data.studioClosureTasks)),

@@ -161,6 +161,27 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["chi è il mio miglior cliente", "quanto mi deve", "quanto è già scaduto"], "Rossi Costruzioni S.r.l.: 3.660,00 €"],
   [["quanto spendo di luce", "e se tolgo la luce quanto ho speso"], "Non sono sicuro"],
   [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
+  [
+    ["rossi ha pagato qualcosa quest'anno?", "e quanto resta fuori"],
+    "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €",
+  ],
+  [["fatture scadute dei fornitori", "e quelle non ancora scadute"], "tutti i fornitori: 732,00 € (1 fattura)"],
+  [["quanto devo a Enel", "e a tutti gli altri"], "tutti i fornitori: 1.098,00 €"],
+  ["bianchi ha pagato l'ultima?", "No. Restano 610,00 € da incassare"],
+  [
+    ["quanto ho fatturato a marzo", "e ad aprile", "è aumentato?"],
+    "No. Fatture emesse, tutti i clienti: aprile 2026 500,00 €",
+  ],
+  [["quanto ho incassato a marzo", "il pagamento più alto"], "1.000,00 € il 12/03/2026"],
+  [["quali fatture di marzo mi hanno pagato", "e quali no"], "Fatture di marzo 2026, da incassare", "3.660,00 €"],
+  [
+    ["quanto mi deve rossi", "gli ho già mandato un sollecito?"],
+    "No. Solleciti di pagamento, Rossi Costruzioni S.r.l.",
+  ],
+  ["ho superato i 5000 euro di incassi?", "No. 2026, incassi"],
+  ["le fatture di rossi sono tutte scadute?", "No, 1 su 2. Fatture scadute, da incassare"],
+  ["quanto manca a 10000 euro di fatturato", "Mancano 2.700,00 € a 10.000,00 €"],
+  ["devo qualcosa a lena", "Si. Da pagare, Studio Grafico Lena"],
   // Whether something is so
   [
     "hotel paradiso ha pagato tutto?",

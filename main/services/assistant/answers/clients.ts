@@ -4,6 +4,7 @@ import { closeSentence } from "../../../../shared/text";
 import type { Topic } from "../catalogue/topic";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import type { Answer, Answering } from "./answer";
 
 // A question on several clients of a firm is answered by what each of them would hear.
@@ -26,6 +27,7 @@ const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peg
 const wantsLeast = /\b(?:(?<!piu o )meno|minor\w*|piccol\w|bass\w)\b/;
 /** Whoever owes or waits for most does worst. */
 const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
+const hasNone = /\bnon (?:ha|hanno) (?:piu |ancora )?(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)/;
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
@@ -56,7 +58,9 @@ export function clientByClient(
     wantsLeast.test(reading.plain) ||
     (burdens.has(reading.topic ?? "") ? /\b(?:meglio|miglior\w*)\b/ : /\bpeggi\w+\b/).test(reading.plain);
   const inOrder = isCompared && isLeast ? sorted.toReversed() : sorted;
-  const isTrue = ({ amount = 0 }: OwnAnswer) => (ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
+  const isNone = hasNone.test(plainText(reading.text));
+  const isTrue = ({ amount = 0 }: OwnAnswer) =>
+    isNone ? amount === 0 : ofLoss.test(reading.plain) ? amount < 0 : amount !== 0;
   const those = isAsked || (isCompared && !wantsLeast.test(reading.plain)) ? inOrder.filter(isTrue) : inOrder;
 
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));

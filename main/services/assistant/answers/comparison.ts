@@ -39,7 +39,7 @@ export function figureText(figure: Figure, reading: Reading, among = 1): string 
 }
 
 const more =
-  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?)\b/;
+  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?|superat\w+)\b/;
 const sides = [
   ["Di piu", "Di meno"],
   ["Meglio", "Peggio"],
@@ -77,14 +77,22 @@ export function heldAgainst(own: Figure, other: Figure, reading: Reading): { ver
   };
 }
 
+/** "Quanto manca a 15.000 euro di fatturato?" */
+const isShortOf = /\bmanca\w*\b/;
+
 /** "Ho incassato piu di 1000 euro?" asks for all of it together, "fatture sopra i 1000 euro" for each. */
 export function totalBound({ amount, text }: Reading): AskedAmount | undefined {
+  if (amount && isShortOf.test(plainText(text))) return { from: amount.from, to: Number.POSITIVE_INFINITY };
   const isOfTotal =
-    /\b(?:ho|abbiamo|ha|hanno) (?:\w+ )?(?:fatturat|incassat|vendut|spes|pagat|comprat|guadagnat)\w* (?:piu|meno|almeno|oltre)\b/;
+    /\b(?:ho|abbiamo|ha|hanno) (?:\w+ )?(?:fatturat|incassat|vendut|spes|pagat|comprat|guadagnat)\w* (?:piu|meno|almeno|oltre)\b|\b(?:ho|abbiamo|ha|hanno) (?:gia )?superato\b/;
   return amount && amount.from !== amount.to && isOfTotal.test(plainText(text)) ? amount : undefined;
 }
 
-export function isInBound({ from, to }: AskedAmount, amount: number): "Si" | "No" {
+export function isInBound({ from, to }: AskedAmount, amount: number, { text }: Pick<Reading, "text">): string {
+  if (isShortOf.test(plainText(text)))
+    return amount < from
+      ? `Mancano ${formatEuro(roundMoney(from - amount))} a ${formatEuro(from)}`
+      : `${formatEuro(from)} gia superati`;
   return amount >= from && amount <= to ? "Si" : "No";
 }
 

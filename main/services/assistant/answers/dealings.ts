@@ -89,7 +89,7 @@ export function documentsAnswer(asked: InvoiceCycle): Answering {
   return (reading, context) => {
     const { amount, time } = reading;
     if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
-    const isSum = amount !== undefined && amount.from === amount.to;
+    const isSum = amount !== undefined && amount.from === amount.to && !totalBound(reading);
     // Whoever looks for a sum doesn't know on which side it is.
     const withSum = isSum ? fitting(context.invoices, reading, context).map(({ cycle }) => cycle) : [];
     if (isSum && withSum.length === 0) return sumAnswer(amount.from, context);
@@ -203,7 +203,7 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
       told || named
         ? (told ?? named)?.verdict
         : bound
-          ? isInBound(bound, vat === "with" ? sums.total : sums.net)
+          ? isInBound(bound, vat === "with" ? sums.total : sums.net, reading)
           : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
     said: said + split,
     amount: /\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net,
@@ -383,7 +383,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       verdict: told
         ? told.verdict
         : bound
-          ? isInBound(bound, sum)
+          ? isInBound(bound, sum, reading)
           : (doneLead(shown, cycle, reading, context) ?? isPaid),
       said:
         isOfInvoices && asked.length === 0 && !told
@@ -525,14 +525,15 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     return {
       verdict: owed
         ? reading.parties.length > 0 && asksYesOrNo(reading)
-          ? isInBound(owed, open)
+          ? isInBound(owed, open, reading)
           : undefined
         : (more ??
           (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
+          allLateVerdict(reading, found.length, context) ??
           owedVerdict(reading, open) ??
           paidVerdict(reading, { paid: 1, open, overdue: late })),
       said: said.join("\n") + (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
-      amount: open,
+      amount: owed ? sumMoney(texts, (text) => text.open) : open,
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",
         missing:
@@ -604,6 +605,15 @@ export function reminderAnswer(reading: Reading, context: AiContext): Answer {
 
 const ofMovement = /\b(?:scad|pag|sald|incass|versa|arriv|entr|esc|usc|chiam|sollecit)/;
 
+/** "Sono tutte scadute?" */
+function allLateVerdict(reading: Reading, late: number, context: AiContext): string | undefined {
+  const said = plainText(reading.text);
+  if (!reading.overdue || !/\btutt[eio] (?:gia )?scadut/.test(said) || !asksYesOrNo(reading)) return undefined;
+  const all = fitting(context.invoices, { ...reading, overdue: undefined }, context);
+  const open = all.filter((invoice) => exceeds(openOf(invoice, context), 0)).length;
+  return open === late ? "Si" : `No, ${late} su ${open}`;
+}
+
 /** "Fatture di novembre non pagate" were issued then, "da pagare a novembre" fall due then. */
 function timeOfOpen({ time, dueTime, by, text }: Reading): { period?: AskedPeriod; by: Reading["by"] } {
   const period = (by === "due" ? dueTime : time)?.period;
@@ -643,6 +653,7 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
   return {
     cycle,
     label,
+    open: sums.open,
     split: owner
       ? splitText(
           found,

@@ -10,6 +10,7 @@ import type { AiContext } from "../context";
 import { issuedInvoices, unclassifiedLines } from "../figures";
 import { invoicesToSend, isOverdue } from "../open-work";
 import { asksWhether } from "../reading/invoice";
+import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
@@ -163,7 +164,14 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
 
 /** Which invoices the exchange system has refused, and why. */
 export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
-  const rejected = issuedInvoices(ofReading(reading, context)).filter(isRejected);
+  const { time } = reading;
+  const refusedOn = ({ id, issueDate }: Invoice) => context.refusals.get(id)?.occurredAt ?? issueDate;
+  // "Scartate questo mese" were refused in it, "quelle di ottobre" issued.
+  const rejected = issuedInvoices(ofReading({ ...reading, time: undefined }, context)).filter(
+    (invoice) =>
+      isRejected(invoice) &&
+      (!time || [invoice.issueDate, refusedOn(invoice)].some((date) => isWithin(time.period, date))),
+  );
   const toReplace = rejected.filter(isToReplace);
   const lines = listOf(
     rejected,

@@ -191,7 +191,10 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   // At the beginning of a year one asks for what the last one will cost.
   // "All'anno" is any of them.
   const named = time?.period.label === "gli ultimi 12 mesi" ? undefined : time?.period;
-  const period = named ?? (usualYear().label === year.label ? year : yearBefore(year));
+  const isYoung = usualYear().label !== year.label;
+  // "Quante tasse pago quest'anno?": those on the last one.
+  const isPaidThen = isYoung && named?.label === year.label && /\bpag/.test(plain);
+  const period = isPaidThen ? yearBefore(year) : (named ?? (isYoung ? yearBefore(year) : year));
   const [company, ...others] = context.companies.values();
   const asksForYear =
     /\b(tass[ae]|sostitutiva|inps|contributi|accantonar\w*|da parte)\b/.test(plain) &&
@@ -214,6 +217,7 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   return {
     said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
     text: conciseAnswer([
+      isPaidThen ? `Nel ${year.label} paghi il saldo del ${period.label} e gli acconti del ${year.label}.` : undefined,
       `Calcolo: incassati ${formatEuro(collected)}, di cui reddito il ${share}% (coefficiente per il codice ATECO ${company.ateco}): ${formatEuro(income)}.`,
       "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa.",
       isSeparate ? "INPS: Gestione Separata con l'aliquota del 2025, 26,07%." : undefined,

@@ -33,7 +33,7 @@ export function openOf(invoice: Invoice, context: AiContext): number {
 }
 
 /** With whom: "Rossi S.r.l.", "tutti i clienti". */
-export function whoOf({ parties }: Reading, cycle: InvoiceCycle | undefined): string {
+export function whoOf({ parties }: Pick<Reading, "parties">, cycle: InvoiceCycle | undefined): string {
   const names = [...new Set(parties.map(({ denominazione }) => denominazione))];
   if (names.length > 0) return names.join(" e ");
   if (!cycle) return "tutti i clienti e fornitori";

@@ -87,7 +87,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   if (accounts.length > 0 || unknown.length > 0 || asksForLargest || asksForKinds.test(plain))
     return kindsAnswer(reading, context);
   // What was sold is known by its lines, what it took isn't.
-  const sold = /\b(?:guadagn|margin|util|rend)/.test(plain) ? thingsOf(reading, context, "sales") : [];
+  const sold = /\b(?:guadagn|margin|util|rend|res[oa]\b)/.test(plain) ? thingsOf(reading, context, "sales") : [];
   if (sold.length > 0) {
     const answer = documentsAnswer("attiva")({ ...reading, unknown: sold }, context);
     return { ...answer, said: `I costi non sono divisi per articolo o lavoro, ti dico le vendite. ${answer.said}` };
@@ -95,12 +95,13 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const { kpis } = context;
   const year = thisYear();
   const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
-  const period = time?.period ?? (each ? yearOf(reading) : latest);
-  const result =
-    time || each
-      ? resultIn(period, context)
-      : { revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
-  const verdict = inProfit(reading, time || each ? result : resultIn(yearOf(reading), context));
+  // Whether there is a profit a month alone doesn't tell.
+  const isTimed = Boolean(time || each || inProfit(reading, resultIn(yearOf(reading), context)));
+  const period = time?.period ?? (isTimed ? yearOf(reading) : latest);
+  const result = isTimed
+    ? resultIn(period, context)
+    : { revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
+  const verdict = inProfit(reading, result);
   const asked = measures.filter(([form]) => form.test(plain));
   const measure = asked.length === 1 && !verdict ? asked[0] : undefined;
   const held = asked.length > 1 && !period.parts ? bothSides(reading, result) : undefined;
@@ -108,7 +109,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const lastYear = ofMonths(Number(year.from.slice(0, 4)) - 1, 1, 12);
   const isYoung = period.from === year.from && todayUtc().slice(5) < "04-01";
   // "Quanto mi rimane su 100 euro che fatturo?"
-  const shared = time || each ? result : resultIn(yearOf(reading), context);
+  const shared = isTimed ? result : resultIn(yearOf(reading), context);
   const hundred = reading.amount?.from === reading.amount?.to ? (reading.amount?.from ?? 100) : 100;
   const share =
     (/\b(?:percentual\w*|per cento)\b/.test(plain) || reading.amount) && shared.revenues > 0
@@ -117,7 +118,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const isEbitda = /\bebitda\b/.test(plain) && !time;
   const ofYear = isYoung
     ? `; nel ${lastYear.label} ${figureOf(resultIn(lastYear, context))}`
-    : time || each
+    : isTimed
       ? ""
       : `; da inizio anno ${figureOf(resultIn(year, context))}`;
   const told = overTime(
@@ -194,10 +195,13 @@ function bothSides(reading: Reading, { costs, revenues }: Result): { verdict?: s
 function inProfit({ text }: Reading, { margin, revenues, costs }: Result): string | undefined {
   const said = plainText(text);
   const asksWhether =
-    /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|in utile|in pari|rest\w+ soldi|ci sto dentro|ci stiamo dentro)\b/.test(
+    /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|in utile|in attivo|in rosso|in pari|rest\w+ soldi|ci sto dentro|ci stiamo dentro)\b/.test(
       said,
     );
-  if (!asksWhether || /\b(?:quant|qual|cosa|come (?!va\b)|dove|perche|chi|(?:che|quale|quali) mes[ei])/.test(said))
+  if (
+    !asksWhether ||
+    /\b(?:quant|qual|cosa|come (?!va\b)|dove|perche|chi|client|(?:che|quale|quali) mes[ei])/.test(said)
+  )
     return undefined;
   if (revenues === 0 && costs === 0) return undefined;
   return margin < 0 ? "In perdita" : "In utile";

@@ -8,7 +8,7 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue, onlyInterest } from "../open-work";
-import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, usualYear } from "../reading/periods";
+import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, shifted, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
@@ -168,7 +168,11 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
     overdue: sumMoney(open.filter(isOverdue), leftOf),
   };
   const [next] = open.filter((one) => !isOverdue(one));
-  const day = next && asksWhen(reading) && !isLate ? `Entro il ${formatIsoDate(next.dueDate)}` : undefined;
+  const late = open.find((one) => isOverdue(one) && !isOnlyInterest(one));
+  const term = late
+    ? `Subito, scadeva il ${formatIsoDate(late.dueDate)}`
+    : next && `Entro il ${formatIsoDate(next.dueDate)}`;
+  const day = asksWhen(reading) && !isLate ? term : undefined;
   return {
     verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
     said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.`,
@@ -325,6 +329,7 @@ const notPaid = /\bnon\b.*\b(?:versat|pagat|in regola|a posto)|\bindietro\b/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
 const ofIt = /^(di|del|dell|della)$/;
+const ofRunning = /\b(?:d[ei]l|il|di questo|questo) (?:mese|trimestre)\b(?! (?:scors|passat|prim|preced))/;
 
 /** "L'IVA di ottobre" arose in it, "l'IVA a dicembre" falls due then, and "l'IVA pagata a marzo" was paid then. */
 function senseOf(reading: Reading): "arisen" | "due" | "paid" {
@@ -342,7 +347,8 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   const hadToPay = /\bdovev\w+ (?:pag|vers)ar/.test(plainText(text));
   if (hadToPay && !isOfTime && !isLong && /^(?:ad?|in|nel)$/.test(time.preposition)) return "due";
   // "E il mese scorso?" after what is to be paid this month.
-  if (goesOnFrom && before?.topic === "vat" && !isOfTime && !isLong && senseOf(before) === "due") return "due";
+  const { preposition: own = "" } = (reading.itself ?? reading).time ?? {};
+  if (goesOnFrom && before?.topic === "vat" && !ofIt.test(own) && !isLong && senseOf(before) === "due") return "due";
   if (wasPaid.test(plain)) {
     const isYear = isLong && monthsOf(time.period).length > 3;
     const isIn = isYear || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
@@ -404,7 +410,7 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
   const found = settlementsOf(period, context);
   const [only, ...others] = found;
   if (!only) return { said: `IVA ${period.label}: nessuna operazione nei dati visibili.`, lines: [] };
-  const asksCredit = /\bcredit/.test(reading.plain);
+  const asksCredit = /\bcredit/.test(reading.plain) && !/\bacquist/.test(reading.plain);
   if (asksCredit && others.length > 0) return creditFigures(reading, context, period.to);
   const soFar = found.some(isRunning) ? ", finora" : "";
   const name = `IVA ${others.length === 0 ? periodLabel(only, context) : period.label}${soFar}`;
@@ -465,9 +471,11 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
 }
 
 /** "Piu o meno del mese scorso?" compares payments after a question on what is to be paid, else what arose. */
-function compared(reading: Reading, context: AiContext): VatFigures {
+function compared(whole: Reading, context: AiContext): VatFigures {
+  const sense = senseOf(whole);
+  // "Quanto pago a dicembre? E meno di novembre?" is on the December to come.
+  const reading = sense === "due" && whole.dueTime?.comparedWith ? { ...whole, time: whole.dueTime } : whole;
   const { period } = reading.time!;
-  const sense = senseOf(reading);
   const isByDay = sense !== "arisen";
   const foundIn = (part: AskedPeriod) =>
     isByDay ? context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)) : settlementsOf(part, context);
@@ -564,6 +572,10 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
     return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
   }
   if (time.comparedWith) return compared(reading, context);
+  // "L'IVA del trimestre l'ho pagata?" can't be that of the one that runs.
+  if (wasPaid.test(plain) && ofRunning.test(plainText(reading.text)) && isWithin(time.period, todayUtc())) {
+    return arisenIn(shifted(time.period, -1), reading, context);
+  }
   const sense = senseOf(reading);
   if (sense === "due" && /\bcredit/.test(plain)) return creditFigures(reading, context, reading.dueTime!.period.to);
   const figures = { due: dueThen, paid: paidThen, arisen: undefined }[sense];

@@ -43,8 +43,10 @@ export function asksLess({ text }: Pick<Reading, "text">): boolean {
 /** "Abbiamo fatture non pagate?" */
 const notPaid = /\bnon (?:ancora )?(?:pagat|incassat|saldat)\w*/i;
 
-function whether({ text }: Pick<Reading, "text">): string | undefined {
+function whether({ text, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">): string | undefined {
   const said = plainText(withoutGreeting(text)).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
+  // "Quanto ho fatturato? E incassato?"
+  if (/^e (?:pagat|versat|saldat|incassat)o$/.test(said) && /\bquant/.test(plainText(goesOnFrom))) return undefined;
   return asksWhether.test(said) && !asksWhat.test(said) && !eitherWay.test(said) ? said : undefined;
 }
 

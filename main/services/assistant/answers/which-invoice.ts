@@ -1,4 +1,4 @@
-import { isVatRelevantInvoice } from "../../../../shared/amounts";
+import { canPostInvoiceAccounting, isVatRelevantInvoice } from "../../../../shared/amounts";
 import type { Counterparty, Invoice } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { isRejected, isToReplace } from "../../../../shared/invoices";
@@ -87,6 +87,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "Cambia il numero?" is no order.
   const isOrder = own.asks === "order" && !/\?\s*$/.test(own.text);
   if (isOrder || (isWay && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
+  // So is whether one can still be made.
+  if (own.topic === "sending-term" && /\b(?:fare|emettere|fatturare)\b/.test(own.plain)) return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
   // So is what is left when a customer fails.
@@ -109,7 +111,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     const time = own.time ?? (spokenOf ? undefined : reading.time);
     const topic = reading.topic === "result" ? "purchases" : reading.topic;
     const asksForIt = { ...reading, time, topic, plain: `la fattura ${own.plain}` };
-    const picked = describedInvoice(asksForIt, [], ["standing"], context);
+    const picked = describedInvoice(asksForIt, [], ["standing"], context, onNamedSide(reading.before));
     if (picked) return { ...picked, matters };
   }
   const named = isOnInvoices(own) ? describedInvoice(own, things, matters, context) : undefined;
@@ -148,8 +150,26 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
 const isPickAlone = /^(?:(?:e|ma|qual|quale) )*(?:la|il|quell[ao]) piu \w+/;
 
 /** After taxes or documents asked for "la piu urgente" is no invoice. */
-function isOfDocuments({ topic = "due" }: Reading): boolean {
-  return isDealing(topic) || topic === "result" || ofAnyInvoice.has(topic);
+function isOfDocuments({ topic = "due", pick, itself }: Reading): boolean {
+  // "Il piu alto?" after payments is one of them.
+  const isOfPayments = (topic === "collected" || topic === "paid") && (pick === "largest" || pick === "latest");
+  if (isOfPayments && !/\b(?:fattura|bolletta)\b/.test(itself?.plain ?? "")) return false;
+  return isDealing(topic) || topic === "result" || ofAnyInvoice.has(topic) || topic in among;
+}
+
+/** Those that an answer was on, where its topic says which. */
+const among: Record<string, (invoice: Invoice) => boolean> = {
+  "to-post": canPostInvoiceAccounting,
+  drafts: ({ state }) => state === "bozza",
+  unsent: ({ cycle, sdiState }) => cycle === "attiva" && sdiState === "non_inviata",
+  "sending-term": ({ cycle, sdiState }) => cycle === "attiva" && sdiState === "non_inviata",
+  rejected: isToReplace,
+};
+
+/** "La piu grossa?" after those of suppliers. */
+function onNamedSide(before: Reading | undefined): (invoice: Invoice) => boolean {
+  const isReceived = before !== undefined && /\b(?:fornitor|passiv|ricevut)/.test(before.plain);
+  return ({ cycle }) => !isReceived || cycle === "passiva";
 }
 
 /** "E quella prima?" */
@@ -190,10 +210,11 @@ const ofDoing = new Set<InvoiceMatter>(["remedy", "change", "note", "origin", "r
 const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 
 /** "Chi non ha pagato?", "quanto ho incassato?" are on all of them, whatever was spoken of. */
-const ofAllAnew = /\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
+const ofAllAnew =
+  /\bchi (?:di )?(?:piu|meno)\b|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
 
 const isOfMany =
-  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|quante|quali|tutte|tutti|sono|(?:mi|ci) devono)\b/;
+  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
 const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "change", "date"]);
@@ -217,6 +238,7 @@ function describedInvoice(
   things: readonly string[],
   matters: readonly InvoiceMatter[],
   context: AiContext,
+  isOnSide: (invoice: Invoice) => boolean = () => true,
 ): Found | undefined {
   const { plain, topic, parties, time, amount } = reading;
   // "L'ultima volta che l'abbiamo pagata" is a day, and no invoice.
@@ -225,6 +247,7 @@ function describedInvoice(
   const pick = isOfPayment ? undefined : reading.pick;
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
   const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
+  const isAmongThem = (pick && among[reading.topic ?? ""]) || (() => true);
   const isDraft = isOne && /\bbozza\b/.test(plain);
   // What falls due by some day is looked for among all of them.
   if (isOfMany.test(plain) || (!isOne && owes.test(plain)) || time?.isUntil) return undefined;
@@ -238,6 +261,8 @@ function describedInvoice(
       (!isDraft || invoice.state === "bozza") &&
       (invoice.type === "TD04") === isNote &&
       !(invoice.cycle === "attiva" && /\bfornitor/.test(plain)) &&
+      isOnSide(invoice) &&
+      isAmongThem(invoice) &&
       invoice.state !== "archiviata",
   );
   const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));

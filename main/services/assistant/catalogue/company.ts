@@ -174,7 +174,7 @@ export const company: Topic[] = [
     subject: "costi",
     examples: `
       margini e costi / margine del mese / com'è il margine del mese / costi e ricavi / ricavi di ottobre
-      ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile
+      ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile / sono in attivo quest'anno / quali clienti sono in perdita / siamo in attivo o in rosso
       sto guadagnando / quanto ho perso / ebitda / redditività / qual è il margine gestionale
       qual è il mio utile presunto / ricavi previsti / analisi dei ricavi stimati / quanto mi resta in tasca / mi è rimasto qualcosa
       quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre

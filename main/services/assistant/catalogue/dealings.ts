@@ -43,7 +43,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       il fatturato è in calo
       quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
       quanto mi ha fatto lavorare Rossi / differenza di fatturato tra quest'anno e l'anno scorso
-      differenza tra il fatturato di ottobre e settembre
+      differenza tra il fatturato di ottobre e settembre / quanto manca a 15000 euro di fatturato
       vado meglio dell'anno scorso con le vendite / che importo aveva la fattura di ottobre a Rossi
       di quanto era la fattura a Rossi / le vendite vanno bene / quante fatture ho staccato
       che cosa ho venduto a Rossi
@@ -92,7 +92,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       chi ha pagato a ottobre / quanti soldi sono entrati a novembre / entrate di ottobre dai clienti
       Rossi ha pagato / Rossi mi ha pagato / ha pagato Bianchi / quando mi ha pagato Rossi
       quanto mi ha già dato Rossi / incassi registrati / ultimo incasso / qual è l'ultimo incasso
-      fatture incassate / fatture già incassate / fatture pagate dai clienti / quali fatture sono state pagate
+      quanto mi manca per arrivare a 20000 euro di incassi / fatture incassate / fatture già incassate / fatture pagate dai clienti / quali fatture sono state pagate
       bonifici ricevuti / soldi entrati questo mese / pagamenti ricevuti / quanto abbiamo riscosso
       incassi mese per mese / chi ha saldato / ho ricevuto pagamenti oggi / è arrivato il bonifico di Rossi
       ci ha pagato Rossi / totale incassato / quanto ho incassato in media al mese / incassato da Rossi

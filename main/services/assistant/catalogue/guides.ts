@@ -512,7 +512,7 @@ export const guides: Topic[] = [
     "Inviare un sollecito di pagamento",
     `
       mandagli un promemoria per le fatture dei clienti / manda un promemoria di pagamento a Rossi
-      come mando un sollecito / vorrei mandare un promemoria di pagamento a Rossi / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
+      come mando un sollecito / mandale un promemoria / mandagli un promemoria / vorrei mandare un promemoria di pagamento a Rossi / manda il sollecito / sollecita Rossi / prepara un sollecito per Rossi
       il cliente non mi paga cosa faccio / come sollecito un cliente / invia un sollecito di pagamento
       un cliente non vuole pagare / scrivi a Rossi che deve pagare / sollecito di pagamento
       non mi pagano cosa posso fare / scrivi a Rossi di pagare / di' a Rossi di pagare
@@ -557,7 +557,7 @@ export const guides: Topic[] = [
       come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
       come archivio il documento del cliente / segna ricevuto l'estratto conto
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
-      se me lo manda sbagliato / dove vedo i documenti caricati dai clienti
+      se me lo manda sbagliato / dove vedo i documenti caricati dai clienti / dove sono i documenti caricati dai clienti / documenti caricati dai clienti da verificare
       mi ha caricato il file giusto come lo accetto / il cliente ha allegato la cosa sbagliata come gliela rimando
       ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta
       un cliente mi ha dato i documenti a mano dove li carico / Beta mi ha dato le carte a mano dove le metto

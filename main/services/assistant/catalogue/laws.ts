@@ -132,7 +132,7 @@ export const laws: Topic[] = [
     taxRules.lipe,
     `
       cosa scrivo nella lipe / lipe / cos'è la lipe / entro quando va inviata la lipe del primo trimestre 2026
-      chi deve fare la lipe / liquidazioni periodiche / comunicazione liquidazioni periodiche / devo fare la lipe
+      chi deve fare la lipe / quando va mandata la lipe del trimestre / liquidazioni periodiche / comunicazione liquidazioni periodiche / devo fare la lipe
       come si fa la lipe / come invio la lipe / da dove mando la lipe
       termine per le liquidazioni periodiche del quarto trimestre / la comunicazione trimestrale all'agenzia la faccio io
       quella comunicazione dell'iva ogni tre mesi chi la manda / la lipe del terzo trimestre quando scade

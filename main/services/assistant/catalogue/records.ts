@@ -18,6 +18,7 @@ import {
   rankingAnswer,
 } from "../answers/parties";
 import { missingInvoiceAnswer, recordingAnswer } from "../answers/recording";
+import { remindersAnswer } from "../answers/reminders";
 import { type Topic, uses } from "./topic";
 
 /** Documents on their way, customers and suppliers. */
@@ -73,7 +74,7 @@ export const records: Topic[] = [
   {
     id: "drafts",
     examples: `
-      fatture in bozza / ho bozze / bozze da finire / quante bozze ho / fatture non finite
+      fatture in bozza / ho bozze / bozze da finire / quante bozze ho / ho bozze in sospeso / fatture non finite
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
       fatture da emettere / fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
       come emetto la bozza / ho finito la bozza cosa faccio
@@ -269,6 +270,18 @@ export const records: Topic[] = [
     `,
     answer: reminderAnswer,
     takes: ["party"],
+  },
+  {
+    id: "reminders",
+    subject: "i solleciti",
+    examples: `
+      ho già mandato un sollecito a Rossi / ho mandato solleciti / solleciti inviati / l'ho già sollecitato
+      gli ho già scritto un sollecito / quando ho sollecitato Rossi / l'ultimo sollecito a Rossi quando è partito
+      quanti solleciti ho mandato / abbiamo già sollecitato Rossi / a chi ho già mandato solleciti
+      è partito il sollecito per Rossi / le ho già mandato un promemoria di pagamento / Rossi è già stato sollecitato
+    `,
+    answer: remindersAnswer,
+    takes: ["party", "time"],
   },
   {
     id: "ranking",

@@ -14,7 +14,7 @@ const ours = "(?:altri|altre|miei|nostri|mie|nostre|vari|varie|\\d+|due|tre|quat
 
 /** "Quali clienti", "chi dei miei", "c'e qualche cliente che". */
 const which = new RegExp(
-  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri)|^clienti(?= che\\b))(?: che)?\\b`,
+  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri)|^clienti(?= (?:che|in|con|senza)\\b))(?: che)?\\b`,
 );
 
 /** "Cliente per cliente", "di ogni cliente", "a testa". */

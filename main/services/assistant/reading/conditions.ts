@@ -90,7 +90,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|superat|oltre (?:la )?scadenza|saltat|scappat|sforat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )
@@ -167,7 +167,7 @@ const documentForms = [
 const atLeast = /piu di|oltre|sopra|almeno|superior|maggior|supera/;
 const atMost = /meno di|sotto|inferior|minor|fino a|massimo/;
 const bound =
-  "(?:(piu di|oltre|sopra|almeno|superior[ei] a|maggior[ei] di|supera(?:no)?|meno di|sotto|inferior[ei] a|minor[ei] di|fino a|massimo)(?: ai| a| i| gli)? )";
+  "(?:(piu di|oltre|sopra|almeno|superior[ei] a|maggior[ei] di|supera(?:no|to|ti)?|meno di|sotto|inferior[ei] a|minor[ei] di|fino a|massimo)(?: ai| a| i| gli)? )";
 const sum = "(\\d[\\d.]*(?:,\\d{1,2})?)(?![\\d/-])";
 
 const betweenAmounts = new RegExp(
@@ -179,6 +179,7 @@ const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `()${sum}( ?mila)?(?= (?:in |di )?(?:contant|cash))`,
+  `()${sum}( ?mila)?(?= di (?:fatturat|incass|ricav|vendit))`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
 ].map((form) => new RegExp(`\\b${form}`));

@@ -169,6 +169,9 @@ function withoutPronouns(text: string): string {
 /** What of all that a plain text asks for. */
 export function dealingOf(asked: string): Dealing {
   const text = withoutPronouns(asked);
+  // "Quanto manca a 15.000 euro di fatturato?"
+  const [, goal] = /\bmanca\w*\b.*\bxsomma\b.*\b(fatturat|vendit|incass)/.exec(text) ?? [];
+  if (goal) return goal === "incass" ? "collected" : "sales";
   const [isIn, isOut] = [incoming.test(text), outgoing.test(text)];
   if (both.test(text) || /^fatture (ancora )?aperte$/.test(text)) return "open-items";
   if (/\b(?:bonific|pagament)\w+ da fare\b/.test(text) && !withSupplier.test(text)) return "due";

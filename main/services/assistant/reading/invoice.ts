@@ -118,7 +118,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:entro )?quando (?:la |lo |mi |ci |li |le |me |te |ce )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago)",
       "quando (?:mi |ci )?arriva\\w* (?:il |i )?(?:pagament|sold|bonific)\\w*",
       "(?:entro|fino a) (?:quando|che giorno|che data)",
-      "quanto tempo (?:ho|abbiamo|c e|resta)",
+      "quanto tempo (?:ho|ha|hanno|abbiamo|c e|resta)",
     ),
   ],
   [
@@ -225,7 +225,7 @@ export function speaksOfOne({ plain, documents, parties, amount }: Reading): boo
 }
 
 const impliesOne =
-  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l|pagat[oa]) x(?:fornitore|cliente) (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit|scadut)a|(?<!\b(?:a|in|da|nel|entro|per) )xtempo (?:xcliente )?(?:(?:mi|ci|l) )?ha (?:gia )?(?:pagat|saldat)o)\b/;
+  /\b(?:(?:quella|l ultima) (?:di|del|dell|che|a|ad)|(?:la|l|pagat[oa]) x(?:fornitore|cliente) (?:di|del) xtempo|quando scade(?:va)?|(?:pagat|saldat|incassat)o l ultima$|(?:pagat|saldat|incassat|registrat|mandat|inviat|partit|scadut)a|(?<!\b(?:a|in|da|nel|entro|per) )xtempo (?:xcliente )?(?:(?:mi|ci|l) )?ha (?:gia )?(?:pagat|saldat)o)\b/;
 
 function isSum(amount: Reading["amount"]): boolean {
   return amount !== undefined && amount.from === amount.to;

@@ -109,11 +109,31 @@ export function findNames<Item extends object>(
     const isDistinctive = said.some((word) => capitals.has(word) || (!vocabulary.has(word) && !isThing(word)));
     const isRare = said.every((word) => (vocabulary.get(word) ?? 0) <= few && !isThing(word));
     const isAll = isReply && said.length === weighty.length && !said.some(isThing);
-    if (!isDistinctive && said.length < 2 && !isAll && !(isRare && isNamePlace(words, from))) continue;
+    if (
+      !isDistinctive &&
+      said.length < 2 &&
+      !isAll &&
+      !(isRare && (isNamePlace(words, from) || followsArticle(words, from))) &&
+      !owesOrIsOwed(words, from, last)
+    )
+      continue;
     found.push({ items: [...new Set(items)], from, to: last });
     from = last - 1;
   }
   return found;
+}
+
+/** "Quanto tempo ci mette la scuola a pagare?" */
+function followsArticle(words: readonly string[], from: number): boolean {
+  return /^(?:il|la|lo|l)$/.test(words[from - 1] ?? "");
+}
+
+const owes = /^(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)/;
+const isOwed = /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$/;
+
+/** "Il condominio mi ha pagato?", "devo qualcosa a Google?": nobody else is meant, however common the word. */
+function owesOrIsOwed(words: readonly string[], from: number, to: number): boolean {
+  return owes.test(words.slice(to).join(" ")) || isOwed.test(words.slice(0, from).join(" "));
 }
 
 /** Carlo is a person, and "San Carlo" another's name. */

@@ -237,9 +237,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);
   const least = best?.topic === dealing && isSaid ? likely : certain;
-  // "Chi e piu incasinato" compares something else than what is sold.
-  const isOfOther = best?.topic === "ranking" && unknownMeasure(marked, vocabulary);
-  const entry = best && best.confidence >= least && !isOfOther ? entryOf(best.topic, marked) : undefined;
+  const guess = best && best.confidence >= least ? entryOf(best.topic, marked) : undefined;
+  // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
+  const isOfOther = guess === "ranking" && (unknownMeasure(marked, vocabulary) || noMore.test(marked));
+  // What says nothing of money is taken for sales only where that is certain.
+  const isGuessed = guess === "sales" && best!.confidence < sure && !isSaid && !/\bfattur|\blavor/.test(marked);
+  const entry = isGuessed || isOfOther ? undefined : guess;
   // What arises in a time has begun, also where its tax is still to be paid.
   const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
@@ -353,6 +356,8 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
 
 const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
 
+const noMore = /\bnon (?:(?:mi|ci) )?\w+n?o piu\b/;
+
 const reminds =
   /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|sent(?:ire|o|iamo)|rincorrere)\b/;
 
@@ -425,7 +430,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =

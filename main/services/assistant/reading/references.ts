@@ -25,7 +25,7 @@ export const ofAnyone =
 /** "E le altre?", "in tutto quanto mi devono?" */
 export const ofOthers =
   /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
-export const ofOtherPeople = /^(?:e |ma )?(?:(?:per|tutti) )?gli altri\b/;
+export const ofOtherPeople = /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b/;
 export const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
@@ -55,7 +55,7 @@ export const whichInvoices =
 export const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */
 export const ofBoth =
-  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?qual(?:e|i)? (?:e |era )?(?:di )?piu$/;
+  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
   /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao]) (?:piu|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;

@@ -1,7 +1,8 @@
 import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
+import { notYetLate } from "./conditions";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
-import { isOfMonths, joined } from "./periods";
+import { isOfMonths, isWithin, joined, monthsOf } from "./periods";
 import type { Reading } from "./reading";
 import {
   compares,
@@ -28,6 +29,7 @@ import {
   whichInvoices,
 } from "./references";
 import { ofSameTax, ofTaxes, onlyTax } from "./taxes";
+import { timeMark } from "./times";
 import { marks, meaningOf, plainText, withoutShortForms } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
@@ -71,7 +73,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (isOtherCase(own, before, said)) {
     const { topic, guesses, asks } = before;
-    return { ...own, topic, guesses, asks, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+    const { time = before.time, dueTime = before.dueTime } = own;
+    return { ...own, time, dueTime, topic, guesses, asks, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   }
   const ofOpen = openOnes(own, before);
   if (
@@ -89,6 +92,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies, parties } : own;
   }
 
+  // "E aumentato?" after one time and another is asked of these.
+  const both = own.time?.comparedWith && !own.plain.includes(timeMark) ? heldTogether(previous) : undefined;
+  if (both) return { ...previous, text: own.text, goesOnFrom: textUpTo(before), ...both, each: undefined };
   // "Piu o meno di ottobre?"
   if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
     const { preposition = own.time.preposition } = before.time ?? {};
@@ -97,9 +103,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Quanto pago di affitto? E quante mensilita devo?"
   const isOfCost = before.accounts.length > 0 && !namesSomething(own) && !ofSide.test(own.plain);
-  if (isOfCost && saysDealing(own.plain) && !ofRest.test(own.plain)) {
-    const topic = dealingOf(`fornitori ${own.plain}`);
-    return { ...own, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
+  const isUsual = own.each !== undefined && /\b(?:pag|spend)\w+/.test(own.plain);
+  if (isOfCost && (saysDealing(own.plain) || isUsual) && !ofRest.test(own.plain)) {
+    // "Quanto paghiamo al mese?"
+    const topic = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
+    return { ...own, isDoubtful: false, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
   const topic = ofOpen ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
@@ -109,10 +117,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isAhead = own.dueTime !== undefined && own.dueTime.period.from > todayUtc();
   const keepsNames =
     !namesSomething(own) &&
-    !ofAll.test(said) &&
+    !(ofAll.test(said) && (isOpen(topic) || ofSide.test(said))) &&
     !isOfAnyone &&
     !/\b(?:da|a|di) chi\b/.test(said) &&
-    (goesOn || isElliptic || isReferring);
+    // "E quanto resta fuori?" after what somebody has paid
+    (goesOn || isElliptic || isReferring || (connective.test(said) && !own.time && bothDealings(topic, before.topic)));
   const parties = keepsNames ? before.parties : own.parties;
   return {
     ...own,
@@ -138,11 +147,19 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     // What is still to come can't be late.
     overdue:
       own.overdue ??
-      (goesOn && !isAhead && (!namesSomething(own) || /\bsolo\b/.test(said)) ? before.overdue : undefined),
+      (goesOn && !isAhead && !notYetLate.test(said) && (!namesSomething(own) || /\bsolo\b/.test(said))
+        ? before.overdue
+        : undefined),
     isPartly: own.isPartly ?? (goesOn && keepsNames ? before.isPartly : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each:
-      own.each ??
+      (own.each === "average" && /\bquante (?:fattur|bollett)/.test(before.plain) && !/\bmes[ei]|\bmensil/.test(said)
+        ? "document"
+        : own.each) ??
+      // "Quanto fatturo al mese? E quanto spendo?"
+      (connective.test(said) && !own.time && before.each === "average" && topic === "result"
+        ? before.each
+        : undefined) ??
       (goesOn && !own.time && !ofBoth.test(said) ? (otherEnd(before.each, said) ?? before.each) : undefined),
     ...timeAfter(own, before, topic),
     ...(isShifted ? ofDocuments(own, before, said) : {}),
@@ -253,6 +270,10 @@ const awaited = new Set(["requests", "missing-documents"]);
 
 /** "Quale pago per prima?" and "quali sono pagate a meta?" are on what is open of those. */
 function openOnes({ pick, isPartly, plain }: Reading, { topic }: Reading): string | undefined {
+  // "Chi no?" after those that are paid
+  if (/^(?:e |ma )?(?:qual[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
+    return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
+  }
   if (!(pick === "urgent" || isPartly) || !topic) return undefined;
   if (isDealing(topic)) return isOpen(topic) ? topic : dealingAfter(topic, `aperte ${plain}`);
   return awaited.has(topic) ? "requests" : undefined;
@@ -316,6 +337,7 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (topic === undefined && own.topic && own.topic !== "beyond") return own.topic;
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
   // "La paghiamo oggi, come la segno?"
+  if (own.asks !== "data" && /\b(?:mand|invi|sped)\w*/.test(own.plain)) return own.topic ?? whole.topic;
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
   if (isOther && whole.topic !== "ranking") return whole.topic;
   return pick ? topic : dealingAfter(topic, own.plain);
@@ -362,6 +384,16 @@ function withOneBefore(last: Reading): Reading {
   };
 }
 
+/** Two times of the same length that were asked for one after the other, the later held against the earlier. */
+function heldTogether({ before, time, topic }: Reading): Pick<Reading, "time" | "dueTime"> | undefined {
+  const [one, other] = [before?.time?.period, time?.period];
+  if (!one || !other || before?.topic !== topic || one.parts || other.parts || one.from === other.from)
+    return undefined;
+  if (monthsOf(one).length !== monthsOf(other).length) return undefined;
+  const comparedWith = one.from < other.from ? one : other;
+  return { time: { ...time!, period: joined([one, other]), comparedWith }, dueTime: undefined };
+}
+
 /** Without what narrowed it down. Beside those that are paid, the others are open. */
 function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading {
   const { topic, by, time } = before;
@@ -395,6 +427,8 @@ const ofStanding = /\b(?:a posto|in regola|in pari)\b/;
 function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading, "time" | "dueTime" | "by"> {
   if (!own.time) {
     const { time, dueTime, by } = before;
+    // "Di questi cosa e gia scaduto?" is asked of today.
+    if (own.overdue && by === "due" && dueTime && isWithin(dueTime.period, todayUtc())) return { by };
     // What is still open is so today.
     if (
       ofStanding.test(own.plain) ||

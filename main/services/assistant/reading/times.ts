@@ -431,6 +431,7 @@ const against = new RegExp(
   [
     "\\b(?:rispetto|confront\\w*|paragon\\w*|contro|vs|versus) (?:\\w+ ){0,3}$",
     "\\bsu $",
+    "\\bsuperat\\w+ (?:\\w+ ){1,4}$",
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
     `\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) (?:piu|meno) \\w+ ${than}$`,
@@ -443,7 +444,7 @@ const grows =
   /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b)/;
 
 const holds =
-  /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
+  /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|superat\w+|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
 
 /** The running time that is as long as another one, as far as it has come. */
 function runningLike(other: AskedPeriod, moment: Moment): AskedPeriod | undefined {
@@ -558,7 +559,9 @@ export function readTime(
   if (!first) {
     if (!grows.test(said)) return { rest: text };
     // The last three months that are over say more than one alone.
-    const recent = spoken ?? ofMonths(year, month - 3, month - 1);
+    const isNow = spoken !== undefined && spoken.to < today && /\bst(?:o|a|iamo|anno)\b/.test(said);
+    // "E l'anno scorso? Sto crescendo?"
+    const recent = isNow && isOfMonths(spoken) ? shifted(spoken, 1) : (spoken ?? ofMonths(year, month - 3, month - 1));
     return { time: { ...held(recent, shifted(recent, -1), moment), preposition: "", isUntil: false }, rest: text };
   }
   let rest = text;
