@@ -148,7 +148,7 @@ function isShortOf(word: string, typed: string): boolean {
 }
 
 /** Words that hardly any question uses. */
-const few = 4;
+const few = 10;
 
 function misspelt<Item>(
   words: readonly string[],
