@@ -59,7 +59,7 @@ export function readClients(text: string): { clients?: AskedClients; rest: strin
 export function firmTopicOf(text: string, topic: string | undefined, isOfSeveral: boolean): string | undefined {
   // Which of them sells most, not who buys most from each.
   if (topic === "ranking" && isOfSeveral && !/\b(?:client|fornitor)/.test(text)) {
-    return /\b(?:guadagn|util|margin|perd)/.test(text) ? "result" : dealingOf(text);
+    return /\b(?:guadagn|util|margin|perd|spes|spend)/.test(text) ? "result" : dealingOf(text);
   }
   // What a firm has to keep in mind for them is what the tax office wants, not their invoices.
   return topic === "due" && /\bscadenz/.test(text) && !/\b(?:pag|fattur)/.test(text) ? "deadlines" : topic;
