@@ -92,7 +92,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
   // So is what is left when a customer fails.
-  if (/\b(?:fallit|falliment|concordat)/.test(own.plain)) return undefined;
+  if (/\b(?:fallit|falliment|concordat|ritenut)/.test(own.plain)) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
   const isBare = matters.length === 0 || /^(?:e |ma )?quando$/.test(own.plain);

@@ -348,7 +348,9 @@ function surer(one: Reading, other: Reading): string | undefined {
   const [first = 0, second = 0] = [one, other].map(({ guesses }) => guesses[0]?.confidence);
   if (one.topic === "beyond") return other.topic ?? one.topic;
   if (other.topic === "beyond") return one.topic ?? other.topic;
-  if (pronoun.test(plainText(one.text)) && other.topic && !isDealing(other.topic)) return other.topic;
+  // "E la ritenuta me la tolgono?" names what it is about.
+  const isNamed = /\britenut/.test(one.plain) && one.topic === "withholding";
+  if (!isNamed && pronoun.test(plainText(one.text)) && other.topic && !isDealing(other.topic)) return other.topic;
   return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
 }
 
