@@ -6,6 +6,7 @@ import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import type { Answer, Answering } from "./answer";
+import { asksLess, inOrder } from "./verdict";
 
 // A question on several clients of a firm is answered by what each of them would hear.
 
@@ -24,7 +25,6 @@ export function clientsOf({ companies, clients }: Reading, { tellsClients }: Top
 }
 
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
-const wantsLeast = /\b(?:(?<!piu o )meno|minor\w*|piccol\w|bass\w)\b/;
 /** Whoever owes or waits for most does worst. */
 const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
 const hasNone = /\bnon (?:ha|hanno) (?:piu |ancora )?(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)/;
@@ -49,19 +49,17 @@ export function clientByClient(
   const whole = isOfAll ? answering({ ...reading, clients: undefined }, context) : undefined;
   // "Piu vecchi di 60 giorni", "piu di 1.000 euro" is a condition.
   const isBound = reading.amount !== undefined || (reading.overdue?.days ?? 0) > 1;
-  const isCompared = isCounted && !isBound && compares.test(reading.plain);
+  const isCompared = isCounted && !isBound && compares.test(reading.plain) && !inOrder.test(reading.plain);
   // Of several times it is the difference that matters: each line tells it.
   const isOfTimes = (reading.time?.period.parts?.length ?? 0) > 1;
   const isAsked = reading.clients === "which" && isCounted && !isCompared && !isOfTimes;
   const sorted = answers.toSorted(descending(({ amount = 0 }) => amount));
-  const isLeast =
-    wantsLeast.test(reading.plain) ||
-    (burdens.has(reading.topic ?? "") ? /\b(?:meglio|miglior\w*)\b/ : /\bpeggi\w+\b/).test(reading.plain);
-  const inOrder = isCompared && isLeast ? sorted.toReversed() : sorted;
+  const isLeast = asksLess(reading, burdens.has(reading.topic ?? ""));
+  const ranked = isLeast ? sorted.toReversed() : sorted;
   const isNone = hasNone.test(plainText(reading.text));
   const isTrue = ({ amount = 0 }: OwnAnswer) =>
     isNone ? amount === 0 : ofLoss.test(reading.plain) ? amount < 0 : amount !== 0;
-  const those = isAsked || (isCompared && !wantsLeast.test(reading.plain)) ? inOrder.filter(isTrue) : inOrder;
+  const those = isAsked || (isCompared && !isLeast) ? ranked.filter(isTrue) : ranked;
 
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
   const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);

@@ -39,7 +39,7 @@ export function askedFor({ text }: Pick<Reading, "text">): Asked | undefined {
   return forms.find(([, form]) => form.test(said))?.[0];
 }
 
-const superlative = /\b(?:piu|maggior\w*|meno|peggior\w*)\b(?! (?:di|del|dei|della|delle|da) )/;
+const superlative = /\b(?:piu|maggior\w*|meno|peggi\w+)\b(?! (?:di|del|dei|della|delle|da) )/;
 
 /** What an invoice counts for in an answer, and when that is or was. */
 export interface Share {
@@ -49,14 +49,20 @@ export interface Share {
 }
 
 /** Whom the amounts belong to, the largest first: all of them, or the one that stands out. */
-export function namesText(shares: readonly Share[], cycle: InvoiceCycle, reading: Reading, context: AiContext): string {
+export function namesText(
+  shares: readonly Share[],
+  cycle: InvoiceCycle,
+  reading: Reading,
+  context: AiContext,
+  isOwed = false,
+): string {
   const ownerOf =
     (context.companyCount > 1 && splitOf(reading, cycle, context)) ||
     ((invoice: Invoice) => invoiceCounterpartyName(context, invoice));
   const parties = [...groupBy(shares, ({ invoice }) => ownerOf(invoice))]
     .map(([name, those]) => ({ name, amount: sumMoney(those, ({ amount }) => amount) }))
     .filter(({ amount }) => exceeds(amount, 0))
-    .sort((asksLess(reading) ? ascending : descending)(({ amount }) => amount));
+    .sort((asksLess(reading, isOwed) ? ascending : descending)(({ amount }) => amount));
   const texts = parties.map(({ name, amount }) => `${name} ${formatEuro(amount)}`);
   if (texts.length === 0) return "Nessuno";
   return superlative.test(plainText(reading.text)) ? texts[0]! : enumerated(texts, mostNames);
@@ -80,7 +86,7 @@ export function openLead(
 ): string | undefined {
   const asked = askedFor(reading);
   if (asked === "who" && isInOrder.test(reading.plain)) return inOrderText(cycle, context);
-  if (asked === "who") return namesText(shares, cycle, reading, context);
+  if (asked === "who") return namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);
   // Many of them are listed below.
   const isFirst = /\bprim[ao]\b/.test(plainText(reading.text));

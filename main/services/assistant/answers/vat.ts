@@ -342,7 +342,7 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   const isLong = time.period.parts === undefined && monthsOf(time.period).length > 1;
   // Taxes fall due on days, and arise in months.
   const isDay = dueTime.period.from === dueTime.period.to && dueTime.period.from !== todayUtc();
-  if (isDay && /\bscad/.test(plain)) return "due";
+  if (isDay && (/\bscad/.test(plain) || /^de(?:l|ll|llo)$/.test(time.preposition))) return "due";
   // "Quanto dovevo pagare di IVA ad agosto?"
   const hadToPay = /\bdovev\w+ (?:pag|vers)ar/.test(plainText(text));
   if (hadToPay && !isOfTime && !isLong && /^(?:ad?|in|nel)$/.test(time.preposition)) return "due";

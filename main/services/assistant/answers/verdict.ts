@@ -32,12 +32,16 @@ export function asksWho({ text, clients }: Reading): boolean {
 /** "Piu o meno di ottobre?" */
 export const eitherWay =
   /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|peggior\w*|inferior\w*|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
-const less = /\b(?:meno|peggio|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|ridott\w+|bass\w+|minor\w*)\b/;
+const less = /\b(?:meno|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|ridott\w+|bass\w+|piccol\w+|minor\w*)\b/;
+/** "Dal piu grande al piu piccolo" */
+export const inOrder = /\bdal(?:la)? (?:piu |meno )?(\w+) al(?:la)? (?:piu |meno )?\w+\b/;
 
-/** Whether less was asked for: "chi ha comprato meno?" */
-export function asksLess({ text }: Pick<Reading, "text">): boolean {
-  const said = plainText(text);
-  return less.test(said) && !eitherWay.test(said);
+/** Whether less was asked for: "chi ha comprato meno?" Whoever owes most is "messo peggio". */
+export function asksLess({ text }: Pick<Reading, "text">, isOwed = false): boolean {
+  const said = plainText(text).replace(inOrder, "$1");
+  return (
+    (less.test(said) || (isOwed ? /\b(?:meglio|miglior\w*)\b/ : /\bpeggi\w+\b/).test(said)) && !eitherWay.test(said)
+  );
 }
 
 /** "Abbiamo fatture non pagate?" */

@@ -8,7 +8,7 @@ const refersBack =
   /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano)$/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 export const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|mi|ci) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 export const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
@@ -17,9 +17,9 @@ export const object =
   /\b(?:(?:la|lo|li|le|gli) (?=\w+(?:o|mo)\b)|l (?=(?:ho|ha|hai|hanno|abbiamo)\b)|glie(?:la|lo|li|le) )/g;
 /** What is asked of somebody who was named: "in quanti giorni paga?" */
 export const details = new Set(["payment-days", "party-data"]);
-/** "Ha superato il limite?", but not "chi ha superato il limite?" */
+/** "Ha superato il limite?", but not "chi ha superato il limite?" A firm says "siamo" of its client. */
 export const ofThird =
-  /\b(?:ha|hanno|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
+  /\b(?:ha|hanno|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
 export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
