@@ -1,6 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { askAi, clearAiMessages, listAiMessages } from "./conversation";
-import { learn } from "./reading/reader";
+import { learnAll } from "./reading/reader";
 import { normalizeAiSettings } from "./settings";
 
 export const assistantRequests = {
@@ -13,5 +13,5 @@ export const assistantRequests = {
     "ai.clear": clearAiMessages,
   },
   // The window comes first.
-  start: () => setTimeout(learn, 3_000).unref(),
+  start: () => setTimeout(learnAll, 1_000).unref(),
 } satisfies AreaRequests;

@@ -32,9 +32,11 @@ test("a question is shown once, from its sending to its answer, and to its clien
   const delivered = new Promise<void>((resolve) => {
     deliver = resolve;
   });
+  let isAnswered = false;
   const { page, choose, field, said } = await openKelvo({
     "ai.ask": async (_, send) => {
       const answer = await send();
+      isAnswered = true;
       await delivered;
       return answer;
     },
@@ -53,6 +55,7 @@ test("a question is shown once, from its sending to its answer, and to its clien
   expect(await page.getByRole("button", { name: "Coda rossi" }).isDisabled()).toBe(true);
 
   // The data come anew while the answer is still on its way.
+  await expect.poll(() => isAnswered, { timeout: 10_000 }).toBe(true);
   await page.getByRole("button", { name: "Ricarica dati" }).click();
   await expect
     .poll(() => said.allInnerTexts())

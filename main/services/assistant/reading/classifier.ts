@@ -6,10 +6,11 @@ import { meaningOf } from "./words";
 // Finds what a question is about by the examples of each topic: a softmax regression over what the words mean, learnt
 // in the same order every time, so that the same question is always read alike.
 
-interface Example {
+export interface Example {
   topic: string;
   /** A plain text. */
   text: string;
+  features: Features;
 }
 
 export interface Guess {
@@ -20,12 +21,12 @@ export interface Guess {
 
 export type Classifier = (text: string) => Guess[];
 
-type Features = Map<string, number>;
+type Features = ReadonlyMap<string, number>;
 
 const rounds = 6;
 const step = 7;
 /** How many examples are learnt from in one go: some milliseconds. */
-const atOnce = 100;
+export const atOnce = 100;
 
 /** Whether something may be, or what holds if it is so: "posso", "va bene", "se un cliente". */
 const asksForRule =
@@ -36,9 +37,9 @@ const asksForRule =
  * pays whom. Which
  * client of a firm is meant says nothing of what is asked.
  */
-function featuresOf(text: string): Features {
+export function featuresOf(text: string): Features {
   const words = text.split(" ").filter((word) => word !== clientMark);
-  const found: Features = new Map([[`who:${dealingOf(text)}`, 1.5]]);
+  const found = new Map([[`who:${dealingOf(text)}`, 1.5]]);
   if (asksForRule.test(text)) found.set("rule", 1);
   const meanings = [...new Set(words.flatMap((word) => meaningOf(word) ?? []))].sort();
   for (const [place, one] of meanings.entries()) {
@@ -64,12 +65,9 @@ interface Vector {
 /** Learns from the examples in short steps, between which others may have their turn. */
 export function* learning(examples: readonly Example[]): Generator<void, Classifier> {
   const topics = [...new Set(examples.map(({ topic }) => topic))];
-  const texts: Features[] = [];
   const holders = new Map<string, number>();
-  for (const { text } of examples) {
-    if (texts.length % atOnce === 0) yield;
-    const features = featuresOf(text);
-    texts.push(features);
+  for (const [place, { features }] of examples.entries()) {
+    if (place % atOnce === 0) yield;
     for (const name of features.keys()) holders.set(name, (holders.get(name) ?? 0) + 1);
   }
   // What only one example holds side by side teaches nothing of others.
@@ -112,9 +110,9 @@ export function* learning(examples: readonly Example[]): Generator<void, Classif
   };
 
   const vectors: { topic: number; turn: number; vector: Vector; knownSince: number }[] = [];
-  for (const [place, { topic, text }] of examples.entries()) {
+  for (const [place, { topic, text, features }] of examples.entries()) {
     if (place % atOnce === 0) yield;
-    const vector = vectorOf(texts[place]!);
+    const vector = vectorOf(features);
     vectors.push({ topic: topics.indexOf(topic), turn: turnOf(text), vector, knownSince: 0 });
   }
   // Mixed, and whatever other examples there are.

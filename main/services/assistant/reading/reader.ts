@@ -7,7 +7,7 @@ import { examplesOf } from "../catalogue/topic";
 import { refusalOf, smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
 import { asksForWay, asksOf, seeing } from "./asking";
-import { type Classifier, learning } from "./classifier";
+import { atOnce, type Classifier, type Example, featuresOf, learning } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
 import { dealingOf, isDealing, saysDealing } from "./dealings";
@@ -69,22 +69,24 @@ interface Language {
   /** The words, and what they mean, that are used to ask for a topic. */
   wordsOf: ReadonlyMap<string, ReadonlySet<string>>;
   classify: Classifier;
-  /** The same for whoever asks how something is done. */
-  classifyWay: Classifier;
+  /** What it is learnt from by whoever asks how something is done. */
+  examplesOfWays: Example[];
 }
 
 /** What the examples teach, in short steps. */
 function* lessons(): Generator<void, Language> {
-  const examples: { topic: string; text: string; isOfData: boolean; isOfWays: boolean }[] = [];
+  const examples: (Example & { isOfData: boolean; isOfWays: boolean })[] = [];
   const vocabulary = new Map(timeWords.map((word) => [word, 1]));
   for (const topic of catalogue) {
-    yield;
     const { id, answer, guide, isWay, takes } = topic;
     for (const text of examplesOf(topic)) {
+      if (examples.length % atOnce === 0) yield;
       const isWayAsked = asksForWay(plainText(text));
+      const example = asExample(text);
       examples.push({
         topic: isDealing(id) ? dealing : id,
-        text: asExample(text),
+        text: example,
+        features: featuresOf(example),
         isOfData: !isWayAsked || (!isWay && (Boolean(answer) || !guide)),
         isOfWays: isWayAsked || Boolean(guide) || Boolean(isWay) || !takes,
       });
@@ -105,30 +107,45 @@ function* lessons(): Generator<void, Language> {
     vocabulary,
     wordsOf,
     classify: yield* learning(examples.filter(({ isOfData }) => isOfData)),
-    classifyWay: yield* learning(examples.filter(({ isOfWays }) => isOfWays)),
+    examplesOfWays: examples.filter(({ isOfWays }) => isOfWays),
   };
 }
 
-const course = lessons();
-let language: Language | undefined;
-
-function learnOn(): void {
-  const lesson = course.next();
-  if (lesson.done) language = lesson.value;
+/** Learnt once, step by step; what is still missing when it is needed is learnt with it. */
+function learntFrom<Learnt>(steps: Generator<void, Learnt>) {
+  let learnt: { value: Learnt } | undefined;
+  const goOn = () => {
+    const step = steps.next();
+    if (step.done) learnt = { value: step.value };
+  };
+  return {
+    get value(): Learnt {
+      while (!learnt) goOn();
+      return learnt.value;
+    },
+    /** Leaves the application free between two steps. */
+    async ahead(): Promise<void> {
+      while (!learnt) {
+        goOn();
+        await setImmediate();
+      }
+    },
+  };
 }
 
-/** Learnt once: what is still missing when the first question comes is learnt with it. */
-function learntLanguage(): Language {
-  while (!language) learnOn();
-  return language;
+function* lessonsOnWays(): Generator<void, Classifier> {
+  return yield* learning(language.value.examplesOfWays);
 }
 
-/** Learns what is still missing, and leaves the application free between two steps. */
-export async function learn(): Promise<void> {
-  while (!language) {
-    learnOn();
-    await setImmediate();
-  }
+const language = learntFrom(lessons());
+const ways = learntFrom(lessonsOnWays());
+
+/** What any question needs. */
+export const learn = language.ahead;
+
+export async function learnAll(): Promise<void> {
+  await language.ahead();
+  await ways.ahead();
 }
 
 /** Below that Kelvo says that he isn't sure, and gives no answer. */
@@ -188,7 +205,7 @@ const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(
 const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing} con(?= (?:l )?iva\\b)`);
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
-  const { vocabulary, wordsOf, classify, classifyWay } = learntLanguage();
+  const { vocabulary, wordsOf, classify } = language.value;
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
   const greeted = withoutGreeting(asked);
@@ -228,7 +245,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const guesses = asksHowTheyDo(marked)
     ? [{ topic: "party", confidence: 1 }]
     : isAboutSomething
-      ? (isForWay ? classifyWay : classify)(marked)
+      ? (isForWay ? ways.value : classify)(marked)
       : [];
   // "Dove vedo i miei debiti" asks for the figure as well.
   const figures = isForWay && /\bdove (?:vedo|guardo|trovo|controllo)\b/.test(marked) ? classify(marked) : [];
