@@ -7,10 +7,12 @@ import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
 import { isWithin, monthsOf, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import { formatIsoDate } from "../text";
+import { hasModule } from "../roles";
+import { conciseAnswer, formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { listOf, overdueText, readLine, speaksOf, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
+import { accruals } from "./rules";
 
 // The journal and the bank.
 
@@ -72,7 +74,12 @@ export function receiptsAnswer({ time }: Reading, context: AiContext): Answer {
 }
 
 /** The shares of a year by the plans of the assets, of those that are named or of all. */
-export function depreciationAnswer({ time, plain }: Reading, context: AiContext): Answer {
+export function depreciationAnswer(reading: Reading, context: AiContext): Answer {
+  if (!hasModule(context, "contabilita")) {
+    const own = "Le quote dei tuoi cespiti le vede chi tiene la contabilita.";
+    return { text: conciseAnswer([own, ...accruals(reading, context)]) };
+  }
+  const { time, plain } = reading;
   const period = time?.period ?? thisYear();
   const years = new Set(monthsOf(period).map((month) => Number(month.slice(0, 4))));
   const words = plain.split(" ").filter((word) => word.length > 3);

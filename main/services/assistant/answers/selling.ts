@@ -3,7 +3,8 @@ import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
-import { askTheProfessional } from "./rules";
+import { wording } from "./flat-rate";
+import { askTheProfessional, type Rule } from "./rules";
 import { type Case, tells, toldCase, verdictOn } from "./told";
 
 // What whoever sells has to write, by when, and what becomes of it when the sale changes or isn't paid.
@@ -17,6 +18,16 @@ function answered(cases: readonly Case[], reading: Reading, rule: Omit<Case, "to
 }
 
 // Invoices and receipts
+
+/** What stands in every invoice. */
+export const invoiceContent: Rule = (_reading, { accountingRegime }) => {
+  return [
+    "Risposta: data e numero; nome, indirizzo e partita IVA di chi vende; nome, indirizzo e partita IVA o codice fiscale del cliente; cosa hai venduto e quanto; imponibile, aliquota e IVA (art. 21 del D.P.R. 633/1972).",
+    "Fattura elettronica: anche tipo documento, regime fiscale, codice destinatario o PEC e, dove l'IVA non c'e, la natura dell'operazione.",
+    ...(accountingRegime === "forfettario" ? [`Regime forfettario: scrivi ${wording}`] : []),
+    'Azione: "+ Fattura attiva" chiede questi dati e, se ne manca uno, lo dice prima dell\'invio.',
+  ];
+};
 
 export function invoiceDuty(reading: Reading): string[] {
   return answered(

@@ -352,7 +352,6 @@ export const company: Topic[] = [
     `,
     answer: depreciationAnswer,
     guide: ["prima-nota", "Cespiti e ammortamenti"],
-    area: ["cespiti e ammortamenti", uses("contabilita")],
     takes: ["time"],
   },
   {

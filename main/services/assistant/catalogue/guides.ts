@@ -15,7 +15,6 @@ export const guides: Topic[] = [
       crea una fattura per Bianchi / voglio fare una fattura / dove creo una fattura
       come emetto una fattura elettronica / nuova fattura / fammi la fattura per Rossi
       come fatturo a un cliente / devo fare una fattura come si fa
-      quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi
       come faccio una fattura a un privato / devo fare una fattura a un cliente nuovo da dove parto
       posso creare io una fattura / ho finito un lavoro come gli faccio la fattura / posso fare io la fattura per conto di Beta
       posso mettere più righe con prezzi diversi / posso fare una ricevuta invece della fattura

@@ -285,10 +285,10 @@ export const laws: Topic[] = [
       ratei e risconti / come si registrano ratei e risconti a fine anno su un canone di noleggio
       quando un credito va valutato al costo ammortizzato in bilancio / costo ammortizzato
       come separo crediti e debiti oltre l'esercizio nello stato patrimoniale / risconto attivo / cos'è un rateo
-      fondo svalutazione crediti / da quando parte l'ammortamento di un macchinario entrato in funzione a luglio
+      come funziona l'ammortamento / fondo svalutazione crediti / da quando parte l'ammortamento di un macchinario entrato in funzione a luglio
       un computer da 400 euro è un costo deducibile subito o un cespite da ammortizzare
       quali impianti ammortizzo / ammortamento di un computer / svalutazione crediti
-      in quanti anni si ammortizza un furgone / ammortamento del furgone / come si ammortizza il furgone
+      in quanti anni si ammortizza un furgone / come si ammortizza il furgone
       come calcolo i risconti del premio assicurativo / la polizza è a cavallo d'anno come la divido
       affitto pagato in anticipo per l'anno dopo come lo tratto / una bolletta di dicembre che arriva a gennaio è un rateo
       aliquota di ammortamento dell'arredamento / in quanti anni si ammortizza l'arredo del negozio
@@ -356,6 +356,16 @@ export const laws: Topic[] = [
       answer: (reading, context) =>
         flatRateTaxes(reading, context) ?? { text: conciseAnswer(flatRate(reading, context)) },
     },
+  ),
+  law(
+    "invoice-content",
+    selling.invoiceContent,
+    `
+      quali dati deve contenere il file xml fatturapa prima dell'invio allo sdi / dati obbligatori di una fattura
+      cosa deve contenere una fattura elettronica / cosa deve esserci in una fattura / contenuto della fattura
+      quali dati sono obbligatori in fattura / cosa devo scrivere in fattura
+    `,
+    { sources: ["FPA-FORMATO-001", "IVA-DPR633-001"] },
   ),
   law(
     "invoice-duty",
