@@ -11,6 +11,7 @@ import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
 import { learn, readQuestions } from "./reading/reader";
 import type { Reading } from "./reading/reading";
+import { plainText } from "./reading/words";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -41,6 +42,7 @@ export async function askAi(
       companies,
       chosen,
       accounts: data.accounts,
+      advisers: advisersOf(scope, data),
       answers: earlier,
       partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     },
@@ -62,6 +64,15 @@ export async function askAi(
   }
   const centralChat = central?.completeWithKelvo.bind(central);
   return say({ role: "assistant", ...(await createPrivateAiAnswer(readings, context, desktop, centralChat)) });
+}
+
+/** The first names of those who work for the firm that keeps the user's books. */
+function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {
+  return users
+    .filter((user) => user.id !== id && user.roleIds.includes("role-studio"))
+    .filter((user) => user.companyIds.some((companyId) => companyIds.includes(companyId)))
+    .flatMap(({ fullName }) => plainText(fullName).split(" ").slice(0, 1))
+    .filter(Boolean);
 }
 
 /** The only client that is named. */

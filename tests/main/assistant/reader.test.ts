@@ -146,6 +146,14 @@ test.each([
   expect(read(question, names).topic).toBe(topic);
 });
 
+test.each([
+  ["cosa vuole sara da me", "requests"],
+  ["la sara cosa sta aspettando", "requests"],
+  ["l'iva quanto sara", "vat"],
+])("whoever is called like that works for the firm: %j is on %s", (question, topic) => {
+  expect(read(question, { advisers: ["sara"] }).topic).toBe(topic);
+});
+
 test.each<[string[], object]>([
   [
     ["quanto ho incassato a settembre", "e il mese prima?"],

@@ -96,11 +96,11 @@ export const work: Topic[] = [
       dove carico i documenti chiesti / come mando i documenti chiesti / dove faccio la richiesta di un documento / come mando una richiesta al cliente
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
-      lo studio mi ha chiesto documenti / sara mi ha chiesto qualcosa
+      lo studio mi ha chiesto documenti
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
       i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
-      sara ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
+      il commercialista ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
       come richiedo un documento / chi mi deve ancora l'estratto conto
@@ -113,8 +113,8 @@ export const work: Topic[] = [
       che carte aspetta da me la Giulia / chiedere un estratto conto a Beta tramite il programma dove si fa
       chi non mi ha ancora dato i documenti / chi non mi ha ancora mandato niente / scartoffie per il commercialista
       chi deve ancora mandarmi roba
-      il commercialista ha bisogno di qualcosa da me / sara ha bisogno di qualcosa da me
-      richieste che ho fatto ai clienti e non hanno risposto / devo mandare qualche carta a sara
+      il commercialista ha bisogno di qualcosa da me
+      richieste che ho fatto ai clienti e non hanno risposto / devo mandare qualche carta al commercialista
       devo portare qualcosa al commercialista
       chi mi deve mandare i documenti / chi non ha ancora inviato i documenti
       chi deve ancora mandarmi i documenti / quali clienti non hanno mandato i documenti
@@ -123,7 +123,7 @@ export const work: Topic[] = [
       da chi aspetto ancora qualcosa / che documenti devono arrivare / quanti documenti aspetto
       di chi sto ancora aspettando le carte / di chi mi mancano le carte / cosa manca a Beta
       cosa manca per Beta / documenti che non mi hanno ancora mandato
-      cosa sta aspettando da me il commercialista / sara cosa sta aspettando da me / lo studio aspetta ancora qualcosa
+      cosa sta aspettando da me il commercialista / lo studio aspetta ancora qualcosa
       Beta cosa mi deve ancora dare / il contratto di leasing è arrivato / è arrivato il contratto
     `,
     answer: requestsAnswer,

@@ -33,9 +33,8 @@ const asksForRule =
   /^(?:e |ma )?se (?!\w+ in regola)|\b(?:posso|possiamo|si puo|si possono|va bene|tutto ok|ok$|normale|obbligat\w+|obbligo|ci va|ci vuole|per forza|legale|problem[ai]|lo stesso|anche se)\b/;
 
 /**
- * What is looked at: meanings, each two of them together, the words themselves, their order and spelling, and who
- * pays whom. Which
- * client of a firm is meant says nothing of what is asked.
+ * What is looked at: meanings, each two of them together, the words themselves, their order and spelling, and who pays
+ * whom. Which client of a firm is meant says nothing of what is asked.
  */
 export function featuresOf(text: string): Features {
   const words = text.split(" ").filter((word) => word !== clientMark);

@@ -29,6 +29,8 @@ interface KnownNames {
   /** The customers and suppliers of a company, or of all that the answer may speak of, list by list. */
   partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
   accounts: readonly LedgerAccount[];
+  /** What the people of the firm are called by the user, in small letters. */
+  advisers?: readonly string[];
   /** What the earlier questions were answered with, one by one. */
   answers?: readonly Answered[];
 }
@@ -204,13 +206,21 @@ const courtesies =
 const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))";
 const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing} con(?= (?:l )?iva\\b)`);
 
+/** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
+function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
+  const title = "(?:\\b(?:la|il|dott\\w*|signora?) )*";
+  const verb = "(?<!\\b(?:quanto|quando|come|qual|quale|cosa|ci|non|iva) )";
+  const named = (name: string) => new RegExp(`${title}${verb}\\b${name}\\b`, "g");
+  return advisers.reduce((text, name) => text.replace(named(name), "commercialista"), plain);
+}
+
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify } = language.value;
   const { companies: companyNames, parties: partyNames } = namesFor(names);
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
   const greeted = withoutGreeting(asked);
   const text = withoutPreamble(greeted, isName);
-  const typed = plainText(text);
+  const typed = withoutAdvisers(plainText(text), names.advisers);
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
