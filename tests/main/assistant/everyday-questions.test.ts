@@ -157,6 +157,11 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA"],
   [["quanto mi deve bianchi", "entro quando?"], "Fattura 4/2026 del 20/04/2026"],
   [["ultima fattura fatta", "e quella prima?"], "5/2026"],
+  [["quanto devo a enel", "di che mesi"], /^(?:Gennaio|Febbraio|Marzo|Aprile) 2026[.,]? /],
+  [["quanto ho speso quest'anno di luce", "da chi"], /^Enel Energia S\.p\.A\. 500,00 €\. /],
+  ["quando scade la prossima fattura da pagare", /^La \S+ scade il \d\d\/\d\d\/2026\. La fattura prossima a scadere/],
+  ["la fattura fornitore più alta dell'anno", "fattura ricevuta, la piu alta"],
+  ["quanto mi resta se pago tutti i fornitori", "pagati tutti i fornitori e prima delle tasse"],
   // Who was the answer is spoken of from then on, over several questions.
   [["chi è il mio miglior cliente", "quanto mi deve", "quanto è già scaduto"], "Rossi Costruzioni S.r.l.: 3.660,00 €"],
   [["quanto spendo di luce", "e se tolgo la luce quanto ho speso"], "Non sono sicuro"],

@@ -73,6 +73,8 @@ export function receiptsAnswer({ time }: Reading, context: AiContext): Answer {
   };
 }
 
+const ofPurchase = /\b(?:pagat|cost(?!i\b)|prezz|comprat|acquist|spes[oa])/;
+
 /** The shares of a year by the plans of the assets, of those that are named or of all. */
 export function depreciationAnswer(reading: Reading, context: AiContext): Answer {
   if (!hasModule(context, "contabilita")) {
@@ -98,6 +100,23 @@ export function depreciationAnswer(reading: Reading, context: AiContext): Answer
     "altri",
     12,
   );
+  // "Quanto ho pagato il furgone?"
+  if (named.length > 0 && ofPurchase.test(plain) && !/\bammort|\bquot/.test(plain)) {
+    return {
+      said: named
+        .map(
+          ({ description, historicalCost, purchaseDate }) =>
+            `${description}: ${formatEuro(historicalCost)}, acquisto del ${formatIsoDate(purchaseDate)}.`,
+        )
+        .join("\n"),
+      parts: {
+        situation: lines || "nessuna quota di ammortamento in quest'anno.",
+        missing: "E il costo inserito tra i cespiti; carburante, assicurazione e manutenzione sono a parte.",
+        action: 'Apri la parte "Cespiti" della prima nota per il piano completo.',
+        professional: professionalLine(context, false),
+      },
+    };
+  }
   return {
     said: `${readLine([...years].join(" e "), "ammortamento", what)}: ${shares.length > 0 ? `${formatEuro(sumMoney(shares, ({ amount }) => amount))}, ${standing}` : "nessuna quota"}.`,
     parts: {
@@ -113,16 +132,21 @@ export function depreciationAnswer(reading: Reading, context: AiContext): Answer
 }
 
 /** What the books say of the bank and the till. */
-export function cashAnswer(_reading: Reading, context: AiContext): Answer {
+export function cashAnswer({ plain }: Reading, context: AiContext): Answer {
   const { balance, companyCount } = context;
-  const lines = [...(balance?.assets ?? []), ...(balance?.liabilities ?? [])].filter(({ code }) =>
-    code.startsWith("100."),
-  );
+  const isMoney = ({ code }: { code: string }) => code.startsWith("100.");
+  const [held, owed] = [(balance?.assets ?? []).filter(isMoney), (balance?.liabilities ?? []).filter(isMoney)];
+  const lines = [...held, ...owed];
   const said = lines.map(({ code, label, amount }) => `${label} (${code}) ${formatEuro(amount)}`);
   const bills = context.invoices.filter(({ cycle }) => cycle === "passiva");
   const toPay = sumsOf(bills, context);
   const due = exceeds(toPay.open, 0) ? ` Da pagare ai fornitori: ${formatEuro(toPay.open)}${overdueText(toPay)}.` : "";
+  const left = sumMoney(held, ({ amount }) => amount) - sumMoney(owed, ({ amount }) => amount) - toPay.open;
   return {
+    verdict:
+      balance && /\b(?:rest[aoi]|rimane|rimangono|rimarrebb\w*|resterebb\w*|avanza)\b/.test(plain)
+        ? `${formatEuro(left)}, pagati tutti i fornitori e prima delle tasse`
+        : undefined,
     said: balance
       ? `Saldi di banca e cassa in contabilita: ${said.join("; ") || "nessun movimento registrato"}.${due}`
       : undefined,

@@ -68,6 +68,7 @@ const picked = {
   largest: "la piu alta",
   smallest: "la piu bassa",
   urgent: "la prima a scadere",
+  next: "la prossima a scadere",
 };
 
 const openPicked = {
@@ -76,6 +77,7 @@ const openPicked = {
   largest: "piu alta",
   smallest: "piu bassa",
   urgent: "piu urgente",
+  next: "prossima a scadere",
 };
 
 function openInvoices(context: AiContext) {
@@ -454,7 +456,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const all = fitting(context.invoices, { ...reading, amount: isOfInvoices ? reading.amount : undefined }, context);
     // What is late is to be paid this week, too.
     const isNow = period !== undefined && isWithin(period, todayUtc()) && !/\bscad/.test(reading.plain);
-    const isToCome = notYetLate.test(plainText(reading.text));
+    const isToCome = reading.pick === "next" || notYetLate.test(plainText(reading.text));
     const isOwed = (invoice: Invoice) =>
       cycles.includes(invoice.cycle) &&
       !(isToCome && isOverdue(invoice)) &&
@@ -477,9 +479,12 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
       period &&
       `${by === "due" ? "in scadenza: " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
     const partText = reading.isPartly && "pagate solo in parte";
-    const lateText = isToCome
-      ? "non ancora scadute"
-      : overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
+    const lateText =
+      reading.pick === "next"
+        ? undefined
+        : isToCome
+          ? "non ancora scadute"
+          : overdue && (overdue.days > 1 ? `scadute da almeno ${overdue.days} giorni` : "scadute");
     // One of both sides is on one of them.
     // Where only one side has something open, the other is no news.
     const onSides = texts.filter(({ cycle }) => count(cycle) > 0);

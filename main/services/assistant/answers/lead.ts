@@ -9,6 +9,7 @@ import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
+import { ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
@@ -17,9 +18,10 @@ import { asksLess } from "./verdict";
 
 // Who, since when, by when, how many: where no amount was asked for, that stands before the figures.
 
-type Asked = "since" | "when" | "count" | "which" | "who";
+type Asked = "months" | "since" | "when" | "count" | "which" | "who";
 
 const forms: [Asked, RegExp][] = [
+  ["months", /\b(?:che|quali) (?:sono i )?mesi\b/],
   ["since", /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo/],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
@@ -88,6 +90,7 @@ export function openLead(
   if (asked === "who" && isInOrder.test(reading.plain)) return inOrderText(cycle, context);
   if (asked === "who") return namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);
+  if (asked === "months") return monthsText(shares);
   // Many of them are listed below.
   const isFirst = /\bprim[ao]\b/.test(plainText(reading.text));
   if (!asked || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst)) return undefined;
@@ -116,6 +119,13 @@ function inOrderText(cycle: InvoiceCycle, context: AiContext): string {
   const names = [...new Set(own.map(nameOf))].filter((name) => !lateNames.has(name));
   const those = names.length > 0 ? enumerated(names, mostNames) : "Nessuno";
   return lateNames.size > 0 ? `In regola: ${those}; in ritardo: ${enumerated([...lateNames], mostNames)}` : "Tutti";
+}
+
+/** "Di che mesi?": those that the invoices were issued in. */
+function monthsText(shares: readonly { invoice: Invoice }[]): string | undefined {
+  const months = [...new Set(shares.map(({ invoice }) => invoice.issueDate.slice(0, 7)))].sort();
+  const labels = months.map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))).label);
+  return labels.length > 0 ? readLine(enumerated(labels, 12)) : undefined;
 }
 
 function daysText(since: string): string {

@@ -29,7 +29,7 @@ import {
 } from "./invoices";
 import { askedFor, enumerated } from "./lead";
 import { firstAndMore, professionalLine } from "./parts";
-import { asksLess } from "./verdict";
+import { asksLess, asksYesOrNo } from "./verdict";
 
 // Customers and suppliers.
 
@@ -229,18 +229,23 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
 }
 
 /** What a company is to the tax office. */
-export function profileAnswer(_reading: Reading, context: AiContext): Answer {
+export function profileAnswer(reading: Reading, context: AiContext): Answer {
   const lines = [...context.companies.values()].map((company) => {
-    const { ragioneSociale, partitaIva, codiceSdi, pec } = company;
+    const { ragioneSociale, partitaIva, codiceSdi, pec, hasEmployees } = company;
     const rhythm = isFlat(company)
       ? "nessuna IVA da liquidare"
       : `IVA ${settlesByQuarter(company, todayUtc()) ? "trimestrale" : "mensile"}`;
     const regime = isFlat(company) ? "regime forfettario" : `contabilita ${regimeOf(company)}`;
-    return `${ragioneSociale}: ${regime}, ${rhythm}, partita IVA ${partitaIva || "non indicata"}, codice SDI ${codiceSdi || "non indicato"}, PEC ${pec || "non indicata"}.`;
+    const staff = hasEmployees === undefined ? "" : `, ${hasEmployees ? "con" : "senza"} dipendenti`;
+    return `${ragioneSociale}: ${regime}, ${rhythm}${staff}, partita IVA ${partitaIva || "non indicata"}, codice SDI ${codiceSdi || "non indicato"}, PEC ${pec || "non indicata"}.`;
   });
+  const [company] = context.companies.values();
+  const asksForStaff = /\bdipendent/.test(reading.plain) && context.companyCount === 1 && asksYesOrNo(reading);
+  const verdict = asksForStaff && company?.hasEmployees !== undefined && (company.hasEmployees ? "Si. " : "No. ");
   return {
     text: [
-      ...lines,
+      `${verdict || ""}${lines[0] ?? ""}`,
+      ...lines.slice(1),
       'I dati si cambiano in "Impostazioni azienda"; regime e periodicita li conferma il commercialista.',
     ].join("\n"),
   };

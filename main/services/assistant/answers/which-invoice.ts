@@ -5,6 +5,7 @@ import { isRejected, isToReplace } from "../../../../shared/invoices";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
+import { isOverdue } from "../open-work";
 import { isDealing } from "../reading/dealings";
 import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
@@ -263,6 +264,7 @@ function describedInvoice(
       !(invoice.cycle === "attiva" && /\bfornitor/.test(plain)) &&
       isOnSide(invoice) &&
       isAmongThem(invoice) &&
+      (pick !== "next" || (!isOverdue(invoice) && exceeds(openOf(invoice, context), 0))) &&
       invoice.state !== "archiviata",
   );
   const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));
@@ -342,4 +344,5 @@ export const orders: Record<NonNullable<Reading["pick"]>, (one: Invoice, other: 
   largest: descending<Invoice>(({ totale }) => totale),
   smallest: ascending<Invoice>(({ totale }) => totale),
   urgent: ascending<Invoice>(({ dueDate }) => dueDate),
+  next: ascending<Invoice>(({ dueDate }) => dueDate),
 };

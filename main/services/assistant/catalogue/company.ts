@@ -43,6 +43,7 @@ export const company: Topic[] = [
       conteggio iva di ottobre vendite meno acquisti / iva vendite meno iva acquisti / il conto dell'iva del mese
       se l'iva di settembre l'ho data o no / l'iva di settembre l'ho versata o no
       non mi ricordo se l'iva l'abbiamo pagata / quant'era l'iva di ottobre
+      fino a quando ho tempo per l'iva del terzo trimestre / entro che giorno va pagata l'iva di ottobre
     `,
     answer: vatAnswer,
     tellsClients: ["all", "which"],
@@ -265,6 +266,7 @@ export const company: Topic[] = [
       posso permettermi una spesa / cassa / banca / ce la faccio a pagare tutto
       posso pagare i fornitori con quello che ho in banca / i soldi in banca bastano
       basta per i fornitori / riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi / quanto ho in tasca
+      quanto mi rimane se pago tutti / se saldo tutti i fornitori cosa mi resta
       se pago tutto quello che devo resto senza soldi / se pago tutto quanto mi resta sul conto
       resto a secco se pago i fornitori / quanto c'è in banca adesso / il conto è in rosso / siamo scoperti in banca
       in cassa siamo messi bene / abbiamo soldi in cassa
@@ -348,6 +350,7 @@ export const company: Topic[] = [
       che beni ammortizzabili abbiamo / beni strumentali dell'azienda / quanto resta da ammortizzare
       quando finisce l'ammortamento del furgone / fondo ammortamento
       ammortamento del furgone già fatto / l'ammortamento del furgone è stato fatto / ammortamento furgone già registrato / l'ammortamento di quest'anno è già registrato
+      il furgone a quanto l'ho comprato / quanto è costato il furgone nuovo
       che percentuale ammortizziamo il furgone / aliquota ammortamento auto / che aliquota di ammortamento ha un furgone / aliquota di ammortamento del furgone
     `,
     answer: depreciationAnswer,

@@ -333,6 +333,7 @@ export const records: Topic[] = [
       sono forfettario / dati aziendali / che regime ha Beta / Beta è mensile o trimestrale
       faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
       sono in regime forfettario / siamo forfettari
+      Beta ha dipendenti / Beta ha dei dipendenti o no / risulta che ho dipendenti
     `,
     answer: profileAnswer,
   },

@@ -124,6 +124,8 @@ export const work: Topic[] = [
       di chi sto ancora aspettando le carte / di chi mi mancano le carte / cosa manca a Beta
       cosa manca per Beta / documenti che non mi hanno ancora mandato
       cosa sta aspettando da me il commercialista / lo studio aspetta ancora qualcosa
+      il contratto del furgone l'ho già dato al commercialista / il leasing gliel'ho mandato allo studio
+      a che punto è Beta con i documenti / Beta con l'estratto conto a che punto è
       Beta cosa mi deve ancora dare / il contratto di leasing è arrivato / è arrivato il contratto
     `,
     answer: requestsAnswer,

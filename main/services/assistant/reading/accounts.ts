@@ -69,6 +69,10 @@ export function isAccountWord(word: string, accounts: readonly LedgerAccount[]):
 /** What is spent on him is his account's; what he wants isn't. */
 const isSpending = /\b(spes|spend|cost|pag)/;
 
+/** "Quanto mi costa la banca?", not what is spent from there. */
+const ofBank =
+  /\b(?:cost|spes|spend|commission)\w*(?: (?:di|la|per|della|il|del|con|tenere|conto))* (?:banca|conto corrente)\b/;
+
 /** Costs and revenues by the code of their account or by what they are for. */
 export function findAccounts(words: readonly string[], accounts: readonly LedgerAccount[]): LedgerAccount[] {
   const byCode = accounts.filter(({ code }) => words.includes(code));
@@ -76,7 +80,13 @@ export function findAccounts(words: readonly string[], accounts: readonly Ledger
   if (words.includes("commercialista") && isSpending.test(words.join(" "))) {
     return accounts.filter(({ description, nature }) => nature === "costo" && /commercialist/i.test(description));
   }
-  // "La bolletta del telefono" is none of energy.
-  const named = words.filter((word) => !/^bollett/.test(word)).flatMap((word) => accountsCalled(word, accounts));
+  if (ofBank.test(words.join(" "))) {
+    return accounts.filter(({ description, nature }) => nature === "costo" && /\bbancari/i.test(description));
+  }
+  // "La bolletta del telefono" is none of energy, "affitto e bollette" are both.
+  const isBeside = /\be (?:le )?bollett|\bbollett\w+ e\b/.test(words.join(" "));
+  const named = words
+    .filter((word) => isBeside || !/^bollett/.test(word))
+    .flatMap((word) => accountsCalled(word, accounts));
   return [...new Set(named.length > 0 ? named : words.flatMap((word) => accountsCalled(word, accounts)))];
 }

@@ -107,7 +107,7 @@ const ofPart =
   /\b(?:quali|quant[ei]|chi|fatture|bollette|ci sono|ce ne sono)\b.*\b(?:pagat|saldat|incassat)\w\b.*\b(?:(?:solo )?(?:in parte|(?:per|a) meta|parzial\w+|una parte|un pezzo)|solo un acconto)\b/;
 
 /** One of them alone: "l'ultima fattura", "la spesa piu alta". Asked of a text whose time has its mark. */
-export type Pick = "latest" | "oldest" | "largest" | "smallest" | "urgent";
+export type Pick = "latest" | "oldest" | "largest" | "smallest" | "urgent" | "next";
 
 export function pickOf(text: string): Pick | undefined {
   return picks.find(([, form]) => form.test(text))?.[0];
@@ -141,11 +141,15 @@ const picks: [Pick, RegExp][] = [
     "urgent",
     /\bpiu urgente\b|\bda (?:chi|quale|quali) (?:\w+ )?(?:cominci|inizi|part)\w+\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
   ],
+  [
+    "next",
+    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\bscad\w+ (?:la |una )?prossima (?:fattura|bolletta)\b/,
+  ],
   ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/],
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [
     "largest",
-    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:x(?:cliente|fornitore) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
+    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:(?:d\w+ )?(?:x?(?:client|fornitor)\w*|passiva|attiva|ricevuta|emessa) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
   ],
   ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
 ];

@@ -84,6 +84,7 @@ const open = any(
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",
   "(?:in sospeso|saldo (?:client|fornitor))",
+  "senza (?:il |un |nessun |ancora )*(?:pagament|incass|sald|bonific)",
   "a chi dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",

@@ -109,6 +109,22 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const topic = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
     return { ...own, isDoubtful: false, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
   }
+  // "Da chi?" after what was spent
+  if (before.topic === "result" && /\bda chi\b/.test(said) && !namesSomething(own)) {
+    const { accounts, unknown } = before;
+    const { time = before.time } = own;
+    return {
+      ...own,
+      topic: "purchases",
+      by: "issue",
+      isDoubtful: false,
+      goesOnFrom: textUpTo(before),
+      companies,
+      accounts,
+      unknown,
+      time,
+    };
+  }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
   const topic = ofOpen ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
   const isSame = topic === before.topic;
