@@ -167,7 +167,10 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   for (const [place, question] of earlier.entries()) {
     if (isTalk(question)) continue;
     const answer = names.answers?.[place];
-    before = { ...read(question, names, before), shown: answer?.shown, told: answer && toldIn(answer, names) };
+    const reading = read(question, names, before);
+    // Nobody goes on from what was refused.
+    if (refusalOf(question, reading.plain)) continue;
+    before = { ...reading, shown: answer?.shown, told: answer && toldIn(answer, names) };
   }
   const readings = partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
