@@ -161,6 +161,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto ho speso quest'anno di luce", "da chi"], /^Enel Energia S\.p\.A\. 500,00 €\. /],
   ["quando scade la prossima fattura da pagare", /^La \S+ scade il \d\d\/\d\d\/2026\. La fattura prossima a scadere/],
   ["la fattura fornitore più alta dell'anno", "fattura ricevuta, la piu alta"],
+  ["a marzo ho incassato qualcosa?", /^Si\. Marzo 2026, incassi/],
+  ["chi mi deve più soldi", /^Rossi Costruzioni S\.r\.l\. [\d.,]+ €\. Da incassare/],
+  ["rossi ha mai pagato in ritardo?", /^(?:Si|No)\. Tempi di pagamento/],
   ["quanto mi resta se pago tutti i fornitori", "pagati tutti i fornitori e prima delle tasse"],
   // Who was the answer is spoken of from then on, over several questions.
   [["chi è il mio miglior cliente", "quanto mi deve", "quanto è già scaduto"], "Rossi Costruzioni S.r.l.: 3.660,00 €"],

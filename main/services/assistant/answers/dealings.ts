@@ -386,7 +386,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
         ? told.verdict
         : bound
           ? isInBound(bound, sum, reading)
-          : (doneLead(shown, cycle, reading, context) ?? isPaid),
+          : (doneLead(shown, cycle, reading, context) ?? isPaid ?? existsVerdict(reading, shown.length)),
       said:
         isOfInvoices && asked.length === 0 && !told
           ? closeSentence(readLine(period?.label, "nessuna fattura", ...conditionsOf(reading), whoOf(reading, cycle)))

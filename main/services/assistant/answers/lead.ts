@@ -22,7 +22,10 @@ type Asked = "months" | "since" | "when" | "count" | "which" | "who";
 
 const forms: [Asked, RegExp][] = [
   ["months", /\b(?:che|quali) (?:sono i )?mesi\b/],
-  ["since", /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo/],
+  [
+    "since",
+    /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b/,
+  ],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
     "count",
@@ -102,7 +105,10 @@ export function openLead(
     ({ invoice, date }) =>
       `la ${documentName(invoice)}${party(invoice)} ${date < today ? "e scaduta" : "scade"} il ${formatIsoDate(date)}`,
   );
-  const text = texts.length > 3 ? `${texts[0]}; poi altre ${texts.length - 1}` : enumerated(texts, 3);
+  // Of many the first that is late and the next that falls due say most.
+  const next = asked === "when" && late.length > 0 && late.length < told.length ? texts[late.length] : undefined;
+  const text =
+    texts.length > 3 ? `${texts[0]}; poi altre ${texts.length - 1}${next ? `, ${next}` : ""}` : enumerated(texts, 3);
   if (asked === "which" && isFirst) return readLine(texts[0]);
   if (asked !== "since") return readLine(text);
   return late.length > 0 ? `Da ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;

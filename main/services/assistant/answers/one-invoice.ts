@@ -345,7 +345,10 @@ const tellings: Record<InvoiceMatter, Telling> = {
       .filter(Boolean)
       .join(", "),
   }),
-  date: ({ issueDate }) => ({ text: `il ${formatIsoDate(issueDate)}` }),
+  date: ({ issueDate, state }, _context, asked) => ({
+    isSo: /\b(?:fatturat|emess)[oa]\b/.test(asked) ? state !== "bozza" : undefined,
+    text: `${state === "bozza" ? "in bozza, con data " : "il "}${formatIsoDate(issueDate)}`,
+  }),
   amount: (invoice, context) => {
     const { credited = 0 } = settledOf(invoice, context) ?? {};
     const net = exceeds(credited, 0)

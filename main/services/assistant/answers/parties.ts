@@ -311,13 +311,17 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
         ? undefined
         : askedFor(reading) === "who"
           ? parties[0]?.name
-          : asksWhetherPunctual.test(reading.plain)
-            ? all.unpaid > 0
-              ? "Non sempre"
-              : all.late > 7
-                ? "No"
-                : "Si"
-            : undefined,
+          : /\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)
+            ? sales.some(({ late }) => late > 0)
+              ? "Si"
+              : "No"
+            : asksWhetherPunctual.test(reading.plain)
+              ? all.unpaid > 0
+                ? "Non sempre"
+                : all.late > 7
+                  ? "No"
+                  : "Si"
+              : undefined,
     said: `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,
     parts: {
       situation:

@@ -511,10 +511,15 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
   const [next] = ahead;
   const isOneDay = dueTime !== undefined && !dueTime.isUntil && dueTime.period.from === dueTime.period.to;
+  // "Ho scadenze oggi?" is no question on what has long passed.
+  const later = asked.filter((deadline) => !isOverdue(deadline)).sort(ascending(({ dueDate }) => dueDate));
+  const following = later.filter(({ dueDate }) => dueDate === later[0]!.dueDate);
   const nearest =
     (next || more.length > 0) && !overdue
       ? calendarOf([...ahead, ...more], dueTime ? 8 : 3).replace(isOneDay ? /^\S+ / : "", "")
-      : `${late.length}${overdue ? "" : " superate"}, la prima ${first.title} ${formatIsoDate(first.dueDate)}`;
+      : dueTime && dueTime.period.to >= todayUtc() && !overdue
+        ? `nessuna${following.length > 0 ? `; poi ${calendarOf(following, 1)}` : ""}`
+        : `${late.length}${overdue ? "" : " superate"}, la prima ${first.title} ${formatIsoDate(first.dueDate)}`;
   return {
     said: `${label}: ${nearest}.${payments}`,
     amount: open.length,

@@ -63,9 +63,11 @@ const ofInvoices = new Set(
 );
 
 /** Where that isn't certain, a rule that is likely asked for is on no invoice of the books, unless somebody is named. */
-function isOnInvoices({ topic, guesses: [best], parties }: Reading): boolean {
+function isOnInvoices({ topic, guesses: [best], parties, plain }: Reading): boolean {
   const isNamed = topic === undefined && parties.length > 0;
-  return isNamed || ofInvoices.has(topic ?? best?.topic ?? "due");
+  // "Quanta IVA c'è nella fattura dei rubinetti?" is no rule.
+  const isWritten = topic === "sale-vat" && /\b(?:c e|c era)\b.*\b(?:[nds]u?\w*lla) fattura\b/.test(plain);
+  return isNamed || isWritten || ofInvoices.has(topic ?? best?.topic ?? "due");
 }
 
 /** Those that leave open which invoice, after one that was spoken of. */

@@ -119,6 +119,7 @@ export const company: Topic[] = [
       che adempimenti ci sono il 1 giugno / scadenze superate / scadenze urgenti / prossime scadenze normative / scadenze / scadenze di dicembre
       quando scade la lipe / quando scade la certificazione unica / adempimenti fiscali / scadenze iva
       scadenze inps / quando scade il 770 / quando scade la dichiarazione dei redditi
+      ho scadenze questo mese / ho qualche scadenza oggi
       scadenze del mese prossimo / scadenze fiscali del mese prossimo / scadenze del prossimo mese / ci sono scadenze / ho scadenze fiscali / calendario fiscale
       adempimenti del mese / scadenze scadute / scadenze dei clienti
       quali clienti hanno scadenze questa settimana / prossimo adempimento / quando devo mandare la lipe

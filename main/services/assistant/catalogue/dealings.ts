@@ -156,7 +156,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       saldo clienti / quanti soldi devono ancora arrivarmi / a dicembre quanto incasso / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno
       quando devono arrivare i soldi di Rossi / quando arriva il bonifico di Rossi / chi mi doveva pagare la settimana scorsa
       chi ha più crediti scaduti / chi ha i crediti più vecchi
-      chi deve ancora pagarmi
+      chi deve ancora pagarmi / Beta chi le deve più soldi / chi deve più soldi a Beta
       quanti soldi ho fuori / chi fa il furbo e non paga / chi devo rincorrere per i soldi / chi non paga
       quanti soldi devono ancora entrarmi / soldi che devono ancora entrare / clienti che hanno sforato la scadenza
       quanto sono esposto con Rossi / chi è indietro coi pagamenti / sto aspettando soldi da qualcuno

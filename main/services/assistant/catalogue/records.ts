@@ -266,6 +266,7 @@ export const records: Topic[] = [
       mi butti giù un messaggio per Rossi che non paga / un messaggio gentile per Rossi che è in ritardo
       come glielo scrivo a Rossi che deve pagarmi / come scrivo a un cliente che non paga senza offenderlo
       mi prepari un messaggio per chi non paga
+      gli mando un sollecito / dici che mando un sollecito a Rossi
       scrivi a Rossi che mi deve pagare / scrivi a Rossi di pagarmi
     `,
     answer: reminderAnswer,
@@ -363,7 +364,7 @@ export const records: Topic[] = [
       Rossi è un buon cliente / conviene lavorare con Rossi / da quanto tempo lavoro con Rossi
       scheda di Bianchi / cosa sai di Rossi / riepilogo Rossi / storico di Rossi / rapporti con Enel
       che rapporti ho con Bianchi / parlami di Rossi / informazioni su Rossi / come va con Rossi / punto su Enel
-      estratto conto di Rossi / situazione contabile di Rossi / conto di Rossi / mastrino di Rossi
+      estratto conto di Rossi / situazione contabile di Rossi / conto di Rossi / mastrino di Rossi / partitario di Enel
       scheda cliente Rossi / Enel / saldo Rossi / saldo di Enel
       come siamo messi con Rossi / come siamo messi con Enel / a che punto siamo con Rossi
       raccontami di Rossi / tutto su Rossi / con Rossi com'è andata finora

@@ -120,6 +120,7 @@ export const work: Topic[] = [
       chi deve ancora mandarmi i documenti / quali clienti non hanno mandato i documenti
       cosa deve ancora mandare Beta / che documenti aspetto da Beta / cosa aspetto ancora da Beta
       cosa mi serve ancora da Beta / cosa serve da Beta / cosa mi deve arrivare da Beta / da chi aspetto documenti
+      quanti documenti ho in attesa / documenti in attesa dai clienti
       da chi aspetto ancora qualcosa / che documenti devono arrivare / quanti documenti aspetto
       di chi sto ancora aspettando le carte / di chi mi mancano le carte / cosa manca a Beta
       cosa manca per Beta / documenti che non mi hanno ancora mandato

@@ -29,6 +29,8 @@ const everydayNames: Record<string, string> = {
   auto: "carburante",
   macchina: "carburante",
   trasferte: "viaggi",
+  ristorante: "rappresentanza",
+  ristoranti: "rappresentanza",
   noleggio: "noleggi",
   merce: "merci",
   materiale: "merci",

@@ -143,7 +143,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "next",
-    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\bscad\w+ (?:la |una )?prossima (?:fattura|bolletta)\b/,
+    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$/,
   ],
   ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/],
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],

@@ -88,7 +88,7 @@ const open = any(
   "a chi dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
-  "(?:dev[eo]|dobbiamo) (?:ancora )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu)\\b",
+  "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",

@@ -335,6 +335,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     !dueTime.isUntil &&
     dueTime.period.to >= todayUtc() &&
     !new RegExp(`\\bscadut[aeio] (?:\\w+ )?${timeMark}|${timeMark} .*\\bscadut`).test(marked);
+  // What falls due is told by either of the two.
+  const isOfDue = topic === "deadlines" && guesses[1]?.topic === dealing && dealingOf(marked) === "due";
   const own: Reading = {
     ...conditions,
     overdue,
@@ -343,7 +345,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     guesses,
     topic,
     isDoubtful:
-      topic === ofThem && best !== undefined && best.confidence < sure && (guesses[1]?.confidence ?? 0) > near,
+      !isOfDue &&
+      topic === ofThem &&
+      best !== undefined &&
+      best.confidence < sure &&
+      (guesses[1]?.confidence ?? 0) > near,
     asks,
     companies: named.companies,
     clients,
