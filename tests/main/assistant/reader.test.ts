@@ -216,6 +216,17 @@ test.each<[string[], object]>([
   ],
   [["clienti scaduti", "solo quelli oltre 60 giorni", "e oltre 90?"], { topic: "to-collect", overdue: { days: 90 } }],
   [["codice tributo iva di ottobre", "entro quando la verso"], { topic: "vat" }],
+  // How one stands is asked of what was spoken of.
+  [
+    ["quanto devo a enel", "siamo in pari coi pagamenti?"],
+    { topic: "to-pay", parties: [{ denominazione: "Enel Energia S.p.A." }] },
+  ],
+  [["quanta iva devo pagare", "l'altra volta quanto era"], { topic: "vat", pick: "latest" }],
+  [["chi mi deve dei soldi", "e quelli che dovevano gia aver pagato?"], { topic: "to-collect", overdue: { days: 1 } }],
+  [["quanto mi deve rossi", "di quali fatture si tratta"], { topic: "to-collect" }],
+  [["quanto ho speso quest'anno", "utile?"], { topic: "result", time: { period: { label: "2026" } } }],
+  [["che iva metto a un condominio per la caldaia", "e la ritenuta?"], { topic: "withholding" }],
+  [["come si fa una nota di credito", "e qui dentro come si fa"], { topic: "notes", asks: "how" }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

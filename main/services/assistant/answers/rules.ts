@@ -338,8 +338,10 @@ export const deposit: Rule = (reading) => [
   "Una caparra confirmatoria non e un acconto: finche resta tale non ha IVA. Fai confermare il testo del contratto al commercialista.",
 ];
 
-export const recipientCode: Rule = () => [
-  "Risposta: per un privato, un condominio o un cliente senza codice scrivi sette zeri, 0000000, e il suo codice fiscale. Se ti da una PEC, indicala accanto.",
+export const recipientCode: Rule = (reading) => [
+  /\bcodice fiscale\b/.test(plainText(reading.text))
+    ? `Risposta: ${verdictOn({ is: "si", said: "per un privato bastano nome, indirizzo e codice fiscale; come codice destinatario scrivi sette zeri, 0000000." }, reading)}`
+    : "Risposta: per un privato, un condominio o un cliente senza codice scrivi sette zeri, 0000000, e il suo codice fiscale. Se ti da una PEC, indicala accanto.",
   "Estero: sette volte la lettera X, XXXXXXX. Pubblica amministrazione: il codice univoco di sei caratteri dell'ufficio.",
   "Copia: il privato trova la fattura nella sua area riservata dell'Agenzia delle Entrate; consegnagli comunque una copia in PDF o su carta.",
   'Azione: il codice si indica nell\'anagrafica del cliente, con "Nuovo cliente".',

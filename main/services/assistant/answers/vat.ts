@@ -324,7 +324,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
 const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
 const wasPaid =
-  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b)|\biva (?:pagat|versat)/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b)|\biva (?:pagat|versat)|\b(?:altra|scorsa|ultima) volta\b|\bvolta (?:scorsa|prima|precedente)\b/;
 const notPaid = /\bnon\b.*\b(?:versat|pagat|in regola|a posto)|\bindietro\b/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;

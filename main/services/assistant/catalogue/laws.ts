@@ -349,6 +349,9 @@ export const laws: Topic[] = [
       come faccio a sapere se ho diritto al 5 per cento / la dicitura in fattura qual è / che tasse ho con la flat tax
       mi avvicino agli 85 mila cosa devo fare / quanto mi conviene tenere da parte per le tasse / quanto accantono per le tasse
       quest'anno rischio di uscire dal regime
+      siamo lontani dal limite / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
+      che frase ci va quando non faccio l'iva / cosa scrivo in fattura se sono senza iva
+      se assume qualcuno resta forfettaria / può prendere un dipendente o perde il regime
     `,
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
@@ -391,6 +394,7 @@ export const laws: Topic[] = [
       mio cugino mi paga un lavoro devo fatturarlo / posso cavarmela con una ricevuta a mano / vale una fattura in word
       è obbligatorio passare dallo sdi / la fattura la vuole il marito ma ha pagato la moglie
       anche io che sono nei minimi devo usare la fattura elettronica
+      un cliente vuole la fattura invece dello scontrino / preferisce la fattura allo scontrino cosa faccio
       se uno paga cash la fattura la faccio lo stesso / posso lavorare senza fattura per un amico
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
@@ -580,6 +584,7 @@ export const laws: Topic[] = [
       i sette zeri quando si usano / che codice si usa per uno straniero / xxxxxxx quando si mette
       una ditta non mi ha dato il codice sdi / fattura a un pensionato cosa metto come destinatario
       codice ufficio di una scuola / codice ipa del comune dove lo trovo
+      ha solo il codice fiscale basta / con il solo codice fiscale posso fatturare / non ha partita iva va bene il codice fiscale
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),

@@ -78,6 +78,7 @@ export const records: Topic[] = [
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
       fatture da emettere / fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
       come emetto la bozza / ho finito la bozza cosa faccio
+      la fattura è ancora in bozza come la mando / come mando una fattura in bozza / è in bozza come la spedisco al cliente
       ci sono fatture iniziate e mai finite / fatture che ho cominciato e non finito
       ho iniziato una fattura e non l'ho finita
       ho qualche fattura da completare / fatture che non ho completato

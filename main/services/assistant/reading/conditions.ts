@@ -90,7 +90,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|(?:altr[iaeo]|sono|siamo|rimast\w) indietro|gia passat[aei]\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )
@@ -145,7 +145,10 @@ const picks: [Pick, RegExp][] = [
     "next",
     /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$/,
   ],
-  ["latest", /\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/],
+  [
+    "latest",
+    /\bl altra volta\b|\bvolta (?:scorsa|prima|precedente)\b|\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/,
+  ],
   ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
   [
     "largest",

@@ -20,6 +20,8 @@ const incoming = any(
   "(?:incass|intasc|riscuo|riscoss|vend|insolut|moros|sollecit|avanz|entra)",
   "fattur(?:at[oi]|o|iamo|ando)\\b",
   "credit[oi]\\b(?! iva| di iva)",
+  // Who should have paid owes the user.
+  "dev(?:e|ono) (?:gia )?aver\\w* (?:gia )?(?:pagat|saldat|dat)",
   "(?:ricevere|prendere|prendo|prendiamo|pagarmi|pagarci|portat\\w+ a casa)\\b",
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei |qualche )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
@@ -102,7 +104,7 @@ const open = any(
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
   "(?:ancora|sono) (?:pagare|fuori)|soldi (?:ho|abbiamo) fuori",
-  "dov(?:eva|evano|rebbe|rebbero) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
+  "dev(?:e|ono) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
   "gia passat[aei]",
   "(?:a posto|in regola)\\b",
   "in pari\\b",

@@ -1,5 +1,6 @@
 import { isDealing } from "./dealings";
 import type { Reading } from "./reading";
+import { plainText } from "./words";
 
 // Taxes are named by their own words: where these stand, a question about money is about them.
 
@@ -69,11 +70,13 @@ const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite
 /** "E IRAP?" is about no other. */
 export const onlyTax =
   /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|f24)(?: quant\w)?$/;
+const isDone = /\b(?:ho|ha|abbiamo|hanno|stat[ao])(?: gia)? (?:pagat|versat)/;
 const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
 
 /** A question that leaves out which tax it is about. */
 export function ofSameTax(own: Reading, before: Reading, said: string): Reading | undefined {
   if (!ofTaxes.has(before.topic ?? "") || own.parties.length + own.documents.length > 0) return undefined;
+  const subject = `${before.plain} ${plainText(before.goesOnFrom ?? "")}`;
   const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!);
   const isElse = ofElse.test(own.plain) || /\brate\b/.test(own.plain);
   const isOfIt = ofPayment.test(own.plain) || (before.topic === "vat" && ofBalance.test(own.plain));
@@ -92,8 +95,9 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
       : isOpen && !isElse && ofDelay.test(said)
         ? "late-tax"
         : isOpen && !isElse && own.asks === "data" && isOfIt
-          ? // "Entro quando la verso?" after its code
-            before.topic === "tax-code" && /\bquando\b/.test(said) && namesVat.test(before.plain)
+          ? // "Entro quando la verso?" after its code, "l'ho pagata?" after what a delay costs
+            (before.topic === "tax-code" ? /\bquando\b/ : before.topic === "late-tax" ? isDone : /^$/).test(said) &&
+            namesVat.test(subject)
             ? "vat"
             : before.topic
           : undefined;
@@ -103,9 +107,14 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
     topic,
     asks: "data",
     unknown: [],
+    // "Quella di prima l'ho pagata?"
+    pick: !own.time && /\bquell[ao] (?:di )?prima\b/.test(said) ? "latest" : own.pick,
     companies: own.companies.length > 0 ? own.companies : before.companies,
     // "E se aspetto fino a venerdi?" is when that tax is paid.
-    time: topic === "late-tax" ? (before.time ?? own.time) : (own.time ?? before.time),
-    dueTime: own.dueTime ?? before.dueTime,
+    time:
+      topic === "late-tax"
+        ? (before.time ?? own.time)
+        : (own.time ?? (before.topic === "late-tax" ? undefined : before.time)),
+    dueTime: own.dueTime ?? (before.topic === "late-tax" && topic !== "late-tax" ? undefined : before.dueTime),
   };
 }

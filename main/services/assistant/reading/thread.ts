@@ -57,7 +57,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isElliptic =
     !details.has(own.topic ?? "") &&
     (!hasOwnTopic(own) || isOneOfThose || (isDealing(last.topic ?? "") && whichInvoices.test(said)));
-  const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "");
+  // "Siamo in pari coi pagamenti?" after the rent, or after somebody who was named
+  const isStanding = isOpen(own.topic) && namesSomething(last) && standsSo.test(said) && !ofSide.test(said);
+  const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "") || isStanding;
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const before = ofOthers.test(said)
     ? widened(previous, isOfHim, /\bgenerale\b/.test(said))
@@ -89,7 +91,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   ) {
     // What wasn't understood at first still told whom it is about.
     const parties = namesSomething(own) || last.topic ? own.parties : last.parties;
-    return ofThird.test(said) || said.split(" ").length < 4 ? { ...own, companies, parties } : own;
+    const isShort = said.split(" ").length < 4;
+    // "Utile?" after the costs of a year
+    const { time, dueTime } =
+      isShort && !own.time && own.topic === "result" && ofSums.has(last.topic ?? "") ? last : own;
+    return ofThird.test(said) || isShort ? { ...own, time, dueTime, companies, parties } : own;
   }
 
   // "E aumentato?" after one time and another is asked of these.
@@ -158,7 +164,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     documents: keepsNames || (pronoun.test(said) && !namesSomething(own)) ? before.documents : own.documents,
     accounts: keepsNames && !ofRest.test(own.plain) ? before.accounts : own.accounts,
     unknown: keepsNames ? before.unknown : own.unknown,
-    pick: own.pick ?? (goesOn && !interrogative.test(said) && !ofStanding.test(said) ? before.pick : undefined),
+    pick:
+      own.pick ??
+      (goesOn && !interrogative.test(said) && !ofStanding.test(said) && !ofNext.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
     // What is still to come can't be late.
     overdue:
@@ -196,8 +204,10 @@ function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): bool
   if (!topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
   const [best] = own.guesses;
   const isBare = connective.test(said) && said.replace(connective, "").split(" ").length <= 3;
+  // "E la ritenuta?" after the VAT of a boiler
+  const isOtherRule = own.topic !== undefined && isRule(own.topic) && (best?.confidence ?? 0) >= certainlyOther;
   return (
-    (isBare && !saysDealing(own.plain) && !interrogative.test(said)) ||
+    (isBare && !saysDealing(own.plain) && !interrogative.test(said) && !isOtherRule) ||
     (supposes.test(said) && (best?.confidence ?? 0) < certainlyOther)
   );
 }
@@ -434,11 +444,18 @@ function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading
   };
 }
 
+/** What is told of all that arose or moved in a time. */
+const ofSums = new Set(["result", "sales", "purchases", "collected", "paid"]);
+
+/** "E poi?" after the most urgent one */
+const ofNext = /^(?:e )?(?:poi|dopo)\b/;
+
 /** Whether what was paid is told of invoices of some time, not of money that came in then. */
 function areOfThose({ topic, by, plain }: Reading): boolean {
   return (topic === "collected" || topic === "paid") && by === "issue" && /\b(?:fattur|bollett)/.test(plain);
 }
 
+const standsSo = /\b(?:sono|siamo|stiamo) (?:gia |ancora |tutti )?(?:a posto|in regola|in pari|indietro|in ritardo)\b/;
 /** How somebody stands is asked for today. */
 const ofStanding = /\b(?:a posto|in regola|in pari)\b/;
 

@@ -358,6 +358,7 @@ const forms: [string, Resolve][] = [
     (_, moment) => weekOf(moment, -1, "la settimana scorsa"),
   ],
   ["giorni scorsi|ultimi giorni", (_, { today }) => ofDays(addDaysIso(today, -6), today, "gli ultimi 7 giorni")],
+  ["di recente|recentemente", (_, { today }) => ofDays(addDaysIso(today, -29), today, "gli ultimi 30 giorni")],
   ["ultimamente|ultimi tempi", (_, { year, month }) => ofMonths(year, month - 3, month - 1)],
   ["settimana", (_, moment) => weekOf(moment, 0, "questa settimana")],
   ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today, today, "oggi")],
