@@ -85,7 +85,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
     {
       f24Items: [
         { status: "bloccato", title: "F24 IVA marzo", dueDate: "2026-05-14", amount: 100.1 },
-        { status: "preparato", dueDate: "2026-05-15", amount: 0.2 },
+        { status: "preparato", title: "F24 ritenute", dueDate: "2026-05-15", amount: 0.2 },
         { status: "pagato", dueDate: "2026-01-16", amount: 7 },
       ],
     },

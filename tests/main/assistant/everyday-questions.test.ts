@@ -36,6 +36,12 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["iva primo trimestre", "IVA 1° trimestre 2026: dovuti 1.254,00 €, versati 1.254,00 €"],
   ["quanta iva devo versare", "IVA aprile 2026 44,00 € entro il 18/05/2026"],
   ["quanto pago di iva questo mese", "IVA da versare, maggio 2026: 44,00 €"],
+  [["quando devo pagare l'iva", "con che codice"], "per l'IVA di aprile 2026 il codice e 6004"],
+  [["quanta iva devo versare", "che codice metto sull'f24", "ed entro quando"], "Entro il 18/05/2026. IVA da versare"],
+  [["l'acconto iva quant'è", "con che codice si paga"], "per l'acconto IVA 6013"],
+  [["serve il bollo sulle fatture?", "e il codice per pagarlo?"], "2521, 2522, 2523 e 2524"],
+  ["ho sempre pagato l'iva in orario?", "versamenti IVA registrati"],
+  ["scadenze di questa settimana e della prox", "Questa settimana e la prossima settimana", "44,00 €"],
   [
     "fatture emesse ad aprile",
     "Aprile 2026, fatture emesse, tutti i clienti: 500,00 € senza IVA",

@@ -15,7 +15,7 @@ import { counted } from "../../../../shared/text";
 import { vatAdvanceAfter } from "../../../../shared/vat";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { awaitedRequests, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
+import { awaitedRequests, invoicesToSend, isOverdue, onlyInterest, openDeadlines, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
@@ -83,7 +83,10 @@ export type TaxPayment = Pick<F24OperationalItem, "companyId" | "companyName" | 
 /** What is owed stands first, with its amount; what has none follows in one line. */
 export function owedText(items: readonly TaxPayment[], { companyCount }: AiContext, most = 20): string {
   const owner = ({ companyName }: TaxPayment) => (companyCount > 1 ? `${companyName}: ` : "");
-  const inOrder = items.toSorted(ascending(({ dueDate }) => dueDate));
+  const isInterest = ({ title }: TaxPayment) => title.includes(onlyInterest);
+  const byDate = items.toSorted(ascending(({ dueDate }) => dueDate));
+  // A few euro of old interest come after what is really to be paid.
+  const inOrder = [...byDate.filter((item) => !isInterest(item)), ...byDate.filter(isInterest)];
   const known = inOrder.filter(({ amount }) => exceeds(amount, 0));
   const unknown = inOrder.filter(({ amount }) => !exceeds(amount, 0));
   const ahead = groupBy(

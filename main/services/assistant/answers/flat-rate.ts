@@ -214,6 +214,14 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   const income = roundMoney((collected * share) / 100);
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
   const isSeparate = company.inpsManagement === "gestione_separata";
+  const isOfInps =
+    isSeparate && /\b(?:inps|contribut\w+)\b/.test(reading.plain) && !/\b(?:tass|impost)/.test(reading.plain);
+  if (isOfInps) {
+    return {
+      said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "INPS stimata, Gestione Separata")}: circa ${rated(separateContributionRate)}, il 26,07% del reddito di ${formatEuro(income)} (${share}% di ${formatEuro(collected)} incassati).`,
+      text: "Verifica: e una stima con l'aliquota del 2025 su cio che risulta incassato; importi e scadenze li conferma il commercialista.",
+    };
+  }
   return {
     said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
     text: conciseAnswer([

@@ -318,8 +318,8 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
             : asksWhetherPunctual.test(reading.plain)
               ? all.unpaid > 0
                 ? "Non sempre"
-                : all.late > 7
-                  ? "No"
+                : all.late > 0
+                  ? `No, in media paga ${lateText(all.late)}`
                   : "Si"
               : undefined,
     said: `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,

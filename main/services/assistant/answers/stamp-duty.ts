@@ -1,6 +1,7 @@
 import { dateIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { isOfMonths, monthsOf, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
@@ -62,6 +63,8 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
   const { amount, text } = reading;
   const told = toldCase(cases, reading);
   if (told) return verdictOn(told, reading);
+  if (/\b(?:pagat|versat)\w\b/.test(plainText(text)))
+    return "se il bollo e gia stato pagato non risulta nei dati di Telvara: lo vedi sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
   if (asksForTerm.test(plainText(text)))
     return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
   const isFlat = accountingRegime === "forfettario";
@@ -102,20 +105,43 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
     : `il bollo ${rule}`;
 }
 
+/** What is paid next: that of the last quarter that is over, and those before it that nobody may have paid yet. */
+function dueNext(context: AiContext): string[] {
+  const today = todayUtc();
+  const owed = context.invoices.filter((invoice) => stampDutyOf(invoice) > 0);
+  const year = Number(today.slice(0, 4));
+  const { of, quarter } = [year - 1, year]
+    .flatMap((one) => [1, 2, 3, 4].map((place) => ({ of: one, quarter: place })))
+    .find((one) => termOf(one.of, one.quarter) >= today)!;
+  const isOfYear = ({ issueDate }: { issueDate: string }) => Number(issueDate.slice(0, 4)) === of;
+  const quarterOf = ({ issueDate }: { issueDate: string }) => Math.ceil(Number(issueDate.slice(5, 7)) / 3);
+  const due = owed.filter((invoice) => isOfYear(invoice) && quarterOf(invoice) === quarter);
+  const earlier = owed.filter((invoice) => isOfYear(invoice) && quarterOf(invoice) < quarter);
+  const before =
+    earlier.length > 0
+      ? ` Dei trimestri prima ${formatEuro(sumMoney(earlier, stampDutyOf))}, se non li hai gia versati.`
+      : "";
+  return [
+    `${readLine(`Bollo del ${quarter}° trimestre ${of}`)}: ${formatEuro(sumMoney(due, stampDutyOf))} (${counted(due.length, "fattura", "fatture")}) entro il ${formatIsoDate(termOf(of, quarter))}.${before}`,
+    ...(due.length > 0 ? [invoiceLines(due, context)] : []),
+  ];
+}
+
 /** Whether an invoice needs it; for whoever asks how much of it there is, that first. */
 export function stampDuty(reading: Reading, context: AiContext): string[] {
   const { plain, time } = reading;
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
+  const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;
   const asksForFigures =
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&
     !/\bquant e\b|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
   return [
     ...(asksForFigures
-      ? [
+      ? (toPay ?? [
           `${readLine(period.label, "fatture con bollo dovuto")}: ${charged.length}, bollo ${formatEuro(sumMoney(charged, stampDutyOf))}.`,
           ...(charged.length > 0 ? [invoiceLines(charged, context)] : []),
-        ]
+        ])
       : []),
     `Risposta: ${answerOn(reading, context)}`,
     terms,

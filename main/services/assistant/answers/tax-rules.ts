@@ -6,8 +6,8 @@ import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
 import { lipeDueDate, vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { paysInpsWithTaxes } from "../open-work";
-import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths } from "../reading/periods";
+import { isOnlyInterest, paysInpsWithTaxes } from "../open-work";
+import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
@@ -177,6 +177,20 @@ function amountOf(
   return settlement ? [`Importo: ${formatEuro(settlement.owed)}.`] : [];
 }
 
+/** The VAT that is to be paid now, or else next: whoever asks for "il codice dell'IVA" fills in its form. */
+function vatToPay({ companyCount, vatSettlements, companies }: AiContext): AskedPeriod | undefined {
+  if (companyCount > 1) return undefined;
+  const open = vatSettlements.filter((one) => one.toPay > 0 && !isOnlyInterest(one));
+  const over = open.filter(({ period }) => period < todayUtc().slice(0, 7));
+  const periods = (over.length > 0 ? over : open.slice(0, 1)).map(({ period, companyId }) => {
+    const [year, month] = period.split("-").map(Number) as [number, number];
+    return settlesByQuarter(companies.get(companyId)!, period)
+      ? ofMonths(year, month - 2, month)
+      : ofMonths(year, month);
+  });
+  return periods.length > 1 ? joined(periods) : periods[0];
+}
+
 export const taxCode: Rule = ({ text, plain, time, dueTime }, context) => {
   const companies = [...context.companies.values()];
   const months = dueTime && isOfMonths(dueTime.period) ? monthsOf(dueTime.period) : [];
@@ -184,7 +198,9 @@ export const taxCode: Rule = ({ text, plain, time, dueTime }, context) => {
   const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(dueTime!.preposition);
   const day = dueTime && !isOfMonths(dueTime.period) ? dueTime.period.to : undefined;
   const paidIn = isOfPayment ? months[0] : day?.slice(0, 7);
-  const period = paidIn ? settledIn(paidIn, companies) : time?.period;
+  const period = paidIn
+    ? settledIn(paidIn, companies)
+    : (time?.period ?? (/\biva\b/.test(plain) ? vatToPay(context) : undefined));
   return [
     `Risposta: ${meaningOfCode(plainText(text)) ?? taxCodeOf(plain, companies, period)}`,
     ...amountOf(plain, period, context),
@@ -286,7 +302,9 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
 export const vatAdvance: Rule = (reading, context) => {
   const { plain, dueTime } = reading;
   if (context.accountingRegime === "forfettario")
-    return ["Risposta: no, in regime forfettario l'acconto IVA non e dovuto."];
+    return [
+      "Risposta: in regime forfettario l'acconto IVA non e dovuto; quello dell'imposta sostitutiva e dell'INPS si versa entro il 30 novembre.",
+    ];
   const today = todayUtc();
   const hasPaid = /\b(versat|pagat)/.test(plain);
   // Until the year is settled, whoever asks whether it was paid means that of the last December.

@@ -31,6 +31,7 @@ import { besideCalendar, dueText, isTaxDueBy, owedText, type TaxPayment, toSendT
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
+import { punctualityAnswer } from "./punctual";
 import { type Case, toldCase, verdictOn } from "./told";
 import { vatAnswer } from "./vat";
 import { asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict } from "./verdict";
@@ -113,6 +114,8 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
   const isOfQuarter = reading.time !== undefined && monthsOf(reading.time.period).length === 3;
   const isOfVat = named.length === 0 && isOfQuarter && !/^(a|ad|in|nel|nell)$/.test(reading.time!.preposition);
   if (isOfVat || named.join() === "iva") return vatAnswer(reading, context);
+  const punctuality = named.length === 0 ? punctualityAnswer(reading, context) : undefined;
+  if (punctuality) return punctuality;
   // What a year costs in income tax is settled in June of the next.
   const { time } = reading;
   if (
@@ -131,10 +134,11 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
     !reading.pick &&
     asksYesOrNo(reading) &&
     ofNamedTaxes(openF24(context), reading, context).items.some(({ amount }) => exceeds(amount, 0));
-  // "L'F24 del 16 quanto era?" is told by whether it was paid.
+  // "L'F24 del 16 quanto era?" is told by whether it was paid, and so is what was to be paid in a month that is over.
   if (
     time &&
-    time.period.from === time.period.to &&
+    !reading.overdue &&
+    !isOfPayments &&
     time.period.to < todayUtc() &&
     reading.dueTime?.period.to === time.period.to
   ) {
@@ -188,7 +192,11 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
   return `${withLate(amountOf(known), amountOf(late))}${isInterest ? `, ${onlyInterest}` : ""}${more}`;
 }
 
-function f24ToPay(reading: Reading, context: AiContext): Answer {
+function withAmount(item: TaxPayment): TaxPayment {
+  return exceeds(item.amount, 0) ? { ...item, title: `${item.title} ${formatEuro(item.amount)}` } : item;
+}
+
+function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answer {
   const { dueTime, overdue } = reading;
   const { items: asked, named } = ofNamedTaxes(openF24(context), reading, context);
   const open = asked.filter((item) => isMeant(item, reading));
@@ -215,7 +223,14 @@ function f24ToPay(reading: Reading, context: AiContext): Answer {
   const earlierText = earlier.some(({ amount }) => exceeds(amount, 0))
     ? ` Gia scaduti da prima: ${totalOf(earlier)}.`
     : "";
-  const line = meant.length > 0 ? paymentsLine(meant, reading, context) : "nessuno";
+  const ahead = isOfDates && !overdue ? meant.filter((item) => !isOverdue(item)) : [];
+  const lateOnes = meant.filter((item) => isOverdue(item) && exceeds(item.amount, 0));
+  const line =
+    ahead.length > 0
+      ? `${calendarOf(ahead.map(withAmount), 3)}${lateOnes.length > 0 ? `; gia scaduti ${totalOf(lateOnes)}` : ""}`
+      : meant.length > 0
+        ? paymentsLine(meant, reading, context)
+        : "nessuno";
   const [company] = context.companies.values();
   const isWithTaxes = named.includes("inps") && context.companyCount === 1 && paysInpsWithTaxes(company);
   const isFlat = company !== undefined && context.companyCount === 1 && isFlatRate(company, todayUtc());
@@ -276,6 +291,13 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
     .sort(descending(({ paidAt, dueDate }) => paidAt ?? dueDate));
   const [last] = reading.pick === "latest" ? found : [];
   if (last) found.splice(1);
+  // "L'F24 di ottobre" may be the one that was due then, or the one on its VAT: whoever asks must know of both.
+  const open = isAbout
+    ? ofNamedTaxes(openF24(context), reading, context).items.filter(
+        (item) => monthsOf(period).includes(item.period) && exceeds(item.amount, 0),
+      )
+    : [];
+  const openText = open.length > 0 ? `. Non risultano pagati:${owedText(open, context)}` : ".";
   const label = readLine(
     last ? "l'ultimo F24 pagato" : period.label,
     !last && "F24 pagati",
@@ -289,7 +311,14 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
     12,
   );
   return {
-    said: `${label}: ${last ? `${last.title} ${formatEuro(last.amount)} il ${formatIsoDate(last.paidAt ?? last.dueDate)}` : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}.`,
+    verdict: last
+      ? undefined
+      : paidVerdict(reading, {
+          paid: sumMoney(found, (item) => item.amount),
+          open: sumMoney(open, (item) => item.amount),
+          overdue: sumMoney(open.filter(isOverdue), (item) => item.amount),
+        }),
+    said: `${label}: ${last ? `${last.title} ${formatEuro(last.amount)} il ${formatIsoDate(last.paidAt ?? last.dueDate)}` : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}${openText}`,
     amount: sumMoney(found, (item) => item.amount),
     parts: {
       situation: lines || "Non risultano F24 pagati in questo periodo nei dati visibili.",
@@ -464,7 +493,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   if (!hasModule(context, "studio") && !hasModule(context, "iva")) {
     const isPaid = ofNamedTaxes(openF24(context), reading, context).items.length > 0;
     if (named.length === 0 || isPaid) {
-      const payments = f24ToPay(reading, context);
+      const payments = f24ToPay(reading, context, true);
       return named.length > 0 ? payments : { ...payments, said: `${payments.said}${toSendText(reading, context)}` };
     }
     return lawfulDates(named, reading, context);

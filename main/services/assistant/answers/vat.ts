@@ -18,6 +18,7 @@ import { dueText, isTaxDueBy, vatAdvances } from "./due";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
+import { punctualityAnswer } from "./punctual";
 import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
@@ -591,6 +592,8 @@ function withoutDays(reading: Reading): Reading {
 }
 
 export function vatAnswer(whole: Reading, context: AiContext): Answer {
+  const punctuality = punctualityAnswer(whole, context, "iva");
+  if (punctuality) return punctuality;
   const reading = withoutDays(whole);
   const { kpis, vatRegisters, vatLiquidations } = context;
   const figures = vatFigures(reading, context);

@@ -15,7 +15,7 @@ import { findNames, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
 import { continues, hasOwnTopic } from "./references";
-import { taxTopicOf } from "./taxes";
+import { saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued } from "./thread";
 import { readTime, timeMark, timeWords } from "./times";
@@ -347,6 +347,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     isDoubtful:
       !isOfDue &&
       topic === ofThem &&
+      !saysTax(marked, topic) &&
       best !== undefined &&
       best.confidence < sure &&
       (guesses[1]?.confidence ?? 0) > near,

@@ -63,6 +63,9 @@ export const oneOfThose =
 export const supposes = /^(?:(?:e|ma|invece|anche) )*(?:se|per|con|in|a|senza)\b/;
 export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
 
+/** "Con che codice si paga?" says nothing of what. */
+const ofPaying = /^(?:codic[ei]|tribut[oi]|f24|pag\w+|vers\w+|mett\w+)$/;
+
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 export function continues(plain: string): boolean {
   const said = plain.replace(connective, "").trim();
@@ -74,6 +77,7 @@ export function continues(plain: string): boolean {
     ofBoth.test(said) ||
     oneOfThose.test(said) ||
     words.length <= 4 ||
+    (/\bcodic[ei]\b/.test(said) && words.every((word) => ofPaying.test(word) || !isTopical(word))) ||
     (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
   );
 }

@@ -24,6 +24,13 @@ const isLate =
 const asksForCost =
   /\b(?:(?:che|cosa) (?:faccio|facciamo|succede|rischi\w+|devo fare)|cost\w+|rimett\w+|perd\w+|convien\w+|aspett\w+|sanzion\w+|mult[ae]|interess\w+|(?:posso|si puo) (?:farlo|pagar\w+|versar\w+))\b/;
 
+/** Whether the words say what was guessed: nobody who asks whether VAT or an F24 is paid means anything else. */
+export function saysTax(text: string, topic: string | undefined): boolean {
+  if (topic === "late-tax") return /\b(?:sanzion\w+|mult[ae]|ravvediment\w+)\b/.test(text);
+  const isNamed = (topic === "vat" && namesVat.test(text)) || (topic === "f24" && /\bf24\b/.test(text));
+  return isNamed && /\b(?:pag|vers)\w+/.test(text);
+}
+
 /** The entries that a question on a tax may have been taken for. */
 const open = new Set([undefined, "result", "today", "studio-queue", "sending-term", "payment-days"]);
 
@@ -37,6 +44,7 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   // "Sara a credito?" is asked of the VAT.
   if (topic && isDealing(topic) && /\ba credito\b/.test(text) && !ofOthers.test(text)) return "vat";
   const isVat = namesVat.test(text);
+  if (isVat && topic === "vat-rhythm" && namesCode.test(text)) return "tax-code";
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   // "F24 IVA pagati da gennaio"
   if (isVat && topic === "f24" && /\bpagat\w\b|\bversat\w\b/.test(text)) return "vat";

@@ -26,6 +26,7 @@ export function inPresent(plain: string): string {
   return fromFuture(plain)
     .replace(/\bavr(ei|ebbe|emmo|ebbero) dovuto\b/g, (_, ending: string) => must[ending]!)
     .replace(/\bdovev(?:o|a|amo|ano)\b/g, (said) => was[said]!)
+    .replace(/\b(mi|ci) tocca(?= \w+re\b)/g, (_, whom: string) => (whom === "mi" ? "devo" : "dobbiamo"))
     .replace(/\b(?:pag|tir|vers|incass|sald|d)ar\b/g, "$&e");
 }
 

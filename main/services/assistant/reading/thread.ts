@@ -53,6 +53,12 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
     if (asks !== "order") return continued({ ...own, topic, guesses, asks }, last, readAlone);
   }
+  // "Con che codice? Ed entro quando?" is still about the tax.
+  const isOfCode =
+    last.topic === "tax-code" && own.topic !== "tax-code" && !own.parties.length && !own.documents.length;
+  if (isOfCode && ofTaxes.has(last.before?.topic ?? "") && /\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) {
+    return continued(own, last.before!, readAlone);
+  }
   const isOneOfThose = own.pick !== undefined && oneOfThose.test(said);
   const isElliptic =
     !details.has(own.topic ?? "") &&
@@ -67,6 +73,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       ? withOneBefore(previous)
       : previous;
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : before.companies;
+  const tax = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
+  if (tax) return { ...own, plain: `${tax} ${own.plain}`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   const ofTax = ofSameTax(own, before, said);
   if (ofTax) {
     const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
@@ -189,6 +197,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     ...(isShifted ? ofDocuments(own, before, said) : {}),
   };
 }
+
+/** What is paid with a code of its own, whatever the question on it was. */
+const withOwnCode: Record<string, string> = { "vat-advance": "acconto iva", "stamp-duty": "bollo" };
 
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean {

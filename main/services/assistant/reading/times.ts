@@ -313,7 +313,7 @@ const forms: [string, Resolve][] = [
   ...(["mese", "trimestre", "anno"] as const).flatMap((unit): [string, Resolve][] => [
     [`${unit} ${gone}|(?:scorso|ultimo|l altro) ${unit}`, (_, moment) => lastOne(unit, moment)],
     [`${unit} ${earlier}`, (_, moment) => beside(unit, -1, moment)],
-    [`${unit} ${coming}|prossimo ${unit}`, (_, moment) => fromNow(unit, 1, moment)],
+    [`${unit} ${coming}|prossim[oa] ${unit}`, (_, moment) => fromNow(unit, 1, moment)],
     [`${unit} ${later}`, (_, moment) => beside(unit, 1, moment)],
   ]),
   // "Il trimestre rispetto a quello prima", "gli ultimi tre mesi meglio dei tre prima"
@@ -511,22 +511,29 @@ const place = "(?:primo|secondo|terzo|quarto)";
 function inFull(asked: string, before: AskedPeriod | undefined): string {
   const length = before && !before.parts && isOfMonths(before) ? monthsOf(before).length : 0;
   const unit = length === 3 ? " trimestre" : length === 6 ? " semestre" : "";
-  return asked
-    .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
-    .replace(/\bquestanno\b/g, "quest anno")
-    .replace(/\binizio (?:dell|del|di) (?=anno|mese)/g, "inizio ")
-    .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
-    .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
-    .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
-    .replace(new RegExp(`\\b(${place})(?= finora$|$)`), `$1${unit}`)
-    .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
-    .replace(
-      new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
-      "$1 trimestre",
-    )
-    .replace(/(?<=\btrimestre .*\b(?:col|al|sul|del|dal) )([1-4])$/, "$1 trimestre")
-    .replace(/\bsettimana (?=(?:dal )?\d)/, "")
-    .replace(new RegExp(`\\b(?:${weekdays.join("|")}) (?=\\d{1,2}\\b)`), "il ");
+  return (
+    asked
+      .replace(/\bst([oa]) (?=mese|anno|trimestre|settimana|weekend)/g, "quest$1 ")
+      .replace(/\bquestanno\b/g, "quest anno")
+      // "Questa settimana e la prossima"
+      .replace(
+        /\b(settimana|mese|trimestre)( (?:e|o) (?:(?:anche|in|il|la|del|della|nel|nella|quell[oa]) ){0,2}(?:prossim|scors)[oa])\b(?! (?:settimana|mese|trimestre|anno))/g,
+        "$1$2 $1",
+      )
+      .replace(/\binizio (?:dell|del|di) (?=anno|mese)/g, "inizio ")
+      .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
+      .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
+      .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
+      .replace(new RegExp(`\\b(${place})(?= finora$|$)`), `$1${unit}`)
+      .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
+      .replace(
+        new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
+        "$1 trimestre",
+      )
+      .replace(/(?<=\btrimestre .*\b(?:col|al|sul|del|dal) )([1-4])$/, "$1 trimestre")
+      .replace(/\bsettimana (?=(?:dal )?\d)/, "")
+      .replace(new RegExp(`\\b(?:${weekdays.join("|")}) (?=\\d{1,2}\\b)`), "il ")
+  );
 }
 
 /** "E la prossima?", "e quello prima?": of what was spoken of. */

@@ -29,6 +29,8 @@ const shortForms: Record<string, string> = {
   sn: "sono",
   tt: "tutto",
   tot: "totale",
+  prox: "prossima",
+  pross: "prossima",
   qnd: "quando",
   quand: "quando",
   qlcs: "qualcosa",
