@@ -214,8 +214,7 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   const income = roundMoney((collected * share) / 100);
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
   const isSeparate = company.inpsManagement === "gestione_separata";
-  const isOfInps =
-    isSeparate && /\b(?:inps|contribut\w+)\b/.test(reading.plain) && !/\b(?:tass|impost)/.test(reading.plain);
+  const isOfInps = isSeparate && /\b(?:inps|contribut\w+)\b/.test(plain) && !/\b(?:tass|impost)/.test(plain);
   if (isOfInps) {
     return {
       said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "INPS stimata, Gestione Separata")}: circa ${rated(separateContributionRate)}, il 26,07% del reddito di ${formatEuro(income)} (${share}% di ${formatEuro(collected)} incassati).`,
