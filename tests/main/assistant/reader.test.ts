@@ -227,6 +227,9 @@ test.each<[string[], object]>([
   [["quanto ho speso quest'anno", "utile?"], { topic: "result", time: { period: { label: "2026" } } }],
   [["che iva metto a un condominio per la caldaia", "e la ritenuta?"], { topic: "withholding" }],
   [["come si fa una nota di credito", "e qui dentro come si fa"], { topic: "notes", asks: "how" }],
+  [["chi non mi ha ancora mandato i documenti", "e l'iva l'hanno pagata?"], { topic: "vat" }],
+  [["ho mandato tutte le fatture", "quando mi pagano"], { topic: "to-collect" }],
+  [["codice tributo inps", "entro quando"], { topic: "f24" }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

@@ -98,6 +98,8 @@ export function partyAnswer(reading: Reading, context: AiContext): Answer {
   const first = invoices.map(({ issueDate }) => issueDate).sort()[0];
   const last = invoices.toSorted(descending(({ issueDate }) => issueDate));
   return {
+    verdict:
+      first && /\bda quan(?:do|to)\b/.test(plainText(reading.text)) ? `Almeno dal ${formatIsoDate(first)}` : undefined,
     said: `${readLine(whoOf(reading, undefined), period.label)}: ${texts.join("; ") || "nessun documento"}.`,
     parts: {
       situation: first

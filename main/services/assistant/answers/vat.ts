@@ -569,7 +569,8 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   if (reading.each && (!time || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
   if (!time) {
     if (/\bcredit/.test(plain)) return creditFigures(reading, context);
-    const asksHowMuch = wasPaid.test(plain) && /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain);
+    const asksHowMuch =
+      wasPaid.test(plain) && (reading.pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
     return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
   }
   if (time.comparedWith) return compared(reading, context);

@@ -179,7 +179,7 @@ export const company: Topic[] = [
       ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile / sono in attivo quest'anno / quali clienti sono in perdita / siamo in attivo o in rosso
       sto guadagnando / quanto ho perso / ebitda / redditività / qual è il margine gestionale
       qual è il mio utile presunto / ricavi previsti / analisi dei ricavi stimati / quanto mi resta in tasca / mi è rimasto qualcosa
-      quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre
+      quanto guadagno tolte le tasse / quanto rimane tolte le spese / risultato del mese / ricavi classificati / quanto ho speso a ottobre
       quanto ho speso questo mese / spese del mese / costi di novembre / costi del mese scorso
       quanto abbiamo speso quest'anno / uscite di ottobre / spese totali / quanto spendo al mese / costi diretti
       costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / quanto mi è rimasto a ottobre / spese fisse al mese / quanto costa tenere aperto al mese / vado in pari / l'anno sta andando bene
@@ -241,6 +241,7 @@ export const company: Topic[] = [
       fammi vedere il bilancio / analisi situazione patrimoniale / analizza il bilancio / analizzami i conti
       analizza i conti / come va la mia azienda / come sta l'azienda / come siamo messi / come va l'azienda
       salute dell'azienda / indici di bilancio / roi e ros / spiegami come va l'azienda / analisi di bilancio
+      com'è messa Beta / come sono messi i conti di Beta
       come vanno gli affari / come stiamo andando / va bene la mia attività / analizza l'andamento
       l'azienda è sana / dammi un'analisi dell'azienda / come sta andando la mia attività / spiegami i risultati
       come si legge il bilancio / cosa vuol dire il bilancio gestionale / spiegami il bilancio

@@ -519,7 +519,7 @@ export const guides: Topic[] = [
       come gli chiedo i soldi con gentilezza / si può far partire un avviso a chi è in ritardo
       uno fa finta di niente e non paga
       Rossi non mi paga gli scriviamo / mandiamo un avviso a Rossi / come gli ricordo di pagare / gli scriviamo di pagare
-      ricordagli la fattura
+      ricordagli la fattura / mandiamo un sollecito / mando un sollecito a Rossi / gli mandiamo un sollecito
     `,
     { subject: "il sollecito" },
   ),

@@ -349,7 +349,7 @@ export const laws: Topic[] = [
       come faccio a sapere se ho diritto al 5 per cento / la dicitura in fattura qual è / che tasse ho con la flat tax
       mi avvicino agli 85 mila cosa devo fare / quanto mi conviene tenere da parte per le tasse / quanto accantono per le tasse
       quest'anno rischio di uscire dal regime
-      siamo lontani dal limite / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
+      siamo lontani dal limite / quanto le manca per arrivare al tetto / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
       che frase ci va quando non faccio l'iva / cosa scrivo in fattura se sono senza iva
       se assume qualcuno resta forfettaria / può prendere un dipendente o perde il regime
     `,

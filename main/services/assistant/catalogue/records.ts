@@ -368,6 +368,7 @@ export const records: Topic[] = [
       estratto conto di Rossi / situazione contabile di Rossi / conto di Rossi / mastrino di Rossi / partitario di Enel
       scheda cliente Rossi / Enel / saldo Rossi / saldo di Enel
       come siamo messi con Rossi / come siamo messi con Enel / a che punto siamo con Rossi
+      da quando è cliente Rossi / da quando compra da me Rossi
       raccontami di Rossi / tutto su Rossi / con Rossi com'è andata finora
     `,
     answer: partyAnswer,

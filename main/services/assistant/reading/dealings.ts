@@ -20,6 +20,7 @@ const incoming = any(
   "(?:incass|intasc|riscuo|riscoss|vend|insolut|moros|sollecit|avanz|entra)",
   "fattur(?:at[oi]|o|iamo|ando)\\b",
   "credit[oi]\\b(?! iva| di iva)",
+  "quando (?:paga|pagano|salda|saldano)\\b",
   // Who should have paid owes the user.
   "dev(?:e|ono) (?:gia )?aver\\w* (?:gia )?(?:pagat|saldat|dat)",
   "(?:ricevere|prendere|prendo|prendiamo|pagarmi|pagarci|portat\\w+ a casa)\\b",
@@ -82,6 +83,7 @@ const open = any(
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
+  "quando (?:\\w+ )?(?:paga|pagano|salda|saldano)\\b",
   "(?:apert|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",

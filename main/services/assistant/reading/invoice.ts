@@ -128,7 +128,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
       "(?:paga|pago|saldo|incasso|pagano)",
       "quanto (?:mi |ci |gli |le )?(?:ha|hanno|ho|abbiamo) (?:gia )?dato",
-      "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+)",
+      "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+|dobbiamo)",
       "(?:manca qualcosa|mancano|rimast[ao]|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
       "(?:quanto (?:mi |ci )?(?:ha|hanno) )?(?:ancora )?da (?:dare|darmi|darci)",
       "(?:soldi|bonifico|acconto)",

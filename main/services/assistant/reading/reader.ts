@@ -236,9 +236,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "E per 100?" after an amount is one, too.
   const whole = spokenOf?.amount ? plain.replace(/(?<=^|[a-z] )\d[\d.,]*$/, "$& euro") : plain;
   const { rest: unconditioned, ...conditions } = readConditions(whole);
-  const { time, rest } = readTime(unconditioned, "last", spokenOf?.time?.period);
+  // How late something is paid is no time that the next question counts from.
+  const earlier = spokenOf?.topic === "late-tax" ? undefined : spokenOf;
+  const { time, rest } = readTime(unconditioned, "last", earlier?.time?.period);
   const due = tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next";
-  const dueTime = readTime(unconditioned, due, spokenOf?.dueTime?.period).time;
+  const dueTime = readTime(unconditioned, due, earlier?.dueTime?.period).time;
 
   const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const named = nameThem(rest.split(" "), names, {
@@ -467,7 +469,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =

@@ -13,6 +13,8 @@ const namesDuty =
   /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|acconto (?:di|a) xtempo|(?:saldo|acconto)\b.* quando)\b/;
 const namesLipe = /\blipe\b/;
 const namesFlatRate = /\b(?:forfettari\w+|85000|limite (?:di|degli|dei) xsomma)\b/;
+/** What is left is told before taxes, and says so. */
+const withoutTaxes = /\b(?:tolt[aei]|dopo|al netto d\w+|pagat[aei]) (?:le )?tass[ae]\b/;
 const isPaidIn = /\bvers(?:a|o|ano|are|iamo|at[oaie])\b/;
 const toUser = /\b(?:mi|ci|iva|client\w*|xcliente|fornitor\w*|xfornitore|fattur\w*|bonific\w*)\b/;
 const namesDelay = /\bravvediment\w+\b/;
@@ -46,6 +48,7 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   const isVat = namesVat.test(text);
   if (isVat && topic === "vat-rhythm" && namesCode.test(text)) return "tax-code";
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
+  if (topic === "result" && withoutTaxes.test(text)) return topic;
   // "F24 IVA pagati da gennaio"
   if (isVat && topic === "f24" && /\bpagat\w\b|\bversat\w\b/.test(text)) return "vat";
   const isOpen = open.has(topic) || isDealing(topic!);
@@ -92,6 +95,10 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   // "E IRAP?" after the code of another tax.
   const isOtherCode = before.topic === "tax-code" && onlyTax.test(own.plain);
   if (isOtherCode) return { ...own, topic: "tax-code", companies: before.companies };
+  // "Entro quando?", "a quanto ammonta?" after the code of another tax than VAT is asked of that tax.
+  if (isOfCodes && !namesVat.test(subject) && /^(?:e |ma )?(?:entro |per |a )?(?:quando|quanto)\b/.test(said)) {
+    return { ...own, topic: "f24", asks: "data", plain: `${own.plain} ${before.plain}`, companies: before.companies };
+  }
   // "E di ritenute?" is how much of them is due, not what they are.
   const isOther = before.topic !== "tax-code" && before.topic !== "late-tax" && onlyTax.test(own.plain);
   const topic = isOther

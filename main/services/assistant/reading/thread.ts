@@ -59,6 +59,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (isOfCode && ofTaxes.has(last.before?.topic ?? "") && /\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) {
     return continued(own, last.before!, readAlone);
   }
+  // "Quanto paga?" after what falls due is how much, not how many days he takes.
+  if (own.topic === "payment-days" && /\bquanto pagan?o?$/.test(said) && ofTaxes.has(last.topic ?? "")) {
+    return continued({ ...own, topic: undefined }, last, readAlone);
+  }
   const isOneOfThose = own.pick !== undefined && oneOfThose.test(said);
   const isElliptic =
     !details.has(own.topic ?? "") &&
@@ -121,7 +125,15 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (isOfCost && (saysDealing(own.plain) || isUsual) && !ofRest.test(own.plain)) {
     // "Quanto paghiamo al mese?"
     const topic = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
-    return { ...own, isDoubtful: false, goesOnFrom: textUpTo(before), topic, companies, accounts: before.accounts };
+    return {
+      ...own,
+      isDoubtful: false,
+      goesOnFrom: textUpTo(before),
+      topic,
+      companies,
+      parties: before.parties,
+      accounts: before.accounts,
+    };
   }
   // "Da chi?" after what was spent
   if (before.topic === "result" && /\bda chi\b/.test(said) && !namesSomething(own)) {
@@ -209,14 +221,18 @@ function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean
 
 /** Below that another case of a rule is no question of its own. */
 const certainlyOther = 0.95;
+/** The same where no more than a thing is named: "e la ritenuta?" */
+const likelyOther = 0.85;
 
 /** After a rule "e se e un ufficio?" and "e la benzina?" ask what it says to that. */
 function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): boolean {
   if (!topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
   const [best] = own.guesses;
-  const isBare = connective.test(said) && said.replace(connective, "").split(" ").length <= 3;
-  // "E la ritenuta?" after the VAT of a boiler
-  const isOtherRule = own.topic !== undefined && isRule(own.topic) && (best?.confidence ?? 0) >= certainlyOther;
+  const isBare =
+    (connective.test(said) || /\banche$/.test(said)) && said.replace(connective, "").split(" ").length <= 3;
+  // "E la ritenuta?" after the VAT of a boiler; "e l'IVA?" after a dinner is on the dinner.
+  const isOtherRule =
+    own.topic !== undefined && own.topic !== "sale-vat" && isRule(own.topic) && (best?.confidence ?? 0) >= likelyOther;
   return (
     (isBare && !saysDealing(own.plain) && !interrogative.test(said) && !isOtherRule) ||
     (supposes.test(said) && (best?.confidence ?? 0) < certainlyOther)
@@ -265,9 +281,11 @@ function joinedText(before: string, own: string): string {
   return `${about} ${own}`.replace(/ +/g, " ").trim();
 }
 
+const wasDone = /\b(?:ho|ha|abbiamo|hanno|stat[aoei]) (?:gia )?\w+[aiu]t[aoei]\b/;
+
 /** "E di tasse?" after "quanto ho guadagnato?" asks how much, too. */
 function asked(before: string, own: string): string {
-  return interrogative.test(own) ? own : `${interrogative.exec(before)?.[0] ?? ""} ${own}`.trim();
+  return interrogative.test(own) || wasDone.test(own) ? own : `${interrogative.exec(before)?.[0] ?? ""} ${own}`.trim();
 }
 
 /** What follows on a comparison is about the later time. */
@@ -355,6 +373,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
         : spokenOf;
   const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
+  // "L'ultima e arrivata?" after those that are still to be sent
+  if (topic === "unsent" && /\b(?:arrivat|consegnat|ricevut)/.test(own.plain)) return "sdi-status";
   // "E con i fornitori?" after taxes, "quanto ho incassato?" after the limit of the flat rate
   if (topic && !isDealing(topic)) {
     if (ofTaxes.has(topic) && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
@@ -362,7 +382,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     const isMoney =
       isDealing(own.topic ?? "") &&
       saysDealing(own.plain) &&
-      (!topicOf(topic).answer || /\b(?:ho|abbiamo|altr[ei])\b/.test(own.plain));
+      (!topicOf(topic).answer ||
+        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+)\b/.test(own.plain));
     if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
   }
   const isOther =
@@ -386,10 +407,12 @@ function surer(one: Reading, other: Reading): string | undefined {
   if (one.topic === "beyond") return other.topic ?? one.topic;
   if (other.topic === "beyond") return one.topic ?? other.topic;
   // "E la ritenuta me la tolgono?" names what it is about.
-  const isNamed = /\britenut/.test(one.plain) && one.topic === "withholding";
+  const isNamed = one.topic !== undefined && namesBefore.test(one.plain);
   if (!isNamed && pronoun.test(plainText(one.text)) && other.topic && !isDealing(other.topic)) return other.topic;
   return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
 }
+
+const namesBefore = /\b(?:il|lo|la|l|i|gli|le) \w{3,} (?:(?:non|me|te|ce|se|gli) )*(?:lo|la|l|li|le) \w/;
 
 function namesSomething({ parties, companies, documents, accounts, unknown }: Reading): boolean {
   return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
