@@ -206,7 +206,8 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
         ? (told ?? named)?.verdict
         : bound
           ? isInBound(bound, vat === "with" ? sums.total : sums.net, reading)
-          : (doneLead(shares, cycle, reading, context) ?? existsVerdict(reading, found.length)),
+          : (doneLead(shares, cycle, reading, context) ??
+            existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)),
     said: said + split,
     amount: /\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net,
     parts: { situation, ...frame },

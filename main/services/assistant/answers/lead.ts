@@ -99,7 +99,9 @@ export function openLead(
   if (!asked || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst)) return undefined;
   const [today, inOrder] = [todayUtc(), shares.toSorted(ascending(({ date }) => date))];
   const late = inOrder.filter(({ date }) => date < today);
-  const told = asked === "since" && late.length > 0 ? late : inOrder;
+  // "Quando scade la prossima?" asks for what is still to come.
+  const ahead = /\bprossim[aoei]\b/.test(reading.plain) ? inOrder.slice(late.length) : [];
+  const told = asked === "since" && late.length > 0 ? late : ahead.length > 0 ? ahead.slice(0, 1) : inOrder;
   const party = (invoice: Invoice) => (asked === "which" ? ` di ${invoiceCounterpartyName(context, invoice)}` : "");
   const texts = told.map(
     ({ invoice, date }) =>
@@ -154,7 +156,7 @@ export function doneLead(
 
 /** How many documents, or how many customers or suppliers they are of. */
 export function countText(shares: readonly { invoice: Invoice }[], { text }: Reading): string {
-  const of = /\bquant[ie] (?:\w+ )?(client|fornitor)/.exec(plainText(text))?.[1];
+  const of = /\bquant[ie] (?:(?!fattur|bollett|document)\w+ )?(client|fornitor)/.exec(plainText(text))?.[1];
   if (!of) return counted(new Set(shares.map(({ invoice }) => invoice)).size, "fattura", "fatture");
   const count = new Set(shares.map(({ invoice }) => invoice.customerId)).size;
   return of === "client" ? counted(count, "cliente", "clienti") : counted(count, "fornitore", "fornitori");

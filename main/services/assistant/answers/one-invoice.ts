@@ -345,10 +345,16 @@ const tellings: Record<InvoiceMatter, Telling> = {
       .filter(Boolean)
       .join(", "),
   }),
-  date: ({ issueDate, state }, _context, asked) => ({
-    isSo: /\b(?:fatturat|emess)[oa]\b/.test(asked) ? state !== "bozza" : undefined,
-    text: `${state === "bozza" ? "in bozza, con data " : "il "}${formatIsoDate(issueDate)}`,
-  }),
+  date: (invoice, _context, asked) => {
+    const text = `il ${formatIsoDate(invoice.issueDate)}`;
+    // "L'abbiamo gia fatturato?"
+    if (!/\b(?:fatturat|emess)[ao]\b/.test(asked)) return { text };
+    const isIssued = invoice.state !== "bozza" && !isRejected(invoice);
+    return {
+      isSo: isIssued,
+      text: isIssued ? text : `${notIssued(invoice)}, con data ${formatIsoDate(invoice.issueDate)}`,
+    };
+  },
   amount: (invoice, context) => {
     const { credited = 0 } = settledOf(invoice, context) ?? {};
     const net = exceeds(credited, 0)

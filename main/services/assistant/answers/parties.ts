@@ -233,13 +233,13 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
 /** What a company is to the tax office. */
 export function profileAnswer(reading: Reading, context: AiContext): Answer {
   const lines = [...context.companies.values()].map((company) => {
-    const { ragioneSociale, partitaIva, codiceSdi, pec, hasEmployees } = company;
+    const { ragioneSociale, partitaIva, codiceSdi, pec, ateco, hasEmployees } = company;
     const rhythm = isFlat(company)
       ? "nessuna IVA da liquidare"
       : `IVA ${settlesByQuarter(company, todayUtc()) ? "trimestrale" : "mensile"}`;
     const regime = isFlat(company) ? "regime forfettario" : `contabilita ${regimeOf(company)}`;
     const staff = hasEmployees === undefined ? "" : `, ${hasEmployees ? "con" : "senza"} dipendenti`;
-    return `${ragioneSociale}: ${regime}, ${rhythm}${staff}, partita IVA ${partitaIva || "non indicata"}, codice SDI ${codiceSdi || "non indicato"}, PEC ${pec || "non indicata"}.`;
+    return `${ragioneSociale}: ${regime}, ${rhythm}${staff}, partita IVA ${partitaIva || "non indicata"}, codice SDI ${codiceSdi || "non indicato"}, PEC ${pec || "non indicata"}, codice ATECO ${ateco || "non indicato"}.`;
   });
   const [company] = context.companies.values();
   const asksForStaff = /\bdipendent/.test(reading.plain) && context.companyCount === 1 && asksYesOrNo(reading);

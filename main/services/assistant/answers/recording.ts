@@ -13,7 +13,7 @@ import { professionalLine } from "./parts";
 import { namedInvoice } from "./which-invoice";
 
 const ofPurchase =
-  /\b(?:fornitor|passiv|xfornitore|bollett|acquist|(?:ho|abbiamo) (?:pagat|dat[oi]\b|saldat)|pagament\w* parzial)/;
+  /\b(?:fornitor|passiv|xfornitore|bollett|acquist|(?:ho|abbiamo) (?:pagat|dat[oi]\b|saldat)|pagament\w* (?:parzial|fatt|effettuat))/;
 const ofPart = /\b(?:parzial|parte\b|meta\b|mezz|acconto|meno\b|pezzo)/;
 const severalAtOnce = /\b(?:due|tre|piu|diverse|insieme) fattur|\btutte insieme\b/;
 const inCash = /\b(?:contant|in mano|cash|cassa)/;

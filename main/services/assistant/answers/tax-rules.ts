@@ -1,6 +1,6 @@
 import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
 import type { Company } from "../../../../shared/contracts";
-import { dateIso, monthNames, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, monthNames, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import { taxCodes } from "../../../../shared/ravvedimento";
@@ -210,6 +210,13 @@ export const taxCode: Rule = ({ text, plain, time, dueTime }, context) => {
   ];
 };
 
+/** The end of a month, also where that is a holiday and the next day will do. */
+function lipeTerm(period: string): string {
+  const due = lipeDueDate(period);
+  const day = Number(due.slice(8));
+  return day < 4 ? addDaysIso(due, -day) : due;
+}
+
 /** Of the quarter that is asked for, or what is due in the time that is; else the next ones. */
 function lipeTerms(reading: Reading): string {
   const { time, dueTime } = reading;
@@ -218,8 +225,7 @@ function lipeTerms(reading: Reading): string {
   const quarters = [year - 1, year].flatMap((one) => [3, 6, 9, 12].map((month) => dateIso(one, month, 1).slice(0, 7)));
   const asked = time && isOfMonths(time.period) ? monthsOf(time.period) : [];
   const isOfTime = /^(di|del|dell)$/.test(dueTime?.preposition ?? "") || asked.length === 3;
-  const dueThen =
-    dueTime && !isOfTime ? quarters.filter((period) => isWithin(dueTime.period, lipeDueDate(period))) : [];
+  const dueThen = dueTime && !isOfTime ? quarters.filter((period) => isWithin(dueTime.period, lipeTerm(period))) : [];
   const meant =
     dueThen.length > 0
       ? dueThen

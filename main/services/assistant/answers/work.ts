@@ -211,7 +211,10 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   if (pick === "urgent" && asked[0]) {
     return { said: `Il documento piu urgente: ${text(asked[0])}.`, parts: requestsState(context) };
   }
-  const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : `${asked.length}${listOf(asked, text, "altri", 10)}`}`;
+  // One or two are told in the first line, unless it was asked how many there are.
+  const isShort = asked.length < 3 && context.profile !== "commercialista" && !/\bquant/.test(plain);
+  const askedText = isShort ? asked.map(text).join("; ") : `${asked.length}${listOf(asked, text, "altri", 10)}`;
+  const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : askedText}`;
   const arrivedText =
     arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";
   const wantsArrived = /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*)\b/.test(plain) && !/\bnon\b/.test(plain);

@@ -38,7 +38,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       il mese migliore di fatturato / media fatturato mensile / media del fatturato / quanto fattura Rossi
       quanto mi porta Rossi / fatture che superano i 5000 euro / quali fatture superano i 1000 euro
       fatture tra 500 e 1000 euro / qual è stato il mese migliore dell'anno / mese migliore
-      in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
+      mese peggiore / il mese peggiore per le vendite / in che mese ho lavorato di più / il mio fatturato è cresciuto / il fatturato è calato
       sto fatturando di più o di meno / il fatturato sta aumentando / quanti lavori ho fatto quest'anno / che lavori ho fatto per Rossi / che lavori erano
       il fatturato è in calo
       quanto abbiamo lavorato questo mese / quanto ha speso Rossi da me / quanto spende Rossi da me
@@ -77,7 +77,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       Enel mi ha mandato la fattura / mi hanno mandato fatture i fornitori / bolletta più cara
       qual è la bolletta più alta / la bolletta della luce è aumentata / l'ultima bolletta è più cara di quella prima
       quante fatture passive sono entrate a ottobre / quanta roba ho preso da Enel / fatture entrate dai fornitori
-      documenti passivi di ottobre / documenti dei fornitori
+      documenti passivi di ottobre / documenti dei fornitori / mi è arrivata qualche fattura / c'è qualche fattura nuova
     `,
     answer: documentsAnswer("passiva"),
     intent: "margini_costi_ricavi",
@@ -164,6 +164,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       se pagassero tutti quanto mi entrerebbe / se mi pagano tutti quanto prendo / entro quando dovrebbe pagarmi Rossi
       quando dovrebbe pagare Rossi / Rossi quanto deve ancora darci
       quanto dovrei incassare entro fine anno / quanti soldi sto aspettando
+      quale cliente è messo peggio con gli incassi / chi è messo male coi crediti / chi ha più insoluti
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",

@@ -556,12 +556,12 @@ export const guides: Topic[] = [
       come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
       come archivio il documento del cliente / segna ricevuto l'estratto conto
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
-      se me lo manda sbagliato / dove vedo i documenti caricati dai clienti / dove sono i documenti caricati dai clienti / documenti caricati dai clienti da verificare
+      se me lo manda sbagliato / dove vedo i documenti caricati dai clienti / documenti caricati dai clienti da verificare
       mi ha caricato il file giusto come lo accetto / il cliente ha allegato la cosa sbagliata come gliela rimando
       ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta
       un cliente mi ha dato i documenti a mano dove li carico / Beta mi ha dato le carte a mano dove le metto
       dove trovo i documenti che mi hanno caricato i clienti / dove sono i file mandati dai clienti
-      dove vedo i documenti che ha caricato il cliente / dove guardo i documenti caricati dai clienti
+      dove vedo i documenti che ha caricato il cliente / dove sono i documenti caricati dai clienti / dove guardo i documenti caricati dai clienti
     `,
   ),
   guide(

@@ -334,7 +334,7 @@ export const records: Topic[] = [
       l'iva la pago ogni mese o ogni trimestre / qual è il mio codice destinatario / che regime fiscale ho
       sono forfettario / dati aziendali / che regime ha Beta / Beta è mensile o trimestrale
       faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
-      sono in regime forfettario / siamo forfettari
+      sono in regime forfettario / siamo forfettari / che codice ateco ho / qual è il mio ateco / l'ateco della mia attività
       Beta ha dipendenti / Beta ha dei dipendenti o no / risulta che ho dipendenti
     `,
     answer: profileAnswer,

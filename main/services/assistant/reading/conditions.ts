@@ -149,7 +149,10 @@ const picks: [Pick, RegExp][] = [
     "latest",
     /\bl altra volta\b|\bvolta (?:scorsa|prima|precedente)\b|\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/,
   ],
-  ["oldest", /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic/],
+  [
+    "oldest",
+    /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic|\b(?:fattura|bolletta) (?:\w+ )?(?:piu in|in maggior\w*) ritardo/,
+  ],
   [
     "largest",
     /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:(?:d\w+ )?(?:x?(?:client|fornitor)\w*|passiva|attiva|ricevuta|emessa) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,

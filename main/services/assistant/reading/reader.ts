@@ -416,7 +416,11 @@ const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|clien
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
   if (topic !== dealing) return topic;
-  return /\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked) ? "rejected" : dealingOf(marked);
+  if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
+  // What is sold without an invoice is no part of them.
+  return /\b(?:corrispettiv|scontrin)/.test(marked) && !/\b(?:fattur|vendit)/.test(marked)
+    ? "receipts"
+    : dealingOf(marked);
 }
 
 const namesFor = remembered((names: KnownNames): { companies: Names<Company>; parties: Names<Counterparty> } => ({

@@ -520,6 +520,14 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
         /\b(settimana|mese|trimestre)( (?:e|o) (?:(?:anche|in|il|la|del|della|nel|nella|quell[oa]) ){0,2}(?:prossim|scors)[oa])\b(?! (?:settimana|mese|trimestre|anno))/g,
         "$1$2 $1",
       )
+      // "L'anno scorso a gennaio" is one month.
+      .replace(
+        new RegExp(
+          `\\b(?<!\\b(?:dal|dall|da|tra|fra) )(l anno ${gone}|quest anno|20\\d\\d) (?:a|ad|in|di) (${monthNames.join("|")})\\b`,
+          "g",
+        ),
+        (_, year: string, month: string) => `${month} ${year.replace(/^l /, "dell ").replace(/^quest /, "di quest ")}`,
+      )
       .replace(/\binizio (?:dell|del|di) (?=anno|mese)/g, "inizio ")
       .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
       .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
