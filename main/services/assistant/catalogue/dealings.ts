@@ -164,7 +164,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       se pagassero tutti quanto mi entrerebbe / se mi pagano tutti quanto prendo / entro quando dovrebbe pagarmi Rossi
       quando dovrebbe pagare Rossi / Rossi quanto deve ancora darci
       quanto dovrei incassare entro fine anno / quanti soldi sto aspettando
-      quale cliente è messo peggio con gli incassi / chi è messo male coi crediti / chi ha più insoluti
+      quale cliente è messo peggio con gli incassi
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",
