@@ -170,6 +170,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["a marzo ho incassato qualcosa?", /^Si\. Marzo 2026, incassi/],
   ["chi mi deve più soldi", /^Rossi Costruzioni S\.r\.l\. [\d.,]+ €\. Da incassare/],
   ["rossi ha mai pagato in ritardo?", /^(?:Si|No)\. Tempi di pagamento/],
+  ["ci sono pagamenti parziali?", "Pagate solo in parte", "1.440,00 €"],
   ["quanto mi resta se pago tutti i fornitori", "pagati tutti i fornitori e prima delle tasse"],
   // Who was the answer is spoken of from then on, over several questions.
   [["chi è il mio miglior cliente", "quanto mi deve", "quanto è già scaduto"], "Rossi Costruzioni S.r.l.: 3.660,00 €"],

@@ -18,9 +18,13 @@ import { asksLess } from "./verdict";
 
 // Who, since when, by when, how many: where no amount was asked for, that stands before the figures.
 
-type Asked = "months" | "since" | "when" | "count" | "which" | "who";
+type Asked = "subjects" | "months" | "since" | "when" | "count" | "which" | "who";
 
 const forms: [Asked, RegExp][] = [
+  [
+    "subjects",
+    /\b(?:che|quali) (?:lavori|interventi|servizi)\b|\bcosa (?:ho|abbiamo|mi ha|ci ha) (?:fatto|vendut\w|comprat\w)\b/,
+  ],
   ["months", /\b(?:che|quali) (?:sono i )?mesi\b/],
   [
     "since",
@@ -96,7 +100,8 @@ export function openLead(
   if (asked === "months") return monthsText(shares);
   // Many of them are listed below.
   const isFirst = /\bprim[ao]\b/.test(plainText(reading.text));
-  if (!asked || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst)) return undefined;
+  if (!asked || asked === "subjects" || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst))
+    return undefined;
   const [today, inOrder] = [todayUtc(), shares.toSorted(ascending(({ date }) => date))];
   const late = inOrder.filter(({ date }) => date < today);
   // "Quando scade la prossima?" asks for what is still to come.
@@ -150,6 +155,10 @@ export function doneLead(
   const asked = askedFor(reading);
   if (asked === "who") return namesText(shares, cycle, reading, context);
   if (asked === "count") return countText(shares, reading);
+  if (asked === "subjects" && shares.length > 0) {
+    const subjects = new Set(shares.flatMap(({ invoice }) => invoice.lines.map(({ description }) => description)));
+    return enumerated([...subjects], mostNames);
+  }
   const [last] = shares.toSorted(descending(({ date }) => date));
   return asked === "when" && last ? `Il ${formatIsoDate(last.date)}` : undefined;
 }

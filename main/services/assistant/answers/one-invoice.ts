@@ -120,7 +120,10 @@ function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Read
     const main = about.findIndex((matter) => matter !== "refusal");
     return {
       isSo: asksWhether(asked) ? told[Math.max(main, 0)]!.isSo : undefined,
-      text: [...new Set(told.map(({ text }) => text))].join("; "),
+      // What one tells with more to it needn't be said twice.
+      text: [...new Set(told.map(({ text }) => text))]
+        .filter((text, _place, texts) => !texts.some((other) => other !== text && other.startsWith(text)))
+        .join("; "),
     };
   };
   const all = invoices.map(tell);
@@ -168,6 +171,7 @@ function askedOf(invoice: Invoice, matters: readonly InvoiceMatter[]): InvoiceMa
   const isToDo = isToReplace(invoice) && matters.some((matter) => matter === "due" || matter === "remedy");
   const idle: (InvoiceMatter | false)[] = [
     isNote && "note",
+    !isNote && "origin",
     matters.length > 1 && !isRejected(invoice) && "refusal",
     isToDo && "sent",
     isToDo && "paid",

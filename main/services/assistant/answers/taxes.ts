@@ -507,6 +507,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   if (named.length > 0 && ahead.length === 0 && !overdue && asksWhen(reading))
     return lawfulDates(named, reading, context);
   const [first] = open;
+  const more = ofNamedTaxes(besideCalendar(reading, context), reading, context).items;
   const toSend = named.length === 0 && dueTime ? toSendText(reading, context) : "";
   const when = dueTime && !isOfQuarter && `${dueTime.isUntil ? "entro " : ""}${dueTime.period.label}`;
   const label = readLine(
@@ -514,7 +515,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
     `scadenze fiscali${overdue ? " superate" : ""}`,
     named.length > 0 && named.join(" e ").toUpperCase(),
   );
-  if (!first) {
+  if (!first && more.length === 0) {
     return {
       said: `${label}: nessuna aperta.${toSend}`,
       amount: 0,
@@ -530,7 +531,6 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const owed = openF24(context).filter(
     ({ fiscalDeadlineId, amount }) => paid.has(fiscalDeadlineId ?? "") && amount > 0,
   );
-  const more = ofNamedTaxes(besideCalendar(reading, context), reading, context).items;
   const payments = `${owedText([...owed, ...more], context)}${toSend}`;
   const dates = [
     ...ifAny(ahead, () => `Prossime: ${datesOf(ahead, context, dueTime ? 40 : 8)}`),
@@ -548,7 +548,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       ? calendarOf([...ahead, ...more], dueTime ? 8 : 3).replace(isOneDay ? /^\S+ / : "", "")
       : dueTime && dueTime.period.to >= todayUtc() && !overdue
         ? `nessuna${following.length > 0 ? `; poi ${calendarOf(following, 1)}` : ""}`
-        : `${late.length}${overdue ? "" : " superate"}, la prima ${first.title} ${formatIsoDate(first.dueDate)}`;
+        : `${late.length}${overdue ? "" : " superate"}, la prima ${first!.title} ${formatIsoDate(first!.dueDate)}`;
   return {
     said: `${label}: ${nearest}.${payments}`,
     amount: open.length,
@@ -556,7 +556,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
       missing:
         "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
-      action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
+      action: `Apri '${(first ?? more[0]!).title}', completa i dati indicati e assegna il controllo al responsabile.`,
       professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "attenzione")),
     },
   };

@@ -287,8 +287,8 @@ function describedInvoice(
   const isSure = isOne || isRefused || matters.some((matter) => ofItsWay.has(matter));
   if ((ids.size === 0 && known.length === 0) || !isSure) return undefined;
   if (found.length <= few) return { invoices: found };
-  // Whether all is paid tells more than one invoice of many.
-  if (matters.includes("paid")) return undefined;
+  // Whether all is paid, or all that was done, tells more than one invoice of many.
+  if (matters.includes("paid") || /\b(?:lavori|interventi|servizi)\b/.test(plain)) return undefined;
   const [latest, ...others] = found.toSorted(orders.latest);
   return { invoices: [latest!], others };
 }
@@ -311,6 +311,8 @@ function inAskedTime(
   return isOfPayment ? invoices.filter(({ id }) => payments.get(id)?.some(({ date }) => isThen(date))) : [];
 }
 
+const stillToSend = /\b(?:devo|dobbiamo|da) (?:ancora )?(?:mand|invi|sped|trasmett)\w+/;
+
 /** What the question leaves open is decided by what it would be asked of, one after the other. */
 function preferred(
   invoices: readonly Invoice[],
@@ -324,6 +326,7 @@ function preferred(
     /^to-(?:collect|pay)$|^due$|^open-items$/.test(topic) ||
     /\b(?:scadut|ritard|apert|scade\b|non (?:\w+ )*(?:pagat|saldat|incassat))/.test(plain);
   const preferences: ((invoice: Invoice) => boolean)[] = [
+    ({ cycle, sdiState }) => !stillToSend.test(plain) || (cycle === "attiva" && sdiState === "non_inviata"),
     (invoice) => !matters.includes("remedy") || isToReplace(invoice),
     ({ lines }) => codes.size === 0 || lines.some(({ accountCode }) => codes.has(accountCode)),
     (invoice) => !matters.some((matter) => ofIssued.has(matter)) || (invoice.state !== "bozza" && !isRejected(invoice)),

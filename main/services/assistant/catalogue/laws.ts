@@ -111,7 +111,7 @@ export const laws: Topic[] = [
       il cliente mi chiede l'iva al 4 posso / fattura a un'azienda americana
       iva sul trasporto e la chiamata / iva sulle spese di trasferta / quando metto il 10 e quando il 22
       il dieci per cento vale anche per un negozio / ci va il dieci o il ventidue
-      cambio un lavandino alla signora quanta iva le faccio / ho cambiato una porta in un appartamento che aliquota ci metto
+      quanta iva pago se fatturo 1000 euro / cambio un lavandino alla signora quanta iva le faccio / ho cambiato una porta in un appartamento che aliquota ci metto
       e se è un ufficio / e se fosse un negozio invece di una casa / e se invece è un condominio / e se lo faccio in un bar
       se il lavoro è in un magazzino cambia l'iva / i pezzi di ricambio hanno la stessa iva del lavoro
       a un'impresa edile l'imposta la espongo o no / cliente di vienna con partita iva cosa indico in fattura

@@ -312,7 +312,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isWithout = isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0;
   const ofThem = names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney;
   // "Quali abbiamo pagato solo per meta?" asks for those, not how a part is recorded.
-  const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`aperte ${marked}`) : ofThem;
+  const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`fatture aperte ${marked}`) : ofThem;
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
   const isOfCost = isCost && !isSold && isLikelyBeyond && asks === "data" && saysDealing(marked);
