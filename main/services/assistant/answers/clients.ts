@@ -72,12 +72,18 @@ export function clientByClient(
   const label = shared
     .replace(/[:,]? $/, "")
     .replace(": ", ", ")
-    .replace(/, tutti i (?:clienti|fornitori)\b/, "");
+    .replace(/, tutti i (?:clienti|fornitori)\b/, "")
+    // What is to be collected and to be paid begins alike.
+    .replace(/, da$/, "");
+  const asked =
+    isNone && label
+      ? `Senza ${label.startsWith("Da ") ? "fatture " : ""}${label[0]!.toLowerCase()}${label.slice(1)}`
+      : label;
   const verdict = /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
   return {
     text: [
       verdict +
-        (names ? closeSentence([label, names].filter(Boolean).join(": ")) : `${label || "Cliente per cliente"}:`),
+        (names ? closeSentence([asked, names].filter(Boolean).join(": ")) : `${label || "Cliente per cliente"}:`),
       ...those.map(({ name, text }) => `- ${name}: ${own(text)}`),
       ...(shared && total.startsWith(shared) ? [`- In tutto: ${own(total)}`] : []),
     ].join("\n"),

@@ -114,7 +114,7 @@ export function partyAnswer(reading: Reading, context: AiContext): Answer {
 }
 
 /** How many customers and suppliers there are, and who. The clients of a firm are the companies that it looks after. */
-export function partiesAnswer({ plain, companies: asked }: Reading, context: AiContext): Answer {
+export function partiesAnswer({ plain, text, companies: asked }: Reading, context: AiContext): Answer {
   const { customers, companies, companyCount, operationalRole, firmClients } = context;
   // Who asks about one client of the firm asks for that client's customers.
   const isOfFirm = operationalRole === "commercialista" && !/\bfornitor/.test(plain) && asked.length === 0;
@@ -127,7 +127,8 @@ export function partiesAnswer({ plain, companies: asked }: Reading, context: AiC
     const names = customers.filter(({ kind }) => kind !== other).map(({ denominazione }) => denominazione);
     return `${names.length} ${label} in anagrafica: ${firstAndMore([...new Set(names)].sort(compareItalian), 15, (name) => name, "altri")}`;
   });
-  const [regime, ofRegime] = regimes.find(([, , form]) => form.test(plain)) ?? [];
+  // "Mensile" is no condition here.
+  const [regime, ofRegime] = regimes.find(([, , form]) => form.test(plainText(text))) ?? [];
   const names = [...companies.values()]
     .filter((company) => !ofRegime || ofRegime(company))
     .map(({ ragioneSociale }) => ragioneSociale)

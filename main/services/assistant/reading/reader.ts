@@ -415,6 +415,9 @@ const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|clien
 
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
+  // "L'acquisto piu caro" is a document, and nobody who buys.
+  const isOfDocument = pickOf(marked) === "largest" && /\b(?:fattura|acquisto|bolletta|spesa)\b/.test(marked);
+  if (topic === "ranking" && isOfDocument) return dealingOf(marked);
   if (topic !== dealing) return topic;
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
   // What is sold without an invoice is no part of them.
