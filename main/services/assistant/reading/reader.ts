@@ -269,7 +269,16 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);
   const least = best?.topic === dealing && isSaid ? likely : certain;
-  const guess = best && best.confidence >= least ? entryOf(best.topic, marked) : undefined;
+  // "Lavoro di piu con Rossi o con Bianchi?" holds the two against each other.
+  const isBetween =
+    named.parties.length > 1 &&
+    /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/.test(marked) &&
+    (best?.topic === "ranking" || best?.topic === dealing);
+  const guess = isBetween
+    ? dealingOf(marked)
+    : best && best.confidence >= least
+      ? entryOf(best.topic, marked)
+      : undefined;
   // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
   const isOfOther = guess === "ranking" && (unknownMeasure(marked, vocabulary) || noMore.test(marked));
   // What says nothing of money is taken for sales only where that is certain.
