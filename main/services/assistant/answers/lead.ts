@@ -93,7 +93,9 @@ export function openLead(
   reading: Reading,
   context: AiContext,
 ): string | undefined {
-  const asked = askedFor(reading);
+  // "Mi deve di piu Rossi o Bianchi?"
+  const isBetween = reading.parties.length > 1 && /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/.test(reading.plain);
+  const asked = isBetween ? "who" : askedFor(reading);
   if (asked === "who" && isInOrder.test(reading.plain)) return inOrderText(cycle, context);
   if (asked === "who") return namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);

@@ -344,7 +344,7 @@ export const records: Topic[] = [
     examples: `
       in quanti giorni mi pagano i clienti / tempi medi di pagamento / tempo medio di incasso
       dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi paga più tardi
-      quale cliente mi paga prima / chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi
+      chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi
       Rossi paga puntuale / Rossi paga in orario / Rossi è puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
       ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
       chi mi ha pagato in ritardo / chi mi ha pagato in ritardo quest'anno / Rossi quando paga di solito

@@ -357,6 +357,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     topic,
     isDoubtful:
       !isOfDue &&
+      !isBetween &&
       topic === ofThem &&
       !saysTax(marked, topic) &&
       best !== undefined &&
