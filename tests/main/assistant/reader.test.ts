@@ -233,6 +233,7 @@ test.each<[string[], object]>([
   [["chi non mi ha ancora mandato i documenti", "e l'iva l'hanno pagata?"], { topic: "vat" }],
   [["ho mandato tutte le fatture", "quando mi pagano"], { topic: "to-collect" }],
   [["codice tributo inps", "entro quando"], { topic: "f24" }],
+  [["quanto è entrato a ottobre", "e uscito?"], { topic: "paid", time: { period: { label: "ottobre 2026" } } }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

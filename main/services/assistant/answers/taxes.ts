@@ -138,7 +138,7 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
   if (
     time &&
     !reading.overdue &&
-    !isOfPayments &&
+    (!isOfPayments || time.period.from === time.period.to) &&
     time.period.to < todayUtc() &&
     reading.dueTime?.period.to === time.period.to
   ) {

@@ -349,7 +349,11 @@ function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: bo
   const isAnybodys = own.topic === "due" || own.topic === "open-items";
   if (isAnybodys && bothDealings(own.topic, before.topic)) return dealingAfter(before.topic as Dealing, own.plain);
   if (isReferring || whole.topic !== before.topic || own.topic === "beyond") return surer(own, whole);
-  return own.topic ?? (bothDealings(whole.topic, before.topic) ? before.topic : whole.topic);
+  // "E uscito?" after what came in
+  return (
+    own.topic ??
+    (bothDealings(whole.topic, before.topic) ? dealingAfter(before.topic as Dealing, own.plain) : whole.topic)
+  );
 }
 
 /** What falls due with somebody are his invoices. */
