@@ -13,7 +13,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf } from "./due";
 import { type Rule, withholdingTerm } from "./rules";
-import { asksWho, asksYesOrNo, owedVerdict } from "./verdict";
+import { asksWhen, asksWho, asksYesOrNo, owedVerdict } from "./verdict";
 
 // Codes of taxes, the communication of VAT figures, and the VAT advance.
 
@@ -191,20 +191,25 @@ function vatToPay({ companyCount, vatSettlements, companies }: AiContext): Asked
   return periods.length > 1 ? joined(periods) : periods[0];
 }
 
-export const taxCode: Rule = ({ text, plain, time, dueTime }, context) => {
+export const taxCode: Rule = (reading, context) => {
+  const { text, plain, time, dueTime } = reading;
   const companies = [...context.companies.values()];
   const months = dueTime && isOfMonths(dueTime.period) ? monthsOf(dueTime.period) : [];
   // "L'IVA da versare a gennaio" is that of the period before.
-  const isOfPayment = months.length === 1 && /^(a|ad|in|entro)$/.test(dueTime!.preposition);
+  const isPast = dueTime !== undefined && dueTime.period.to < todayUtc() && !/\b(?:pagat|versat)\w\b/.test(plain);
+  const isOfPayment = months.length === 1 && !isPast && /^(a|ad|in|entro)$/.test(dueTime!.preposition);
   const day = dueTime && !isOfMonths(dueTime.period) ? dueTime.period.to : undefined;
   const paidIn = isOfPayment ? months[0] : day?.slice(0, 7);
   const period = paidIn
     ? settledIn(paidIn, companies)
     : (time?.period ?? (/\biva\b/.test(plain) ? vatToPay(context) : undefined));
+  const code = `Risposta: ${meaningOfCode(plainText(text)) ?? taxCodeOf(plain, companies, period)}`;
+  const terms = taxTermOf(plain, companies, period);
+  // "E la scadenza?" after the code
+  const isOfTerm = asksWhen(reading) && !/\bcodic/.test(plainText(text));
   return [
-    `Risposta: ${meaningOfCode(plainText(text)) ?? taxCodeOf(plain, companies, period)}`,
+    ...(isOfTerm ? [...terms, code] : [code, ...terms]),
     ...amountOf(plain, period, context),
-    ...taxTermOf(plain, companies, period),
     "Controllo: nell'F24 il codice va insieme all'anno e al periodo di riferimento; per gli altri tributi vale la ricerca ufficiale dell'Agenzia delle Entrate.",
     'Azione: apri "Spese, F24 e banca", scegli "Nuovo F24" e fai confermare il modello prima del pagamento.',
   ];
@@ -266,6 +271,9 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
         "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
       ]
     : [
+        ...(/\b(?:mandat|inviat|trasmess|spedit)\w\b/.test(plainText(reading.text)) && !asksWhen(reading)
+          ? ["Se la LIPE e gia stata inviata non risulta nei dati di Telvara: lo conferma lo studio, con la ricevuta."]
+          : []),
         ...(companyCount === 1 && asksYesOrNo(reading) && /\b(?:devo|dobbiamo)\b/.test(reading.plain)
           ? ["Si: chi liquida l'IVA presenta la LIPE ogni trimestre; di solito la invia il commercialista."]
           : []),
@@ -288,7 +296,11 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
   if (companyCount > 1) {
     const owing = advancesOf(year, vatSettlements);
     if (owing.length === 0) return [];
+    const names = owing
+      .map(({ companyId, advance }) => `${companies.get(companyId)?.ragioneSociale} ${formatEuro(advance)}`)
+      .join(", ");
     return [
+      ...(asksWho(reading) ? [`${names}.`] : []),
       `Acconto IVA ${year}, entro il ${due}, con il metodo storico: ${formatEuro(sumMoney(owing, ({ advance }) => advance))}.`,
       ...owing.map(({ companyId, advance }) => `- ${companies.get(companyId)?.ragioneSociale}: ${formatEuro(advance)}`),
       `Per gli altri clienti non risulta dovuto: controlla chi nel ${year - 1} teneva i conti altrove.`,

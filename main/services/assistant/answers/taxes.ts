@@ -223,7 +223,9 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   const earlierText = earlier.some(({ amount }) => exceeds(amount, 0))
     ? ` Gia scaduti da prima: ${totalOf(earlier)}.`
     : "";
-  const ahead = isOfDates && !overdue ? meant.filter((item) => !isOverdue(item)) : [];
+  // "Quando pago le tasse?" is told by more than the next small duty.
+  const isOfAll = asksWhen(reading) && named.length === 0 && /\btasse\b/.test(reading.plain);
+  const ahead = (isOfDates || isOfAll) && !overdue ? meant.filter((item) => !isOverdue(item)) : [];
   const lateOnes = meant.filter((item) => isOverdue(item) && exceeds(item.amount, 0));
   const line =
     ahead.length > 0

@@ -29,8 +29,9 @@ const asksForCost =
 /** Whether the words say what was guessed: nobody who asks whether VAT or an F24 is paid means anything else. */
 export function saysTax(text: string, topic: string | undefined): boolean {
   if (topic === "late-tax") return /\b(?:sanzion\w+|mult[ae]|ravvediment\w+)\b/.test(text);
-  const isNamed = (topic === "vat" && namesVat.test(text)) || (topic === "f24" && /\bf24\b/.test(text));
-  return isNamed && /\b(?:pag|vers)\w+/.test(text);
+  const isNamed =
+    (topic === "vat" && namesVat.test(text)) || (topic === "f24" && /\b(?:f24|erario|fisco)\b/.test(text));
+  return isNamed && /\b(?:(?:pag|vers)\w+|dev\w+|dobbiamo)\b/.test(text);
 }
 
 /** The entries that a question on a tax may have been taken for. */
