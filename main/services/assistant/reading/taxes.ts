@@ -28,7 +28,8 @@ const asksForCost =
 
 /** Whether the words say what was guessed: nobody who asks whether VAT or an F24 is paid means anything else. */
 export function saysTax(text: string, topic: string | undefined): boolean {
-  if (topic === "late-tax") return /\b(?:sanzion\w+|mult[ae]|ravvediment\w+)\b/.test(text);
+  if (topic === "deadlines") return /\bscadenz/.test(text);
+  if (topic === "late-tax") return /\b(?:cost\w+|sanzion\w+|mult[ae]|ravvediment\w+)\b/.test(text);
   const isNamed =
     (topic === "vat" && namesVat.test(text)) || (topic === "f24" && /\b(?:f24|erario|fisco)\b/.test(text));
   return isNamed && /\b(?:(?:pag|vers)\w+|dev\w+|dobbiamo)\b/.test(text);
@@ -47,6 +48,7 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   // "Sara a credito?" is asked of the VAT.
   if (topic && isDealing(topic) && /\ba credito\b/.test(text) && !ofOthers.test(text)) return "vat";
   const isVat = namesVat.test(text);
+  if (isVat && topic === "deadlines" && /\bacconto\b/.test(text)) return "vat-advance";
   if (isVat && topic === "vat-rhythm" && namesCode.test(text)) return "tax-code";
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   if (topic === "result" && withoutTaxes.test(text)) return topic;
