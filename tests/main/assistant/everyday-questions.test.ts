@@ -40,7 +40,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanta iva devo versare", "che codice metto sull'f24", "ed entro quando"], "Entro il 18/05/2026. IVA da versare"],
   [["l'acconto iva quant'è", "con che codice si paga"], "per l'acconto IVA 6013"],
   [["serve il bollo sulle fatture?", "e il codice per pagarlo?"], "2521, 2522, 2523 e 2524"],
-  ["quando scade l'acconto iva", "Acconto IVA 2026"],
+  ["quando scade l'acconto iva", "l'acconto IVA si versa entro il 27 dicembre"],
   ["ho sempre pagato l'iva in orario?", "Si. Versamenti IVA registrati: 3, nessuno in ritardo"],
   ["scadenze di questa settimana e della prox", "Questa settimana e la prossima settimana", "44,00 €"],
   [
